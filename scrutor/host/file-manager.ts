@@ -1,0 +1,73 @@
+import { settings } from '../foundation/settings.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { ScrutorFrontendHost } from './frontend-host.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    fileManager: FileManager;
+  }
+}
+
+/** Each carries the file's URL. */
+export interface FileManagerEvents {
+  SavedURL: string;
+  AppendedToURL: string;
+}
+
+/**
+ * Writes text to files of the user's machine, each known by a URL.
+ *
+ * A whole save is `save` and at once `close`. A streamed one begins with `save` of the empty text; once its
+ * callback has said yes, each `append` is answered by one event, and `close` ends the file. Remembers which
+ * URLs have been saved.
+ */
+export class FileManager extends VelsorObject<FileManagerEvents> {
+  static EventTypes = { SavedURL: 'SavedURL', AppendedToURL: 'AppendedToURL' } as const;
+
+  private readonly _saveCallbacks = new Map<string, ((accepted: boolean) => void) | undefined>();
+
+  canSave(): boolean {
+    return true;
+  }
+
+  /** Of several saves of one URL that wait for an answer, only the last one's callback is called. */
+  save(url: string, content: string, forceSaveAs: boolean, callback?: (accepted: boolean) => void): void {
+    const { [url]: _, ...others } = settings.savedURLs.get();
+    settings.savedURLs.set(others);
+    this._saveCallbacks.set(url, callback);
+    ScrutorFrontendHost.save(url, content, forceSaveAs);
+  }
+
+  append(url: string, content: string): void {
+    ScrutorFrontendHost.append(url, content);
+  }
+
+  close(url: string): void {
+    ScrutorFrontendHost.close(url);
+  }
+
+  isURLSaved(url: string): boolean {
+    return settings.savedURLs.get()[url] === true;
+  }
+
+  /** The host's answers. */
+  savedURL(url: string): void {
+    settings.savedURLs.set({ ...settings.savedURLs.get(), [url]: true });
+    this.dispatchEventToListeners(FileManager.EventTypes.SavedURL, url);
+    this._answer(url, true);
+  }
+
+  canceledSaveURL(url: string): void {
+    this._answer(url, false);
+  }
+
+  appendedToURL(url: string): void {
+    this.dispatchEventToListeners(FileManager.EventTypes.AppendedToURL, url);
+  }
+
+  private _answer(url: string, accepted: boolean): void {
+    const callback = this._saveCallbacks.get(url);
+    this._saveCallbacks.delete(url);
+    callback?.(accepted);
+  }
+}

@@ -1,0 +1,180 @@
+import { Preferences } from '../foundation/preferences.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
+import { copyText } from './copy-text.ts';
+import { Download } from './download.ts';
+import { useMessages } from './embedder.ts';
+import { openInNewTab } from './links.ts';
+import { postTask } from './post-task.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    /** Tells the user that the browser refused to copy. */
+    showClipboardAccessDeniedScreen(): void;
+    /** How the host answers. */
+    ScrutorFrontendAPI: ScrutorFrontendAPI;
+  }
+}
+
+export interface ScrutorFrontendAPI {
+  setDockSide(side: string): void;
+  dispatchQueryParameters(parameters: object): void;
+  loadCompleted(): void;
+}
+
+/** What the front-end asks of the world outside its page. */
+export interface ScrutorFrontendHostAPI {
+  /** Set where no browser embeds the front-end. */
+  readonly isStub?: boolean;
+  getSelectionBackgroundColor(): string;
+  getSelectionForegroundColor(): string;
+  platform(): string;
+  port(): string;
+
+  bringToFront(): void;
+  closeWindow(): void;
+  requestSetDockSide(side: string): void;
+  setContentsInsets(top: number, left: number, bottom: number, right: number): void;
+  moveWindowBy(x: number, y: number): void;
+  setZoomFactor(zoom: number): void;
+
+  loaded(): void;
+  isUnderTest(): boolean;
+  localizedStringsURL(): string | undefined;
+  inspectedURLChanged(url: string): void;
+  setInjectedScriptForOrigin(origin: string, script: string): void;
+
+  copyText(text: string): void;
+  openInNewTab(url: string): void;
+  /** Begins a file; `append` and `close` go on with it. Answers come through `Velsor.fileManager`. */
+  save(url: string, content: string, forceSaveAs: boolean): void;
+  append(url: string, content: string): void;
+  close(url: string): void;
+  /** Absent in a host that draws no menus: the page then draws them. */
+  showContextMenu?(event: MouseEvent, items: ContextMenuDescriptor[]): void;
+
+  /** Start-up points this at the socket; until then messages are lost. */
+  sendMessageToBackend(message: string): void;
+  /** Absent in hosts that are too old for this front-end. */
+  sendMessageToEmbedder?(message: string): void;
+
+  recordActionTaken(actionCode: number): void;
+  recordPanelShown(panelCode: number): void;
+  recordSettingChanged(settingCode: number): void;
+
+  supportsFileSystems(): boolean;
+  requestFileSystems(): void;
+  addFileSystem(): void;
+  removeFileSystem(fileSystemPath: string): void;
+  isolatedFileSystem(fileSystemId: string, registeredName: string): FileSystem | undefined;
+  upgradeDraggedFileSystemPermissions(domFileSystem: FileSystem): void;
+  indexPath(requestId: number, fileSystemPath: string): void;
+  stopIndexing(requestId: number): void;
+  searchInPath(requestId: number, fileSystemPath: string, query: string): void;
+}
+
+/** Lets an ordinary browser page be the front-end. */
+export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
+  readonly isStub = true;
+  private readonly _downloads = new Map<string, Download>();
+
+  getSelectionBackgroundColor(): string {
+    return '#6e86ff';
+  }
+
+  getSelectionForegroundColor(): string {
+    return '#ffffff';
+  }
+
+  platform(): string {
+    if (navigator.userAgent.includes('Windows NT')) return 'windows';
+    return navigator.userAgent.includes('Mac OS X') ? 'mac' : 'linux';
+  }
+
+  port(): string {
+    return 'unknown';
+  }
+
+  requestSetDockSide(side: string): void {
+    Velsor.ScrutorFrontendAPI.setDockSide(side);
+  }
+
+  isUnderTest(): boolean {
+    return false;
+  }
+
+  localizedStringsURL(): undefined {}
+
+  inspectedURLChanged(url: string): void {
+    document.title = UIString(Preferences.applicationTitle, url);
+  }
+
+  copyText(text: string): void {
+    if (!copyText(text)) Velsor.showClipboardAccessDeniedScreen();
+  }
+
+  openInNewTab(url: string): void {
+    openInNewTab(url);
+  }
+
+  save(url: string, content: string, _forceSaveAs: boolean): void {
+    if (this._downloads.has(url)) throw new Error('Concurrent file modification denied.');
+    const download = new Download();
+    download.append(content);
+    this._downloads.set(url, download);
+    postTask(() => Velsor.fileManager.savedURL(url));
+  }
+
+  append(url: string, content: string): void {
+    const download = this._downloads.get(url);
+    if (!download) throw new Error('File is not open for write yet.');
+    download.append(content);
+    postTask(() => Velsor.fileManager.appendedToURL(url));
+  }
+
+  /** The browser saves the file under the last part of its address. */
+  close(url: string): void {
+    const download = this._downloads.get(url);
+    this._downloads.delete(url);
+    download?.save(url.slice(url.lastIndexOf('/') + 1));
+  }
+
+  supportsFileSystems(): boolean {
+    return false;
+  }
+
+  isolatedFileSystem(): undefined {}
+
+  // A browser page can do nothing about the rest: its window, its folders and its statistics are its own.
+  bringToFront(): void {}
+  closeWindow(): void {}
+  setContentsInsets(): void {}
+  moveWindowBy(): void {}
+  setZoomFactor(): void {}
+  loaded(): void {}
+  setInjectedScriptForOrigin(): void {}
+  sendMessageToBackend(_message: string): void {}
+  sendMessageToEmbedder(): void {}
+  recordActionTaken(): void {}
+  recordPanelShown(): void {}
+  recordSettingChanged(): void {}
+  requestFileSystems(): void {}
+  addFileSystem(): void {}
+  removeFileSystem(): void {}
+  upgradeDraggedFileSystemPermissions(): void {}
+  indexPath(): void {}
+  stopIndexing(): void {}
+  searchInPath(): void {}
+}
+
+/** A browser that embeds the front-end provides its own host before the page's scripts run. */
+export const ScrutorFrontendHost: ScrutorFrontendHostAPI = installHost(
+  (globalThis as { ScrutorFrontendHost?: ScrutorFrontendHostAPI }).ScrutorFrontendHost,
+);
+
+function installHost(provided: ScrutorFrontendHostAPI | undefined): ScrutorFrontendHostAPI {
+  if (!provided) return new ScrutorFrontendHostStub();
+  // Without this operation the host is too old; start-up tells the user.
+  return provided.sendMessageToEmbedder ? useMessages(provided) : provided;
+}

@@ -1,0 +1,55 @@
+import { Velsor } from '../foundation/velsor.ts';
+import type { VelsorEvent } from '../foundation/velsor-object.ts';
+import { FileManager } from './file-manager.ts';
+
+/** Takes a text in pieces. */
+export interface OutputStream {
+  /** The callback is called once the piece is written: a writer may pace itself by it. */
+  write(data: string, callback?: (stream: OutputStream) => void): void;
+  close(): void;
+}
+
+/** Writes to a file of the user's machine. */
+export class FileOutputStream implements OutputStream {
+  private _fileName = '';
+  private _closed = false;
+  /** One entry for each piece that is not acknowledged yet; acknowledgements come in order. */
+  private _writeCallbacks: (((stream: OutputStream) => void) | undefined)[] = [];
+
+  /** The callback learns whether the user accepted; without that nothing may be written. */
+  open(fileName: string, callback: (accepted: boolean) => void): void {
+    this._closed = false;
+    this._writeCallbacks = [];
+    this._fileName = fileName;
+    Velsor.fileManager.save(fileName, '', true, accepted => {
+      if (accepted) {
+        Velsor.fileManager.addEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
+      }
+      callback(accepted);
+    });
+  }
+
+  write(data: string, callback?: (stream: OutputStream) => void): void {
+    this._writeCallbacks.push(callback);
+    Velsor.fileManager.append(this._fileName, data);
+  }
+
+  /** The file ends with the last piece written, also when that is still on its way. */
+  close(): void {
+    this._closed = true;
+    if (!this._writeCallbacks.length) this._closeFile();
+  }
+
+  private _onAppendDone(event: VelsorEvent<string>): void {
+    if (event.data !== this._fileName) return;
+    // The entry stays until its callback is through: a `close` from there must not end the file twice.
+    this._writeCallbacks[0]?.(this);
+    this._writeCallbacks.shift();
+    if (this._closed && !this._writeCallbacks.length) this._closeFile();
+  }
+
+  private _closeFile(): void {
+    Velsor.fileManager.removeEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
+    Velsor.fileManager.close(this._fileName);
+  }
+}
