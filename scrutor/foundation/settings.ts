@@ -1,0 +1,256 @@
+import { Velsor } from './velsor.ts';
+import { type Listener, VelsorObject } from './velsor-object.ts';
+
+export interface StoredBreakpoint {
+  sourceFileId: string;
+  lineNumber: number;
+  condition: string;
+  enabled: boolean;
+}
+
+export interface StoredDOMBreakpoint {
+  url: string;
+  path: string;
+  type: string;
+  enabled: boolean;
+}
+
+/** Sends a value to the backend and reports the error text, if any. */
+export type BackendSetter<T> = (value: T, callback: (error?: string | null) => void) => void;
+
+/** Change events of all settings: the type is the setting's name, the data its value. */
+type ChangeSource = VelsorObject<Record<string, unknown>>;
+
+/**
+ * One value by name, kept over reloads as JSON text.
+ *
+ * The stored text is read once. `get` gives the kept value itself, no copy: a list or record that was
+ * changed in place is stored and announced by handing it to `set`.
+ */
+export class Setting<T> {
+  protected _value: T | undefined;
+  private _isRead = false;
+
+  constructor(
+    readonly name: string,
+    protected readonly _defaultValue: T,
+    protected readonly _changes: ChangeSource,
+    private readonly _storage: Storage | undefined,
+  ) {}
+
+  get(): T {
+    if (!this._isRead) {
+      this._value = this._read();
+      this._isRead = true;
+    }
+    return this._value as T;
+  }
+
+  /** Announces the value even when it is the old one, or could not be stored. */
+  set(value: T): void {
+    this._value = value;
+    this._isRead = true;
+    this._write(value);
+    this._changes.dispatchEventToListeners(this.name, value);
+  }
+
+  addChangeListener(listener: Listener<T>, thisObject?: unknown): void {
+    this._changes.addEventListener(this.name, listener as Listener<unknown>, thisObject);
+  }
+
+  removeChangeListener(listener: Listener<T>, thisObject?: unknown): void {
+    this._changes.removeEventListener(this.name, listener as Listener<unknown>, thisObject);
+  }
+
+  private _read(): T {
+    const text = this._storage?.getItem(this.name) ?? undefined;
+    if (text === undefined) return this._defaultValue;
+    try {
+      return JSON.parse(text);
+    } catch {
+      this._storage!.removeItem(this.name);
+      return this._defaultValue;
+    }
+  }
+
+  private _write(value: T): void {
+    if (!this._storage) return;
+    try {
+      const text = JSON.stringify(value);
+      if (text === undefined) throw new TypeError('no JSON for this value');
+      this._storage.setItem(this.name, text);
+    } catch {
+      console.error(`Error saving setting with name:${this.name}`);
+    }
+  }
+}
+
+/** Keeps a value only once the backend has accepted it; until then `get` gives the old one. */
+export class BackendSetting<T> extends Setting<T> {
+  constructor(
+    name: string,
+    defaultValue: T,
+    changes: ChangeSource,
+    storage: Storage | undefined,
+    private readonly _setter: BackendSetter<T>,
+  ) {
+    super(name, defaultValue, changes, storage);
+    const stored = this.get();
+    if (stored !== defaultValue) this.set(stored);
+  }
+
+  override set(value: T): void {
+    this._setter(value, error => {
+      if (!error) {
+        super.set(value);
+        return;
+      }
+      Velsor.log(`Error applying setting ${this.name}: ${error}`);
+      // Controls that already show the refused value go back to the old one.
+      this._changes.dispatchEventToListeners(this.name, this.get());
+    });
+  }
+}
+
+/** One `Setting` for each name, so that whoever names it works on the same object. */
+export class Settings {
+  private readonly _changes: ChangeSource = new VelsorObject();
+  private readonly _registry = new Map<string, Setting<unknown>>();
+
+  /** Absent where the browser keeps none for this page; settings then last as long as the page. */
+  readonly storage = pageStorage();
+
+  readonly colorFormat = this.createSetting('colorFormat', 'original');
+  readonly consoleHistory = this.createSetting<string[]>('consoleHistory', []);
+  readonly domWordWrap = this.createSetting('domWordWrap', true);
+  readonly eventListenersFilter = this.createSetting('eventListenersFilter', 'all');
+  readonly lastViewedScriptFile = this.createSetting('lastViewedScriptFile', 'application');
+  readonly monitoringXHREnabled = this.createSetting('monitoringXHREnabled', false);
+  readonly preserveConsoleLog = this.createSetting('preserveConsoleLog', false);
+  /** Of the network table and of the proxy panels' tables. */
+  readonly resourcesLargeRows = this.createSetting('resourcesLargeRows', true);
+  readonly resourcesSortOptions = this.createSetting('resourcesSortOptions', {
+    timeOption: 'responseTime',
+    sizeOption: 'transferSize',
+  });
+  /** The tab last chosen in the detail view of a request. */
+  readonly resourceViewTab = this.createSetting('resourceViewTab', 'preview');
+  readonly showInheritedComputedStyleProperties = this.createSetting(
+    'showInheritedComputedStyleProperties',
+    false,
+  );
+  readonly showUserAgentStyles = this.createSetting('showUserAgentStyles', true);
+  readonly watchExpressions = this.createSetting<string[]>('watchExpressions', []);
+  readonly breakpoints = this.createSetting<StoredBreakpoint[]>('breakpoints', []);
+  readonly eventListenerBreakpoints = this.createSetting<{ eventName: string }[]>(
+    'eventListenerBreakpoints',
+    [],
+  );
+  readonly domBreakpoints = this.createSetting<StoredDOMBreakpoint[]>('domBreakpoints', []);
+  readonly xhrBreakpoints = this.createSetting<{ url: string; enabled: boolean }[]>('xhrBreakpoints', []);
+  readonly jsSourceMapsEnabled = this.createSetting('sourceMapsEnabled', true);
+  readonly cssSourceMapsEnabled = this.createSetting('cssSourceMapsEnabled', true);
+  readonly cacheDisabled = this.createSetting('cacheDisabled', false);
+  readonly overrideUserAgent = this.createSetting('overrideUserAgent', false);
+  readonly userAgent = this.createSetting('userAgent', '');
+  readonly overrideDeviceMetrics = this.createSetting('overrideDeviceMetrics', false);
+  readonly deviceMetrics = this.createSetting('deviceMetrics', '');
+  readonly deviceFitWindow = this.createSetting('deviceFitWindow', true);
+  readonly emulateViewport = this.createSetting('emulateViewport', false);
+  readonly emulateTouchEvents = this.createSetting('emulateTouchEvents', false);
+  readonly showShadowDOM = this.createSetting('showShadowDOM', false);
+  /** Steps from the ordinary size, not a factor. */
+  readonly zoomLevel = this.createSetting('zoomLevel', 0);
+  readonly savedURLs = this.createSetting<Record<string, boolean>>('savedURLs', {});
+  readonly javaScriptDisabled = this.createSetting('javaScriptDisabled', false);
+  readonly overrideGeolocation = this.createSetting('overrideGeolocation', false);
+  readonly geolocationOverride = this.createSetting('geolocationOverride', '');
+  readonly overrideDeviceOrientation = this.createSetting('overrideDeviceOrientation', false);
+  readonly deviceOrientationOverride = this.createSetting('deviceOrientationOverride', '');
+  readonly showAdvancedHeapSnapshotProperties = this.createSetting(
+    'showAdvancedHeapSnapshotProperties',
+    false,
+  );
+  /** Samples every 100 microseconds in place of every 1000. */
+  readonly highResolutionCpuProfiling = this.createSetting('highResolutionCpuProfiling', false);
+  readonly searchInContentScripts = this.createSetting('searchInContentScripts', false);
+  /** One unit of indentation, as text. */
+  readonly textEditorIndent = this.createSetting('textEditorIndent', '    ');
+  readonly textEditorAutoDetectIndent = this.createSetting('textEditorAutoIndentIndent', true);
+  readonly textEditorAutocompletion = this.createSetting('textEditorAutocompletion', true);
+  readonly textEditorBracketMatching = this.createSetting('textEditorBracketMatching', true);
+  readonly lastDockState = this.createSetting('lastDockState', '');
+  readonly cssReloadEnabled = this.createSetting('cssReloadEnabled', false);
+  readonly timelineCaptureStacks = this.createSetting('timelineCaptureStacks', true);
+  readonly showMetricsRulers = this.createSetting('showMetricsRulers', false);
+  readonly overrideCSSMedia = this.createSetting('overrideCSSMedia', false);
+  readonly emulatedCSSMedia = this.createSetting('emulatedCSSMedia', 'print');
+  readonly workerScrutorWidth = this.createSetting('workerScrutorWidth', 600);
+  readonly workerScrutorHeight = this.createSetting('workerScrutorHeight', 600);
+  /** Console messages from these addresses are hidden. */
+  readonly messageURLFilters = this.createSetting<Record<string, boolean>>('messageURLFilters', {});
+  readonly networkHideDataURL = this.createSetting('networkHideDataURL', false);
+  readonly messageLevelFilters = this.createSetting<Record<string, boolean>>('messageLevelFilters', {});
+  readonly splitVerticallyWhenDockedToRight = this.createSetting('splitVerticallyWhenDockedToRight', true);
+  readonly visiblePanels = this.createSetting<Record<string, unknown>>('visiblePanels', {});
+  /** Ctrl, or Cmd on a Mac, with a digit selects the panel at that place. */
+  readonly shortcutPanelSwitch = this.createSetting('shortcutPanelSwitch', false);
+  readonly showWhitespacesInEditor = this.createSetting('showWhitespacesInEditor', false);
+  readonly skipStackFramesSwitch = this.createSetting('skipStackFramesSwitch', false);
+  readonly skipStackFramesPattern = this.createSetting('skipStackFramesPattern', '');
+  readonly screencastEnabled = this.createSetting('screencastEnabled', false);
+  readonly screencastSidebarWidth = this.createSetting('screencastSidebarWidth', 300);
+  readonly showEmulationViewInDrawer = this.createSetting('showEmulationViewInDrawer', true);
+  readonly showRenderingViewInDrawer = this.createSetting('showRenderingViewInDrawer', true);
+  readonly enableAsyncStackTraces = this.createSetting('enableAsyncStackTraces', false);
+
+  // Filled in by start-up, with the backend's consent.
+  showPaintRects?: Setting<boolean>;
+  showDebugBorders?: Setting<boolean>;
+  continuousPainting?: Setting<boolean>;
+  showFPSCounter?: Setting<boolean>;
+  showScrollBottleneckRects?: Setting<boolean>;
+
+  // Each is created by the model or view that owns it.
+  navigatorHidden?: Setting<boolean>;
+  pauseOnExceptionStateString?: Setting<string>;
+  workspaceFolderExcludePattern?: Setting<string>;
+  showNativeSnapshotUninstrumentedSize?: Setting<boolean>;
+
+  /** The setting of that name; the default of the first call holds. */
+  createSetting<T>(key: string, defaultValue: T): Setting<T> {
+    return this._register(key, () => new Setting(key, defaultValue, this._changes, this.storage));
+  }
+
+  /** A stored choice reaches the backend at once. A name that is taken gives the setting that has it. */
+  createBackendSetting<T>(
+    key: string,
+    defaultValue: T,
+    setterCallback: BackendSetter<NoInfer<T>>,
+  ): Setting<T> {
+    return this._register(
+      key,
+      () => new BackendSetting(key, defaultValue, this._changes, this.storage, setterCallback),
+    );
+  }
+
+  private _register<T>(key: string, create: () => Setting<T>): Setting<T> {
+    let setting = this._registry.get(key) as Setting<T> | undefined;
+    if (!setting) {
+      setting = create();
+      this._registry.set(key, setting as Setting<unknown>);
+    }
+    return setting;
+  }
+}
+
+/** Reading the property alone throws where the user has switched storage off. */
+function pageStorage(): Storage | undefined {
+  try {
+    return globalThis.localStorage ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export const settings = new Settings();

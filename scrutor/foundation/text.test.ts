@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest';
+import { toISO8601Compact } from './dates.ts';
+import * as numbers from './numbers.ts';
+import * as text from './text.ts';
+
+test('texts are cut to length', () => {
+  expect(text.trimMiddle('0123456789', 5)).toBe('01…89');
+  expect(text.trimMiddle('0123456789', 6)).toBe('012…89');
+  expect(text.trimMiddle('0123456789', 10)).toBe('0123456789');
+  expect(text.trimMiddle('0123456789', 1)).toBe('…');
+  expect(text.trimEnd('abcdef', 4)).toBe('abc…');
+  expect(text.trimEnd('abcdef', 0)).toBe('…');
+});
+
+test('addresses lose scheme, own domain and fragment', () => {
+  expect(text.trimURL('HTTPS://Shop.test/a?b', 'shop.test')).toBe('/a?b');
+  expect(text.trimURL('http://shopXtest/a', 'shop.test')).toBe('shopXtest/a');
+  expect(text.trimURL('ftp://a')).toBe('ftp://a');
+  expect(text.removeURLFragment('/a#b#c')).toBe('/a');
+});
+
+test('lines, occurrences and escapes', () => {
+  expect(text.lineEndings('ab\ncd')).toEqual([2, 5]);
+  expect(text.lineEndings('')).toEqual([0]);
+  expect(text.findAll('aaaa', 'aa')).toEqual([0, 2]);
+  expect(text.findAll('aaaa', '')).toEqual([]);
+  expect(text.collapseWhitespace(' a\n\t\u00a0b')).toBe(' a b');
+  expect(text.numberToStringWithSpacesPadding(7, 4)).toBe('\u00a0\u00a0\u00a07');
+  for (const special of text.regexSpecialCharacters) {
+    expect(new RegExp(`^${text.escapeForRegExp(`a${special}b`)}$`).test(`a${special}b`)).toBe(true);
+  }
+});
+
+test.each([
+  [0, '0'],
+  [0.5, '500 ms'],
+  [-2, '-2000 ms'],
+  [59.999, '60.00 s'],
+  [90, '1.5 min'],
+  [3600, '1.0 hrs'],
+  [24 * 3600, '1.0 days'],
+  [Infinity, '-'],
+])('%d seconds read %j', (seconds, expected) => {
+  expect(numbers.secondsToString(seconds)).toBe(expected.replace(' ', '\u2009'));
+});
+
+test.each([
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [100 * 1024 - 1, '100.0 KB'],
+  [100 * 1024, '100 KB'],
+  [1024 * 1024, '1.0 MB'],
+  [2 ** 30, '1024 MB'],
+])('%d bytes read %j', (bytes, expected) => {
+  expect(numbers.bytesToString(bytes)).toBe(expected.replace(' ', '\u2009'));
+});
+
+test('other numbers and dates', () => {
+  expect(numbers.secondsToString(0.5, true)).toBe('500.000\u2009ms');
+  expect(numbers.withThousandsSeparator(1234567)).toBe('1\u2009234\u2009567');
+  expect(numbers.withThousandsSeparator(-999)).toBe('-999');
+  expect(numbers.constrain(5, 10, 3)).toBe(10);
+  expect(numbers.constrain(12, 10, 3)).toBe(3);
+  expect(['2.50000', '7.0', '', ' ', 'auto'].map(numbers.toFixedIfFloating)).toEqual([
+    '2.500',
+    '7',
+    '',
+    ' ',
+    'auto',
+  ]);
+  expect(toISO8601Compact(new Date(2013, 10, 5, 9, 30, 7))).toBe('20131105T093007');
+});
