@@ -91,8 +91,9 @@ export class VelsorObject<Events extends EventTable = Record<string, unknown>> {
   /** Whether a listener prevented the default. Without listeners this costs one look-up. */
   dispatchEventToListeners<Type extends keyof Events & string>(
     eventType: Type,
-    ...[eventData]: undefined extends Events[Type] ? [eventData?: Events[Type]] : [eventData: Events[Type]]
-  ): boolean {
+    ...eventData: undefined extends Events[Type] ? [eventData?: Events[Type]] : [eventData: Events[Type]]
+  ): boolean;
+  dispatchEventToListeners(eventType: string, eventData?: unknown): boolean {
     const entries = this._listeners?.get(eventType);
     if (!entries) return false;
     const event = new VelsorEvent(this as unknown as VelsorObject<never>, eventType, eventData);
