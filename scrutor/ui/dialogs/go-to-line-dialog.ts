@@ -1,0 +1,59 @@
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { Panel } from '../../shell/panel.ts';
+import { setCurrentFocusElement } from '../input/focus.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../input/keyboard-shortcut.ts';
+import type { View } from '../view/view.ts';
+import { Dialog, DialogDelegate } from './dialog.ts';
+
+/** Asks for a line of the text that a view shows. */
+export class GoToLineDialog extends DialogDelegate {
+  override element = createElementWithClass('div', 'go-to-line-dialog');
+  private readonly _input: HTMLInputElement;
+
+  constructor(private readonly _view: View) {
+    super();
+    const label = createChild(this.element, 'label');
+    label.textContent = UIString('Go to line:');
+    this._input = createChild(this.element, 'input');
+    this._input.inputMode = 'numeric';
+    this._input.id = label.htmlFor = 'go-to-line-input';
+    const button = createChild(this.element, 'button');
+    button.textContent = UIString('Go');
+    button.addEventListener('click', () => {
+      this._apply();
+      Dialog.hide();
+    });
+  }
+
+  /** Gives the panel the shortcut; it acts while the getter names a view that can reveal a line. */
+  static install(panel: Panel, viewGetter: () => View | undefined): void {
+    panel.registerShortcuts([GoToLineDialog.createShortcut()], () => GoToLineDialog._show(viewGetter));
+  }
+
+  /** Ctrl+G on every platform. */
+  static createShortcut(): ShortcutDescriptor {
+    return KeyboardShortcut.makeDescriptor('g', KeyboardShortcut.Modifiers.Ctrl);
+  }
+
+  private static _show(viewGetter: () => View | undefined): boolean {
+    const view = viewGetter();
+    if (!view?.canHighlightPosition()) return false;
+    Dialog.show(view.element, new GoToLineDialog(view));
+    return true;
+  }
+
+  override focus(): void {
+    setCurrentFocusElement(this._input);
+    this._input.select();
+  }
+
+  override onEnter(): void {
+    this._apply();
+  }
+
+  private _apply(): void {
+    const line = Number.parseInt(this._input.value, 10) - 1;
+    if (line >= 0) this._view.highlightPosition(line);
+  }
+}

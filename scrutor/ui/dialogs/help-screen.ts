@@ -1,0 +1,89 @@
+import './help-screen.css';
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { consume } from '../../foundation/events.ts';
+import { keyCodeOf } from '../../foundation/keys.ts';
+import { Velsor, type VelsorNamespace } from '../../foundation/velsor.ts';
+import type { EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
+import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
+import { View } from '../view/view.ts';
+
+let visibleScreen: HelpScreen | undefined;
+
+/** Covers the main window with a caption and a text. One at a time: a second screen hides the first. */
+export class HelpScreen<Events extends EventTable = object> extends View<Events> {
+  readonly contentElement: HTMLElement;
+
+  constructor(title: string) {
+    super();
+    this.element.className = 'help-window-outer';
+    this.element.tabIndex = 0;
+    this.element.addEventListener('keydown', event => this._onKeyDown(event));
+    const main = createChild(this.element, 'div', 'help-window-main');
+    const caption = createChild(main, 'div', 'help-window-caption');
+    createChild(caption, 'div', 'help-window-title').textContent = title;
+    caption.append(this._createCloseButton());
+    this.contentElement = createChild(main, 'div', 'help-content');
+  }
+
+  static isVisible(): boolean {
+    return Boolean(visibleScreen);
+  }
+
+  /** Only while one is visible. */
+  static focus(): void {
+    visibleScreen?.focus();
+  }
+
+  _createCloseButton(): HTMLElement {
+    const button = createElementWithClass('div', 'help-close-button close-button-gray');
+    button.addEventListener('click', () => this.hide());
+    return button;
+  }
+
+  showModal(): void {
+    if (visibleScreen === this) return;
+    visibleScreen?.hide();
+    visibleScreen = this;
+    this.show(Velsor.scrutorView.mirvashElement());
+    this.focus();
+  }
+
+  hide(): void {
+    if (!this.isShowing()) return;
+    visibleScreen = undefined;
+    restoreFocusFromElement(this.element);
+    this.detach();
+  }
+
+  isClosingKey(keyCode: number): boolean {
+    const { Enter, Esc, Space } = KeyboardShortcut.Keys;
+    return [Enter.code, Esc.code, Space.code].includes(keyCode);
+  }
+
+  private _onKeyDown(event: KeyboardEvent): void {
+    if (!this.isShowing() || !this.isClosingKey(keyCodeOf(event))) return;
+    this.hide();
+    consume(event);
+  }
+}
+
+/** What tells that the inspected page has begun anew: the debugger model. */
+type ReloadSource = VelsorObject<{ GlobalObjectCleared: unknown }>;
+
+/** A notice that goes by itself when the inspected page reloads. */
+export class HelpScreenUntilReload extends HelpScreen {
+  private readonly _reloadSource = (Velsor as VelsorNamespace & { debuggerModel?: ReloadSource })
+    .debuggerModel;
+
+  constructor(title: string, message: string) {
+    super(title);
+    createChild(this.contentElement, 'p', 'help-section').textContent = message;
+    this._reloadSource?.addEventListener('GlobalObjectCleared', this.hide, this);
+  }
+
+  override willHide(): void {
+    this._reloadSource?.removeEventListener('GlobalObjectCleared', this.hide, this);
+    super.willHide();
+  }
+}

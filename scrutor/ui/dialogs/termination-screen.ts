@@ -1,0 +1,25 @@
+import { createChild, createTextChild } from '../../foundation/elements.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { HelpScreen } from './help-screen.ts';
+
+/** The backend is gone. What was captured can still be read once the screen is closed. */
+export class RemoteDebuggingTerminatedScreen extends HelpScreen {
+  constructor(reason: string) {
+    super(UIString('Detached from the target'));
+    const message = createChild(this.contentElement, 'p', 'help-section');
+    createTextChild(message, 'Remote debugging has been terminated with reason: ');
+    createChild(message, 'span', 'error-message').textContent = reason;
+    createChild(message, 'br');
+    createTextChild(message, 'Please re-attach to the new target.');
+  }
+}
+
+/** The browser did not let the page copy. */
+export class ClipboardAccessDeniedScreen extends HelpScreen {
+  constructor() {
+    super(UIString('Nothing was copied'));
+    createChild(this.contentElement, 'p', 'help-section').textContent = UIString(
+      'The browser did not give access to the clipboard. Allow this page to copy, then try again.',
+    );
+  }
+}

@@ -1,0 +1,80 @@
+import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/nodes.ts';
+
+let current: HTMLElement | undefined;
+let previous: HTMLElement | undefined;
+
+/** The focus stays inside the last of these. */
+const boundaries: Element[] = [];
+
+export function currentFocusElement(): HTMLElement | undefined {
+  return current;
+}
+
+export function previousFocusElement(): HTMLElement | undefined {
+  return previous;
+}
+
+/**
+ * Moves the focus to the element; without one, takes it from whoever has it. Ignored while a boundary is set
+ * and the element lies outside it.
+ */
+export function setCurrentFocusElement(element: HTMLElement | undefined): void {
+  const boundary = boundaries.at(-1);
+  if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
+  if (current !== element) previous = current;
+  current = element;
+  if (!element) {
+    previous?.blur();
+    return;
+  }
+  element.focus();
+  if (!isTextField(element)) moveCaretInto(element);
+}
+
+/** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
+export function restoreFocusFromElement(element: Element | undefined): void {
+  if (element && current && isSelfOrAncestor(element, current)) setCurrentFocusElement(previous);
+}
+
+/** Until the boundary is removed, only elements inside it can be given the focus. */
+export function addFocusBoundary(element: Element): void {
+  boundaries.push(element);
+}
+
+export function removeFocusBoundary(element: Element): void {
+  const index = boundaries.lastIndexOf(element);
+  if (index >= 0) boundaries.splice(index, 1);
+}
+
+/** Keeps the records up to date, and the body's class "inactive" while the window is not the active one. */
+export function installFocusTracking(): void {
+  window.addEventListener('focus', event => {
+    if (event.target === window) document.body.classList.remove('inactive');
+  });
+  window.addEventListener('blur', event => {
+    if (event.target === window) document.body.classList.add('inactive');
+  });
+  document.addEventListener(
+    'focus',
+    event => {
+      if (event.target instanceof HTMLElement) setCurrentFocusElement(event.target);
+    },
+    true,
+  );
+}
+
+const textInputTypes = new Set(['text', 'search', 'tel', 'url', 'email', 'password']);
+
+function isTextField(element: Element): boolean {
+  return (
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLInputElement && textInputTypes.has(element.type))
+  );
+}
+
+/** Keys that act on the selection, copying among them, then concern the focused element. */
+function moveCaretInto(element: Element): void {
+  const selection = window.getSelection();
+  if (!selection?.isCollapsed || isInsertionCaretInside(element)) return;
+  selection.collapse(element, 0);
+}

@@ -1,0 +1,33 @@
+import { Color } from '../../foundation/color.ts';
+import { createChild } from '../../foundation/elements.ts';
+import { isMac } from '../../host/platform.ts';
+
+let styleElement: HTMLStyleElement | undefined;
+
+/**
+ * Recolours the tool bar. The texts come from the page's address, so only what reads as a colour is taken,
+ * in a form of our own.
+ */
+export function setToolbarColors(backgroundColor: string, color: string): void {
+  const background = Color.parse(backgroundColor);
+  const text = Color.parse(color);
+  const { RGBA } = Color.Format;
+  const shadowText = text?.invert().setAlpha(0.33).toString(RGBA) ?? 'white';
+  const prefix = isMac() ? 'body:not(.undocked) ' : '';
+  const bar = `${prefix}.toolbar-background`;
+  const item = `${bar} button.status-bar-item`;
+
+  styleElement ??= createChild(document.head, 'style');
+  styleElement.textContent = `
+    ${bar} {
+      background-image: none !important;
+      ${background ? `background-color: ${background.toString(RGBA)} !important;` : ''}
+      ${text ? `color: ${text.toString(RGBA)} !important;` : ''}
+    }
+    ${text ? `${item} .glyph, ${item} .long-click-glyph { background-color: ${text.toString(RGBA)}; }` : ''}
+    ${item} .glyph.shadow, ${item} .long-click-glyph.shadow { background-color: ${shadowText}; }`;
+}
+
+export function resetToolbarColors(): void {
+  if (styleElement) styleElement.textContent = '';
+}

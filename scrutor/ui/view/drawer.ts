@@ -1,0 +1,251 @@
+import './drawer.css';
+import { createChild, createElementWithClass, totalOffsetTop } from '../../foundation/elements.ts';
+import { consume } from '../../foundation/events.ts';
+import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
+import { Preferences } from '../../foundation/preferences.ts';
+import { settings } from '../../foundation/settings.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import type { Panel } from '../../shell/panel.ts';
+import type { ScrutorView } from '../../shell/scrutor-view.ts';
+import { StatusBarButton } from '../bar/status-bar-button.ts';
+import { installDragHandle } from '../input/dragging.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
+import { type AnimationController, animateStyle } from '../input/style-animation.ts';
+import { TabbedPane, type TabbedPaneEventData } from './tabbed-pane.ts';
+import { View, type ViewFactory } from './view.ts';
+
+/** A view that wants to know when the drawer has opened on it, to take the focus say. */
+interface DrawerView extends View {
+  afterShow?(): void;
+}
+
+/** The height of the tab strip, in px. */
+const collapsedHeight = 23;
+const animationDuration = 50;
+
+/**
+ * The strip of secondary views at the bottom of the main window. It comes back as it was after a reload; its
+ * height lasts as long as the page.
+ */
+export class Drawer implements ViewFactory {
+  readonly element = createElementWithClass('div', 'drawer');
+  private readonly _drawerContentsElement = createChild(this.element, 'div');
+  private readonly _tabbedPane = new TabbedPane();
+  private readonly _toggleDrawerButton = new StatusBarButton(
+    UIString('Show console.'),
+    'console-status-bar-item',
+  );
+  private readonly _viewFactories = new Map<string, ViewFactory>();
+  private readonly _showOnLoadSetting = settings.createSetting('showDrawerOnLoad', false);
+  private readonly _lastTabSetting = settings.createSetting('lastSelectedViewInDrawer', 'console');
+  private _savedHeight = 200;
+  private _currentAnimation: AnimationController | undefined;
+  private _isHiding = false;
+  private _statusBarDragOffset = 0;
+
+  constructor(private readonly _scrutorView: ScrutorView) {
+    this._drawerContentsElement.id = 'drawer-contents';
+    this._tabbedPane.element.classList.add('fill');
+    this._toggleDrawerButton.addEventListener('click', this.toggle, this);
+    installDragHandle(
+      this._tabbedPane.headerElement(),
+      event => this._startStatusBarDragging(event),
+      event => this._statusBarDragging(event),
+      event => this._endStatusBarDragging(event),
+      'ns-resize',
+    );
+    // The first tab is selected at once; its view is only made when the drawer opens.
+    this.registerView('console', UIString('Console'), this);
+    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+  }
+
+  toggleButtonElement(): HTMLElement {
+    return this._toggleDrawerButton.element;
+  }
+
+  /** From the start of a close to the end of its animation. */
+  isHiding(): boolean {
+    return this._isHiding;
+  }
+
+  /** Adds a tab whose view the factory gives, the same each time, when the tab is shown. */
+  registerView(id: string, title: string, factory: ViewFactory): void {
+    this._tabbedPane.closeTab(id);
+    this._viewFactories.set(id, factory);
+    this._tabbedPane.appendTab(id, title, new View());
+  }
+
+  unregisterView(id: string): void {
+    this._tabbedPane.closeTab(id);
+    this._viewFactories.delete(id);
+  }
+
+  /** The console panel lends its view. */
+  createView(id: string): View | undefined {
+    const panel = this._scrutorView.panel('console') as (Panel & Partial<ViewFactory>) | undefined;
+    return panel?.name === 'console' ? panel.createView?.(id) : undefined;
+  }
+
+  closeView(id: string): void {
+    this._tabbedPane.closeTab(id);
+  }
+
+  /** An unknown id opens the drawer on the tab that is selected already. */
+  showView(id: string | undefined, immediately?: boolean): void {
+    if (!this._toggleDrawerButton.enabled) return;
+    const known = id !== undefined && this._tabbedPane.hasTab(id) ? id : this.selectedViewId();
+    if (known !== undefined) this._takeViewFromFactory(known);
+    this._innerShow(immediately);
+    if (known !== undefined) this._tabbedPane.selectTab(known, true);
+    this._updateTabStrip();
+  }
+
+  showCloseableView(id: string, title: string, view: View): void {
+    if (!this._toggleDrawerButton.enabled) return;
+    if (this._tabbedPane.hasTab(id)) {
+      this._tabbedPane.changeTabView(id, view);
+      this._tabbedPane.changeTabTitle(id, title);
+    } else {
+      this._tabbedPane.appendTab(id, title, view, undefined, false, true);
+    }
+    this._innerShow();
+    this._tabbedPane.selectTab(id, true);
+    this._updateTabStrip();
+  }
+
+  show(immediately?: boolean): void {
+    this.showView(this.selectedViewId(), immediately);
+  }
+
+  /** Opens the drawer when it was open before the page was loaded. */
+  showOnLoadIfNecessary(): void {
+    if (this._showOnLoadSetting.get()) this.showView(this._lastTabSetting.get(), true);
+  }
+
+  private _innerShow(immediately?: boolean): void {
+    this._currentAnimation?.forceComplete();
+    if (this.visible()) return;
+    this._showOnLoadSetting.set(true);
+    this._toggleDrawerButton.toggled = true;
+    this._toggleDrawerButton.title = UIString('Hide drawer.');
+    document.body.classList.add('drawer-visible');
+    this._tabbedPane.show(this._drawerContentsElement);
+
+    const height = this._constrainHeight(this._savedHeight);
+    this._animate(collapsedHeight, height, immediately, finished => {
+      this._scrutorView.currentPanel()?.doResize();
+      if (!finished) return;
+      this._updateTabStrip();
+      (this._tabbedPane.visibleView as DrawerView | undefined)?.afterShow?.();
+    });
+  }
+
+  hide(immediately?: boolean): void {
+    this._currentAnimation?.forceComplete();
+    if (!this.visible()) return;
+    this._showOnLoadSetting.set(false);
+    this._toggleDrawerButton.toggled = false;
+    this._toggleDrawerButton.title = UIString('Show console.');
+    this._isHiding = true;
+    this._savedHeight = this.element.offsetHeight;
+    restoreFocusFromElement(this.element);
+
+    // Bars in the panel are laid out for the final state at once, not for every frame.
+    document.body.classList.remove('drawer-visible');
+    this._scrutorView.currentPanel()?.statusBarResized();
+    document.body.classList.add('drawer-visible');
+
+    this._animate(this._savedHeight, collapsedHeight, immediately, finished => {
+      if (finished) {
+        this._tabbedPane.detach();
+        this._drawerContentsElement.replaceChildren();
+        document.body.classList.remove('drawer-visible');
+        this._isHiding = false;
+      }
+      this._scrutorView.currentPanel()?.doResize();
+    });
+  }
+
+  private _animate(
+    from: number,
+    to: number,
+    immediately: boolean | undefined,
+    onFrame: (finished: boolean) => void,
+  ): void {
+    const animation = { element: this.element, start: { 'flex-basis': from }, end: { 'flex-basis': to } };
+    this._currentAnimation = animateStyle([animation], immediately ? 0 : animationDuration, finished => {
+      if (finished) this._currentAnimation = undefined;
+      onFrame(finished);
+    });
+    if (immediately) this._currentAnimation.forceComplete();
+  }
+
+  /** After the window has changed its size. */
+  resize(): void {
+    if (!this.visible()) return;
+    this._tabbedPane.visibleView?.storeScrollPositions();
+    this._setHeight(this.element.offsetHeight);
+    this._tabbedPane.doResize();
+  }
+
+  toggle(): void {
+    if (this.visible()) this.hide();
+    else this.show();
+  }
+
+  visible(): boolean {
+    return this._toggleDrawerButton.toggled;
+  }
+
+  selectedViewId(): string | undefined {
+    return this._tabbedPane.selectedTabId;
+  }
+
+  private _setHeight(height: number): void {
+    this.element.style.flexBasis = `${this._constrainHeight(height)}px`;
+  }
+
+  private _constrainHeight(height: number): number {
+    const { minConsoleHeight } = Preferences;
+    if (height < minConsoleHeight) return minConsoleHeight;
+    return Math.min(height, this._scrutorView.mirvashElement().offsetHeight - minConsoleHeight);
+  }
+
+  private _updateTabStrip(): void {
+    this._tabbedPane.onResize();
+    this._tabbedPane.doResize();
+  }
+
+  private _takeViewFromFactory(id: string): void {
+    const view = this._viewFactories.get(id)?.createView(id);
+    if (view) this._tabbedPane.changeTabView(id, view);
+  }
+
+  private _tabSelected({ data: { tabId } }: VelsorEvent<TabbedPaneEventData>): void {
+    if (!this._tabbedPane.isTabCloseable(tabId)) this._lastTabSetting.set(tabId);
+    this._takeViewFromFactory(tabId);
+  }
+
+  private _startStatusBarDragging(event: PointerEvent): boolean {
+    const isOnTab =
+      enclosingNodeOrSelfWithClass(event.target, 'tabbed-pane-header-tab') ||
+      enclosingNodeOrSelfWithClass(event.target, 'tabbed-pane-header-tabs-drop-down');
+    if (isOnTab || !this.visible()) return false;
+    this._tabbedPane.visibleView?.storeScrollPositions();
+    this._statusBarDragOffset = event.pageY - totalOffsetTop(this.element);
+    return true;
+  }
+
+  private _statusBarDragging(event: PointerEvent): void {
+    this._setHeight(window.innerHeight - event.pageY + this._statusBarDragOffset);
+    this._scrutorView.currentPanel()?.doResize();
+    this._tabbedPane.doResize();
+    consume(event, true);
+  }
+
+  private _endStatusBarDragging(event: PointerEvent): void {
+    this._savedHeight = this.element.offsetHeight;
+    consume(event);
+  }
+}

@@ -1,0 +1,122 @@
+import './sidebar-pane.css';
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { isEnterKey } from '../../foundation/events.ts';
+import { keyCodeOf } from '../../foundation/keys.ts';
+import type { EventTable } from '../../foundation/velsor-object.ts';
+import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
+import { TabbedPane } from './tabbed-pane.ts';
+import { View } from './view.ts';
+
+export interface SidebarPaneEvents {
+  wasShown: undefined;
+}
+
+/** A titled pane of a sidebar, to be put into a `SidebarPaneStack` or a `SidebarTabbedPane`. */
+export class SidebarPane<Events extends EventTable = object> extends View<SidebarPaneEvents & Events> {
+  static readonly EventTypes = { wasShown: 'wasShown' } as const;
+
+  /** Buttons and the like; whoever holds the pane places it. */
+  readonly titleElement = createElementWithClass('div', 'sidebar-pane-toolbar');
+  readonly bodyElement = createChild(this.element, 'div', 'sidebar-pane-body');
+  private _expandCallback: (() => void) | undefined;
+  private _expandPending = false;
+
+  constructor(private readonly _title: string) {
+    super();
+    this.element.classList.add('sidebar-pane');
+  }
+
+  title(): string {
+    return this._title;
+  }
+
+  /** For panes that must fill themselves before they can be expanded. */
+  prepareContent(callback: () => void): void {
+    callback();
+  }
+
+  /** Before the pane has a holder, the wish is kept. */
+  expand(): void {
+    this.prepareContent(() => this.onContentReady());
+  }
+
+  onContentReady(): void {
+    if (this._expandCallback) this._expandCallback();
+    else this._expandPending = true;
+  }
+
+  setExpandCallback(callback: () => void): void {
+    this._expandCallback = callback;
+    if (!this._expandPending) return;
+    this._expandPending = false;
+    callback();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    (this as SidebarPane).dispatchEventToListeners(SidebarPane.EventTypes.wasShown);
+  }
+}
+
+/** The bar over a pane in a stack; it expands and collapses the pane. */
+export class SidebarPaneTitle {
+  readonly element: HTMLElement;
+
+  constructor(
+    container: Element,
+    private readonly _pane: SidebarPane,
+  ) {
+    this.element = createChild(container, 'div', 'sidebar-pane-title');
+    this.element.textContent = _pane.title();
+    this.element.tabIndex = 0;
+    this.element.addEventListener('click', () => this._toggleExpanded());
+    this.element.addEventListener('keydown', event => {
+      if (isEnterKey(event) || keyCodeOf(event) === KeyboardShortcut.Keys.Space.code) this._toggleExpanded();
+    });
+    this.element.append(_pane.titleElement);
+    _pane.setExpandCallback(() => this._expand());
+  }
+
+  private _expand(): void {
+    this.element.classList.add('expanded');
+    this._pane.show(this.element.parentElement!, this.element.nextSibling);
+  }
+
+  private _collapse(): void {
+    this.element.classList.remove('expanded');
+    if (this._pane.element.parentElement === this.element.parentElement) this._pane.detach();
+  }
+
+  private _toggleExpanded(): void {
+    if (this.element.classList.contains('expanded')) this._collapse();
+    else this._pane.expand();
+  }
+}
+
+/** Panes below one another, each with a title bar; they start collapsed. */
+export class SidebarPaneStack extends View {
+  constructor() {
+    super();
+    this.element.className = 'sidebar-pane-stack fill';
+  }
+
+  addPane(pane: SidebarPane): void {
+    new SidebarPaneTitle(this.element, pane);
+  }
+}
+
+/** Panes as tabs; expanding one selects its tab. */
+export class SidebarTabbedPane extends TabbedPane {
+  constructor() {
+    super();
+    this.setRetainTabsOrder(true);
+    this.element.classList.add('sidebar-tabbed-pane');
+  }
+
+  addPane(pane: SidebarPane): void {
+    const title = pane.title();
+    this.appendTab(title, title, pane);
+    pane.element.append(pane.titleElement);
+    pane.setExpandCallback(() => this.selectTab(title));
+  }
+}

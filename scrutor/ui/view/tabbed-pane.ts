@@ -1,0 +1,356 @@
+import './tabbed-pane.css';
+import { createChild, createElementWithClass, removeChildren } from '../../foundation/elements.ts';
+import { invokeOnceAfterBatchUpdate } from '../text/batch-update.ts';
+import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
+import { TabbedPaneTab, type TabbedPaneTabDelegate } from './tabbed-pane-tab.ts';
+import { View } from './view.ts';
+
+export interface TabbedPaneEventData {
+  tabId: string;
+  view: View;
+  isUserGesture: boolean;
+}
+
+export interface TabbedPaneEvents {
+  TabSelected: TabbedPaneEventData;
+  TabClosed: TabbedPaneEventData;
+}
+
+/** Room in which the measured copies of tabs lie at their natural width. */
+const measuringStripWidth = 2000;
+
+/**
+ * A strip of tabs and the view of the selected one. As long as there are tabs, one is selected.
+ *
+ * The tabs that do not fit are offered in a drop-down at the strip's end. Those that were used last stay in
+ * the strip, unless `setRetainTabsOrder` is on. Closing the selected tab selects the one used before it.
+ */
+export class TabbedPane extends View<TabbedPaneEvents> {
+  static readonly EventTypes = { TabSelected: 'TabSelected', TabClosed: 'TabClosed' } as const;
+
+  /** May be moved elsewhere, into a tool bar say. */
+  private readonly _headerElement = createChild(this.element, 'div', 'tabbed-pane-header');
+  private readonly _headerContentsElement = createChild(
+    this._headerElement,
+    'div',
+    'tabbed-pane-header-contents',
+  );
+  private readonly _tabsElement = createChild(this._headerContentsElement, 'div', 'tabbed-pane-header-tabs');
+  private readonly _contentElement = createChild(this.element, 'div', 'tabbed-pane-content has-no-tabs');
+  private readonly _dropDownContainer = createElementWithClass(
+    'div',
+    'tabbed-pane-header-tabs-drop-down-container',
+  );
+  private readonly _tabsSelect = this._createDropDown();
+  private _measuredDropDownButtonWidth = 0;
+  private _placeholderText: string | undefined;
+  private _placeholderElement: HTMLElement | undefined;
+
+  /** In display order. */
+  private _tabs: TabbedPaneTab[] = [];
+  /** The same tabs, the one selected last first; those never selected stand last, in order of appending. */
+  private _tabsHistory: TabbedPaneTab[] = [];
+  private readonly _tabsById = new Map<string, TabbedPaneTab>();
+  private _currentTab: TabbedPaneTab | undefined;
+  private _delegate: TabbedPaneTabDelegate | undefined;
+  private _retainTabsOrder = false;
+
+  /** Tabs may be narrowed to fit. */
+  shrinkableTabs = false;
+  /** Tabs stand below one another: all are shown, as wide as they come. */
+  verticalTabLayout = false;
+  /** Holds for tabs that are appended without a word about it. */
+  closeableTabs = false;
+
+  constructor() {
+    super();
+    this.element.classList.add('tabbed-pane');
+  }
+
+  private _createDropDown(): HTMLSelectElement {
+    const button = createChild(this._dropDownContainer, 'div', 'tabbed-pane-header-tabs-drop-down');
+    button.textContent = '»';
+    const select = createChild(button, 'select', 'tabbed-pane-header-tabs-drop-down-select');
+    select.addEventListener('change', () => this.selectTab(select.value, true));
+    return select;
+  }
+
+  get visibleView(): View | undefined {
+    return this._currentTab?.view;
+  }
+
+  get selectedTabId(): string | undefined {
+    return this._currentTab?.id;
+  }
+
+  /** Tabs are fitted and listed in display order, not by their last use. */
+  setRetainTabsOrder(retainTabsOrder: boolean): void {
+    this._retainTabsOrder = retainTabsOrder;
+  }
+
+  headerElement(): HTMLElement {
+    return this._headerElement;
+  }
+
+  isTabCloseable(id: string): boolean {
+    return this._tabsById.get(id)?.isCloseable() ?? false;
+  }
+
+  setTabDelegate(delegate: TabbedPaneTabDelegate | undefined): void {
+    for (const tab of this._tabs) tab.setDelegate(delegate);
+    this._delegate = delegate;
+  }
+
+  /** Ids are unique within the pane: ask `hasTab` first. The first tab is selected at once. */
+  appendTab(
+    id: string,
+    title: string,
+    view: View,
+    tooltip?: string,
+    userGesture?: boolean,
+    isCloseable = this.closeableTabs,
+  ): void {
+    const tab = new TabbedPaneTab(this, id, title, isCloseable, view, tooltip);
+    tab.setDelegate(this._delegate);
+    this._tabsById.set(id, tab);
+    this._tabs.push(tab);
+    this._tabsHistory.push(tab);
+    if (this._tabsHistory[0] === tab) this.selectTab(id, userGesture);
+    this._updateTabElements();
+  }
+
+  closeTab(id: string, userGesture?: boolean): void {
+    this.closeTabs([id], userGesture);
+  }
+
+  /** A user gesture closes closeable tabs only. */
+  closeTabs(ids: string[], userGesture?: boolean): void {
+    for (const id of ids) {
+      const tab = this._tabsById.get(id);
+      if (tab && (!userGesture || tab.isCloseable())) this._innerCloseTab(tab, userGesture);
+    }
+    this._updateTabElements();
+    if (this._tabsHistory[0]) this.selectTab(this._tabsHistory[0].id, false);
+  }
+
+  private _innerCloseTab(tab: TabbedPaneTab, userGesture?: boolean): void {
+    if (tab === this._currentTab) this._hideCurrentTab();
+    this._tabsById.delete(tab.id);
+    this._tabs = this._tabs.filter(other => other !== tab);
+    this._tabsHistory = this._tabsHistory.filter(other => other !== tab);
+    if (tab._shown) tab.tabElement.remove();
+    this._dispatch(TabbedPane.EventTypes.TabClosed, tab, userGesture);
+  }
+
+  hasTab(id: string): boolean {
+    return this._tabsById.has(id);
+  }
+
+  /** In display order. */
+  allTabs(): string[] {
+    return this._tabs.map(tab => tab.id);
+  }
+
+  otherTabs(id: string): string[] {
+    return this.allTabs().filter(other => other !== id);
+  }
+
+  /** Returns true when the selection changed. */
+  selectTab(id: string, userGesture?: boolean): true | undefined {
+    const tab = this._tabsById.get(id);
+    if (!tab || tab === this._currentTab) return undefined;
+    this._hideCurrentTab();
+    tab.tabElement.classList.add('selected');
+    tab.view.show(this._contentElement);
+    this._currentTab = tab;
+    this._tabsHistory = [tab, ...this._tabsHistory.filter(other => other !== tab)];
+    this._updateTabElements();
+    this._dispatch(TabbedPane.EventTypes.TabSelected, tab, userGesture);
+    return true;
+  }
+
+  private _hideCurrentTab(): void {
+    this._currentTab?.tabElement.classList.remove('selected');
+    this._currentTab?.view.detach();
+    this._currentTab = undefined;
+  }
+
+  private _dispatch(type: keyof TabbedPaneEvents, tab: TabbedPaneTab, isUserGesture = false): void {
+    this.dispatchEventToListeners(type, { tabId: tab.id, view: tab.view, isUserGesture });
+  }
+
+  /** The tabs selected last, the latest first. */
+  lastOpenedTabIds(count: number): string[] {
+    return this._tabsHistory.slice(0, count).map(tab => tab.id);
+  }
+
+  /** An empty class removes the icon. */
+  setTabIcon(id: string, iconClass: string, iconTooltip?: string): void {
+    if (this._tabsById.get(id)!._setIcon(iconClass, iconTooltip)) this._updateTabElements();
+  }
+
+  changeTabTitle(id: string, title: string): void {
+    const tab = this._tabsById.get(id)!;
+    if (tab.title === title) return;
+    tab.title = title;
+    this._updateTabElements();
+  }
+
+  changeTabView(id: string, view: View): void {
+    const tab = this._tabsById.get(id)!;
+    if (tab.view === view) return;
+    const isCurrent = tab === this._currentTab;
+    if (isCurrent) tab.view.detach();
+    tab.view = view;
+    if (isCurrent) view.show(this._contentElement);
+  }
+
+  changeTabTooltip(id: string, tooltip?: string): void {
+    this._tabsById.get(id)!.tooltip = tooltip;
+  }
+
+  override onResize(): void {
+    this._updateTabElements();
+  }
+
+  /** For owners of something that shares the strip's room. */
+  headerResized(): void {
+    this._updateTabElements();
+  }
+
+  /** Shown while the pane has no tab. */
+  setPlaceholderText(text: string): void {
+    this._placeholderText = text;
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this._contentElement];
+  }
+
+  override canHighlightPosition(): boolean {
+    return this.visibleView?.canHighlightPosition() ?? false;
+  }
+
+  override highlightPosition(line: number, column?: number): void {
+    if (this.canHighlightPosition()) this.visibleView!.highlightPosition(line, column);
+  }
+
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this.visibleView?.defaultFocusedElement();
+  }
+
+  private _updateTabElements(): void {
+    invokeOnceAfterBatchUpdate(this, this._innerUpdateTabElements);
+  }
+
+  private _innerUpdateTabElements(): void {
+    if (!this.isShowing()) return;
+    this._updatePlaceholder();
+    const totalWidth = this._measure();
+    this._updateWidths(totalWidth);
+    this._updateStrip(this._tabsToShow(totalWidth));
+  }
+
+  private _updatePlaceholder(): void {
+    const hasTabs = this._tabs.length > 0;
+    this._contentElement.classList.toggle('has-no-tabs', !hasTabs);
+    if (hasTabs) {
+      this._placeholderElement?.remove();
+      this._placeholderElement = undefined;
+    } else if (this._placeholderText && !this._placeholderElement) {
+      this._placeholderElement = createChild(this._contentElement, 'div', 'tabbed-pane-placeholder fill');
+      this._placeholderElement.textContent = this._placeholderText;
+    }
+  }
+
+  /**
+   * Returns the room for tabs. Whatever has no measured width yet is put into the strip first and read
+   * together with it, so that the page is laid out once, however many tabs there are.
+   */
+  private _measure(): number {
+    const copies = new Map<TabbedPaneTab, HTMLElement>();
+    for (const tab of this._tabs)
+      if (tab._measuredWidth === undefined) copies.set(tab, tab._createMeasuringElement());
+    const measuresDropDown = !this._measuredDropDownButtonWidth;
+    if (copies.size) {
+      this._tabsElement.style.width = `${measuringStripWidth}px`;
+      this._tabsElement.append(...copies.values());
+    }
+    if (measuresDropDown) {
+      this._dropDownContainer.classList.add('measuring');
+      this._headerContentsElement.append(this._dropDownContainer);
+    }
+
+    const totalWidth = renderedWidth(this._headerContentsElement);
+    for (const [tab, copy] of copies) tab._measuredWidth = renderedWidth(copy);
+    if (measuresDropDown) this._measuredDropDownButtonWidth = renderedWidth(this._dropDownContainer);
+
+    for (const copy of copies.values()) copy.remove();
+    if (copies.size) this._tabsElement.style.removeProperty('width');
+    if (measuresDropDown) {
+      this._dropDownContainer.remove();
+      this._dropDownContainer.classList.remove('measuring');
+    }
+    return totalWidth;
+  }
+
+  private _updateWidths(totalWidth: number): void {
+    const measuredWidths = this._tabs.map(tab => tab._measuredWidth!);
+    const maxWidth = this.shrinkableTabs ? calculateMaxWidth(measuredWidths, totalWidth) : Infinity;
+    for (const tab of this._tabs)
+      tab.setWidth(this.verticalTabLayout ? -1 : Math.min(maxWidth, tab._measuredWidth!));
+  }
+
+  private _tabsToShow(totalWidth: number): Set<TabbedPaneTab> {
+    if (this.verticalTabLayout) return new Set(this._tabs);
+    const candidates = this._retainTabsOrder ? this._tabs : this._tabsHistory;
+    const widths = candidates.map(tab => tab.width());
+    return new Set(
+      candidates.slice(0, countFittingTabs(widths, totalWidth, this._measuredDropDownButtonWidth)),
+    );
+  }
+
+  /** The strip stays in display order. */
+  private _updateStrip(shown: Set<TabbedPaneTab>): void {
+    let next: Element | null = null;
+    for (const tab of this._tabs.toReversed()) {
+      if (shown.has(tab)) {
+        if (!tab._shown) this._tabsElement.insertBefore(tab.tabElement, next);
+        next = tab.tabElement;
+      } else if (tab._shown) {
+        tab.tabElement.remove();
+      }
+      tab._shown = shown.has(tab);
+    }
+    this._updateDropDown(this._tabs.filter(tab => !shown.has(tab)));
+  }
+
+  private _updateDropDown(hidden: TabbedPaneTab[]): void {
+    removeChildren(this._tabsSelect);
+    if (!hidden.length) {
+      this._dropDownContainer.remove();
+      return;
+    }
+    if (!this._retainTabsOrder) hidden.sort((a, b) => a.title.localeCompare(b.title));
+    for (const tab of hidden) this._tabsSelect.add(new Option(tab.title, tab.id));
+    this._headerContentsElement.append(this._dropDownContainer);
+    // Without a selected entry, choosing any of them is a change.
+    this._tabsSelect.selectedIndex = hidden.indexOf(this._tabsHistory[0]!);
+  }
+
+  /** Puts a tab of the strip before another one, or last, and keeps the display order in step. */
+  _moveTabElement(element: HTMLElement, before: Element | null): void {
+    this._tabsElement.insertBefore(element, before);
+    const moved = this._tabs.find(tab => tab.tabElement === element)!;
+    const { previousElementSibling: previous, nextElementSibling: next } = element;
+    const others = this._tabs.filter(tab => tab !== moved);
+    const index = next
+      ? others.findIndex(tab => tab.tabElement === next)
+      : others.findIndex(tab => tab.tabElement === previous) + 1;
+    this._tabs = others.toSpliced(index, 0, moved);
+  }
+}
+
+function renderedWidth(element: Element): number {
+  return element.getBoundingClientRect().width;
+}
