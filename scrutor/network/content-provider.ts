@@ -1,0 +1,48 @@
+import { createSearchRegex } from '../foundation/search-expression.ts';
+import type { ResourceType } from './resource-type.ts';
+
+/** A line that matches: its index from 0, and its text without the line break. */
+export class SearchMatch {
+  constructor(
+    readonly lineNumber: number,
+    readonly lineContent: string,
+  ) {}
+}
+
+export type ContentCallback = (content: string | null) => void;
+export type SearchCallback = (matches: SearchMatch[]) => void;
+
+/** Whatever has a text that can be shown and searched. Callbacks run once, possibly before the call returns. */
+export interface ContentProvider {
+  /** '' where the content has no address of its own. */
+  contentURL(): string;
+  contentType(): ResourceType;
+  /** Answers null when the content cannot be had. */
+  requestContent(callback: ContentCallback): void;
+  searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void;
+}
+
+/**
+ * Tests each line by itself, so the anchors of an expression mean its start and end. An expression that does
+ * not compile is searched as plain text.
+ */
+export function performSearchInContent(
+  content: string,
+  query: string,
+  caseSensitive: boolean,
+  isRegex: boolean,
+): SearchMatch[] {
+  const regex = createSearchRegex(query, caseSensitive, isRegex);
+  const matches: SearchMatch[] = [];
+  let lineNumber = 0;
+  for (let start = 0; start <= content.length; lineNumber++) {
+    const lineFeed = content.indexOf('\n', start);
+    const next = lineFeed < 0 ? content.length : lineFeed;
+    const end = next > start && content[next - 1] === '\r' ? next - 1 : next;
+    const line = content.slice(start, end);
+    regex.lastIndex = 0;
+    if (regex.test(line)) matches.push(new SearchMatch(lineNumber, line));
+    start = next + 1;
+  }
+  return matches;
+}

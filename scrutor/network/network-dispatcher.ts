@@ -1,0 +1,339 @@
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { registerNetworkDispatcher } from '../protocol/agents.ts';
+import type { Dispatcher } from '../protocol/signatures.ts';
+import { ConsoleMessage } from '../runtime/console-message.ts';
+import { numberOf, recordOf, textOf } from './foreign.ts';
+import { mimeTypeSuits } from './mime-types.ts';
+import { headersFromPayload } from './name-value.ts';
+import type { NetworkManager } from './network-manager.ts';
+import { NetworkRequest } from './network-request.ts';
+import type { Initiator, ResourceTiming } from './request-payloads.ts';
+import { resourceTypeForProtocolName, resourceTypes } from './resource-type.ts';
+
+/** By name; the values of a header that occurs several times are joined by line feeds. */
+type HeadersPayload = Record<string, string>;
+
+interface RequestPayload {
+  url: string;
+  method: string;
+  headers: HeadersPayload;
+  postData?: string;
+}
+
+interface ResponsePayload {
+  url: string;
+  status: number;
+  statusText: string;
+  headers: HeadersPayload;
+  headersText?: string;
+  mimeType: string;
+  /** What was actually sent. */
+  requestHeaders?: HeadersPayload;
+  requestHeadersText?: string;
+  connectionId?: number;
+  fromDiskCache?: boolean;
+  timing?: ResourceTiming;
+}
+
+interface WebSocketFramePayload {
+  opcode: number;
+  mask: boolean;
+  payloadData: string;
+}
+
+/**
+ * Turns the backend's network events into requests, and keeps those that are in flight. An event for a
+ * request that is not in flight is read over, one with missing fields leaves them empty.
+ */
+export class NetworkDispatcher implements Dispatcher<'Network'> {
+  private readonly _inflightRequestsById = new Map<string, NetworkRequest>();
+  private readonly _inflightRequestsByURL = new Map<string, NetworkRequest>();
+
+  constructor(private readonly _manager: NetworkManager) {
+    registerNetworkDispatcher(this);
+  }
+
+  inflightRequestForURL(url: string): NetworkRequest | undefined {
+    return this._inflightRequestsByURL.get(url);
+  }
+
+  requestWillBeSent(
+    requestId: string,
+    frameId: string,
+    loaderId: string,
+    documentURL: string,
+    payload: RequestPayload | undefined,
+    timestamp: number,
+    initiator: Initiator | undefined,
+    redirectResponse: ResponsePayload | undefined,
+  ): void {
+    const { url, method, headers, postData } = recordOf(payload);
+    let request = this._inflightRequestsById.get(requestId);
+    if (request) {
+      if (!redirectResponse) return;
+      this.responseReceived(requestId, frameId, loaderId, timestamp, 'Other', redirectResponse);
+      request = this._appendRedirect(request, timestamp, textOf(url));
+    } else {
+      request = new NetworkRequest(
+        requestId,
+        textOf(url),
+        textOf(documentURL),
+        textOf(frameId),
+        textOf(loaderId),
+      );
+      if (typeof initiator === 'object') request.initiator = initiator;
+    }
+    request.requestMethod = textOf(method);
+    request.setRequestHeaders(headersFromPayload(headers));
+    if (postData) request.requestFormData = textOf(postData);
+    request.startTime = numberOf(timestamp, -1);
+    this._start(request);
+  }
+
+  /** The hop so far gets an id of its own, so that its body can still be asked for, and is finished. */
+  private _appendRedirect(hop: NetworkRequest, timestamp: number, url: string): NetworkRequest {
+    const { requestId } = hop;
+    const earlierHops = hop.redirects ?? [];
+    hop.requestId = `redirected:${requestId}.${earlierHops.length}`;
+    hop.redirects = undefined;
+    hop.redirectSource = earlierHops.at(-1);
+    this._finish(hop, timestamp);
+
+    const next = new NetworkRequest(requestId, url, hop.documentURL, hop.frameId, hop.loaderId);
+    next.initiator = hop.initiator;
+    next.redirects = [...earlierHops, hop];
+    return next;
+  }
+
+  requestServedFromCache(requestId: string): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (request) request.cached = true;
+  }
+
+  responseReceived(
+    requestId: string,
+    frameId: string,
+    loaderId: string,
+    timestamp: number,
+    type: string,
+    payload: ResponsePayload | undefined,
+  ): void {
+    const response = recordOf(payload);
+    if (isEmpty(response)) return;
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) {
+      this._manager.dispatchEventToListeners('RequestUpdateDropped', {
+        url: textOf(response.url),
+        frameId,
+        loaderId,
+        resourceType: type,
+        mimeType: textOf(response.mimeType),
+      });
+      return;
+    }
+    request.responseReceivedTime = numberOf(timestamp, -1);
+    request.type = resourceTypeForProtocolName(type);
+    this._takeResponse(request, response);
+    this._update(request);
+  }
+
+  private _takeResponse(request: NetworkRequest, response: Partial<ResponsePayload>): void {
+    if (response.url) request.url = textOf(response.url);
+    request.mimeType = textOf(response.mimeType);
+    request.statusCode = numberOf(response.status, undefined);
+    request.statusText = textOf(response.statusText);
+    request.responseHeaders = headersFromPayload(response.headers);
+    if (response.headersText) request.responseHeadersText = textOf(response.headersText);
+    if (response.requestHeaders) {
+      request.setRequestHeaders(headersFromPayload(response.requestHeaders));
+      request.setRequestHeadersText(textOf(response.requestHeadersText));
+    }
+    request.connectionId = numberOf(response.connectionId, undefined);
+    if (response.fromDiskCache === true) request.cached = true;
+    else request.timing = completeTiming(response.timing);
+    this._checkMimeType(request);
+  }
+
+  private _checkMimeType({ statusCode = 0, type, mimeType, url, requestId }: NetworkRequest): void {
+    // Error pages come as what they are, and these two have no content.
+    if (statusCode >= 400 || statusCode === 304 || statusCode === 204 || mimeTypeSuits(mimeType, type))
+      return;
+    const notice = 'Resource interpreted as %s but transferred with MIME type %s: "%s".';
+    addConsoleMessage(UIString(notice, type.title(), mimeType, url), requestId);
+  }
+
+  dataReceived(requestId: string, timestamp: number, dataLength: number, encodedDataLength: number): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    request.resourceSize += numberOf(dataLength, 0);
+    const encoded = numberOf(encodedDataLength, -1);
+    if (encoded !== -1) request.increaseTransferSize(encoded);
+    setEndTime(request, timestamp);
+    this._update(request);
+  }
+
+  loadingFinished(requestId: string, timestamp: number): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (request) this._finish(request, timestamp);
+  }
+
+  loadingFailed(
+    requestId: string,
+    timestamp: number,
+    errorText: string,
+    canceled: boolean | undefined,
+  ): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    request.failed = true;
+    request.canceled = Boolean(canceled);
+    request.localizedFailDescription = textOf(errorText);
+    this._finish(request, timestamp);
+  }
+
+  /** A WebSocket is one request from here until it is closed. */
+  webSocketCreated(requestId: string, url: string): void {
+    const request = new NetworkRequest(requestId, textOf(url), '', '', '');
+    request.type = resourceTypes.WebSocket;
+    this._start(request);
+  }
+
+  webSocketWillSendHandshakeRequest(
+    requestId: string,
+    timestamp: number,
+    payload: { headers: HeadersPayload } | undefined,
+  ): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    request.requestMethod = 'GET';
+    request.setRequestHeaders(headersFromPayload(recordOf(payload).headers));
+    request.startTime = numberOf(timestamp, -1);
+    this._update(request);
+  }
+
+  webSocketHandshakeResponseReceived(
+    requestId: string,
+    timestamp: number,
+    payload: Pick<ResponsePayload, 'status' | 'statusText' | 'headers'> | undefined,
+  ): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    const { status, statusText, headers } = recordOf(payload);
+    request.statusCode = numberOf(status, undefined);
+    request.statusText = textOf(statusText);
+    request.responseHeaders = headersFromPayload(headers);
+    this._updateWebSocket(request, timestamp);
+  }
+
+  webSocketFrameReceived(
+    requestId: string,
+    timestamp: number,
+    frame: WebSocketFramePayload | undefined,
+  ): void {
+    this._addFrame(requestId, timestamp, frame, false);
+  }
+
+  webSocketFrameSent(requestId: string, timestamp: number, frame: WebSocketFramePayload | undefined): void {
+    this._addFrame(requestId, timestamp, frame, true);
+  }
+
+  private _addFrame(
+    requestId: string,
+    timestamp: number,
+    frame: WebSocketFramePayload | undefined,
+    sent: boolean,
+  ): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    const { opcode, mask, payloadData } = recordOf(frame);
+    const read = { opcode: numberOf(opcode, 0), mask: Boolean(mask), payloadData: textOf(payloadData) };
+    request.addFrame(read, numberOf(timestamp, -1), sent);
+    this._updateWebSocket(request, timestamp);
+  }
+
+  webSocketFrameError(requestId: string, timestamp: number, errorMessage: string): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (!request) return;
+    request.addFrameError(textOf(errorMessage), numberOf(timestamp, -1));
+    this._updateWebSocket(request, timestamp);
+  }
+
+  webSocketClosed(requestId: string, timestamp: number): void {
+    const request = this._inflightRequestsById.get(requestId);
+    if (request) this._finish(request, timestamp);
+  }
+
+  /** Lines that the phone has for the console. */
+  corvaneConsoleMessages(messages: unknown): void {
+    if (Array.isArray(messages)) for (const message of messages) addConsoleMessage(textOf(message));
+  }
+
+  corvaneConnectionsSnapshot(snapshot: unknown): void {
+    this._manager.dispatchEventToListeners('ConnectionsSnapshot', snapshot);
+  }
+
+  corvaneLogsFetch(logs: unknown): void {
+    this._manager.dispatchEventToListeners('LogsFetch', logs);
+  }
+
+  private _start(request: NetworkRequest): void {
+    this._inflightRequestsById.set(request.requestId, request);
+    this._inflightRequestsByURL.set(request.url, request);
+    this._manager.dispatchEventToListeners('RequestStarted', request);
+  }
+
+  private _update(request: NetworkRequest): void {
+    this._manager.dispatchEventToListeners('RequestUpdated', request);
+  }
+
+  private _updateWebSocket(request: NetworkRequest, timestamp: number): void {
+    request.responseReceivedTime = numberOf(timestamp, request.responseReceivedTime);
+    this._update(request);
+  }
+
+  private _finish(request: NetworkRequest, timestamp: number): void {
+    setEndTime(request, timestamp);
+    request.finished = true;
+    this._manager.dispatchEventToListeners('RequestFinished', request);
+    this._inflightRequestsById.delete(request.requestId);
+    this._inflightRequestsByURL.delete(request.url);
+  }
+}
+
+/** Without a time the request keeps the end that is known so far. */
+function setEndTime(request: NetworkRequest, timestamp: number): void {
+  const time = numberOf(timestamp, undefined);
+  if (time !== undefined) request.endTime = time;
+}
+
+/** Backends answer with such a record when there was no response. */
+function isEmpty({ status, mimeType, headers }: Partial<ResponsePayload>): boolean {
+  return !status && !mimeType && !Object.keys(headers ?? {}).length;
+}
+
+/** A record without these two would leave the request without times. */
+function completeTiming(timing: ResourceTiming | undefined): ResourceTiming | undefined {
+  const { requestTime, receiveHeadersEnd } = recordOf(timing);
+  return Number.isFinite(requestTime) && Number.isFinite(receiveHeadersEnd) ? timing : undefined;
+}
+
+function addConsoleMessage(text: string, requestId?: string): void {
+  const { MessageSource, MessageLevel, MessageType } = ConsoleMessage;
+  const { Network } = MessageSource;
+  Velsor.console.addMessage(
+    ConsoleMessage.create(
+      Network,
+      MessageLevel.Log,
+      text,
+      MessageType.Log,
+      '',
+      0,
+      0,
+      1,
+      [],
+      undefined,
+      requestId,
+    ),
+  );
+}

@@ -1,0 +1,58 @@
+import { settings } from '../foundation/settings.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { NetworkAgent } from '../protocol/agents.ts';
+import { NetworkDispatcher } from './network-dispatcher.ts';
+import type { NetworkRequest } from './network-request.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    networkManager: NetworkManager;
+  }
+}
+
+/** A response whose request was never announced. */
+export interface DroppedUpdate {
+  url: string;
+  frameId: string;
+  loaderId: string;
+  /** The protocol's name of the type. */
+  resourceType: string;
+  mimeType: string;
+}
+
+export interface NetworkManagerEvents {
+  RequestStarted: NetworkRequest;
+  RequestUpdated: NetworkRequest;
+  RequestFinished: NetworkRequest;
+  RequestUpdateDropped: DroppedUpdate;
+  /** The phone's connections, as they came: whoever reads the record checks it. */
+  ConnectionsSnapshot: unknown;
+  /** New entries of the phone's log, as they came. */
+  LogsFetch: unknown;
+}
+
+/** Tells what happens to every exchange that the proxy reports. */
+export class NetworkManager extends VelsorObject<NetworkManagerEvents> {
+  static readonly EventTypes = {
+    RequestStarted: 'RequestStarted',
+    RequestUpdated: 'RequestUpdated',
+    RequestFinished: 'RequestFinished',
+    RequestUpdateDropped: 'RequestUpdateDropped',
+    CorvaneConnectionsSnapshot: 'ConnectionsSnapshot',
+    CorvaneLogsFetch: 'LogsFetch',
+  } as const;
+
+  private readonly _dispatcher = new NetworkDispatcher(this);
+
+  constructor() {
+    super();
+    NetworkAgent.enable();
+    if (settings.cacheDisabled.get()) NetworkAgent.setCacheDisabled(true);
+    settings.cacheDisabled.addChangeListener(({ data }) => NetworkAgent.setCacheDisabled(data));
+  }
+
+  /** The request that was last started with this address. */
+  inflightRequestForURL(url: string): NetworkRequest | undefined {
+    return this._dispatcher.inflightRequestForURL(url);
+  }
+}

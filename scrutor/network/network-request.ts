@@ -1,0 +1,489 @@
+import { ParsedURL } from '../foundation/parsed-url.ts';
+import { trimURL } from '../foundation/text.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { NetworkAgent } from '../protocol/agents.ts';
+import type { ContentCallback, ContentProvider, SearchCallback } from './content-provider.ts';
+import type { Cookie } from './cookie.ts';
+import { CookieParser } from './cookie-parser.ts';
+import { contentAsDataURL } from './data-url.ts';
+import { headerValue, type NameValue, parseParameters } from './name-value.ts';
+import type { PageLoad } from './network-log.ts';
+import { type InitiatorInfo, InitiatorType, initiatorInfo } from './request-initiator.ts';
+import type { Initiator, ResourceTiming, WebSocketFrame, WebSocketFrameError } from './request-payloads.ts';
+import { type ResourceType, resourceTypes } from './resource-type.ts';
+
+export interface NetworkRequestEvents {
+  FinishedLoading: NetworkRequest;
+  TimingChanged: NetworkRequest;
+  RequestHeadersChanged: undefined;
+  ResponseHeadersChanged: undefined;
+}
+
+/** A long-lived socket keeps its latest frames; the oldest go ten at a time. */
+const maxFrames = 100;
+const framesDroppedAtOnce = 10;
+
+const none: readonly never[] = [];
+
+/**
+ * One exchange as the proxy reports it. Only the network dispatcher writes its fields. Times are seconds on
+ * the backend's clock, -1 until they are known; sizes are bytes.
+ *
+ * A capture holds a hundred thousand of these, so what is quickly worked out from the fields is not kept.
+ */
+export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implements ContentProvider {
+  static readonly Events = {
+    FinishedLoading: 'FinishedLoading',
+    TimingChanged: 'TimingChanged',
+    RequestHeadersChanged: 'RequestHeadersChanged',
+    ResponseHeadersChanged: 'ResponseHeadersChanged',
+  } as const;
+  static readonly InitiatorType = InitiatorType;
+
+  type: ResourceType = resourceTypes.Other;
+  requestMethod?: string;
+  /** The body that was sent. */
+  requestFormData?: string;
+  /** Absent until there is a response. */
+  statusCode?: number;
+  statusText?: string;
+  mimeType?: string;
+  /** The decoded body's. */
+  resourceSize = 0;
+  failed = false;
+  canceled = false;
+  localizedFailDescription?: string;
+  connectionId?: number;
+  initiator?: Initiator;
+  /** The hops that led here, the oldest first. */
+  redirects?: NetworkRequest[];
+  /** Written by the network log alone. */
+  _pageLoad?: PageLoad;
+
+  private _url: string;
+  private _parsedURL?: ParsedURL;
+  private _name?: string;
+  private _path?: string;
+  private _startTime = -1;
+  private _responseReceivedTime = -1;
+  private _endTime = -1;
+  private _timing?: ResourceTiming;
+  private _transferTotal?: number;
+  private _cached = false;
+  private _finished = false;
+  private _requestHeaders: readonly NameValue[] = none;
+  private _requestHeadersText?: string;
+  private _requestCookies?: Cookie[];
+  private _responseHeaders: readonly NameValue[] = none;
+  private _responseHeadersText?: string;
+  private _responseHeadersSize?: number;
+  private _responseCookies?: Cookie[];
+  private _redirectSource?: NetworkRequest;
+  private _initiatorInfo?: InitiatorInfo;
+  private _content?: string | null;
+  private _contentEncoded = false;
+  private _isFetchingContent = false;
+  private _waitingForContent?: ContentCallback[];
+  private _frames?: (WebSocketFrame | WebSocketFrameError)[];
+
+  constructor(
+    /** Changes once, when a redirect turns the request into an earlier hop. */
+    public requestId: string,
+    url: string,
+    readonly documentURL: string,
+    readonly frameId: string,
+    readonly loaderId: string,
+  ) {
+    super();
+    this._url = url;
+  }
+
+  get url(): string {
+    return this._url;
+  }
+
+  set url(url: string) {
+    if (this._url === url) return;
+    this._url = url;
+    this._parsedURL = undefined;
+    this._name = undefined;
+    this._path = undefined;
+  }
+
+  get parsedURL(): ParsedURL {
+    this._parsedURL ??= new ParsedURL(this._url);
+    return this._parsedURL;
+  }
+
+  get displayName(): string {
+    return this.parsedURL.displayName;
+  }
+
+  get domain(): string {
+    return this.parsedURL.host;
+  }
+
+  get scheme(): string {
+    return this.parsedURL.scheme;
+  }
+
+  get folder(): string {
+    const path = this.parsedURL.path.split('?', 1)[0];
+    return path.slice(0, Math.max(path.lastIndexOf('/'), 0));
+  }
+
+  isHttpFamily(): boolean {
+    return /^https?:/i.test(this._url);
+  }
+
+  /** What a list shows in the first place: the last part of the path with the query. */
+  name(): string {
+    if (this._name === undefined) this._readNameAndPath();
+    return this._name!;
+  }
+
+  /** Where the name stands: the host and the folders, without the inspected page's own host. */
+  path(): string {
+    if (this._path === undefined) this._readNameAndPath();
+    return this._path!;
+  }
+
+  private _readNameAndPath(): void {
+    const { parsedURL } = this;
+    this._path = '';
+    if (parsedURL.isDataURL()) {
+      this._name = parsedURL.dataURLDisplayName();
+      return;
+    }
+    if (parsedURL.isAboutBlank()) {
+      this._name = this._url;
+      return;
+    }
+    const { host, folderPathComponents, lastPathComponent, queryParams } = parsedURL;
+    const path = trimURL(host + folderPathComponents, Velsor.inspectedPageDomain);
+    if (lastPathComponent || queryParams) {
+      this._name = lastPathComponent + (queryParams && `?${queryParams}`);
+      this._path = path;
+    } else if (folderPathComponents) {
+      this._name = `${folderPathComponents.slice(folderPathComponents.lastIndexOf('/') + 1)}/`;
+      this._path = path.slice(0, Math.max(path.lastIndexOf('/'), 0));
+    } else {
+      // What cannot be parsed has no host either.
+      this._name = host || this._url;
+    }
+  }
+
+  get startTime(): number {
+    return this._startTime || -1;
+  }
+
+  set startTime(time: number) {
+    this._startTime = time;
+  }
+
+  get responseReceivedTime(): number {
+    return this._responseReceivedTime || -1;
+  }
+
+  set responseReceivedTime(time: number) {
+    this._responseReceivedTime = time;
+  }
+
+  get endTime(): number {
+    return this._endTime || -1;
+  }
+
+  /** Never leaves the response later than the end: with exact timing the end gives way, else the response. */
+  set endTime(time: number) {
+    if (this._timing?.requestTime) {
+      this._endTime = Math.max(time, this.responseReceivedTime);
+      return;
+    }
+    this._endTime = time;
+    if (this._responseReceivedTime > time) this._responseReceivedTime = time;
+  }
+
+  get duration(): number {
+    return this.endTime === -1 || this.startTime === -1 ? -1 : this.endTime - this.startTime;
+  }
+
+  get latency(): number {
+    return this.responseReceivedTime === -1 || this.startTime === -1
+      ? -1
+      : this.responseReceivedTime - this.startTime;
+  }
+
+  get timing(): ResourceTiming | undefined {
+    return this._timing;
+  }
+
+  /** More exact than the events' times, which it replaces. What came from the cache has none. */
+  set timing(timing: ResourceTiming | undefined) {
+    if (!timing || this._cached) return;
+    this._startTime = timing.requestTime;
+    this._responseReceivedTime = timing.requestTime + timing.receiveHeadersEnd / 1000;
+    this._timing = timing;
+    this.dispatchEventToListeners(NetworkRequest.Events.TimingChanged, this);
+  }
+
+  /** What went over the line, as far as it was reported; otherwise what it must have been. */
+  get transferSize(): number {
+    if (this._transferTotal !== undefined) return this._transferTotal;
+    if (this.statusCode === 304) return this.responseHeadersSize;
+    if (this._cached) return 0;
+    const contentLength = Number(this.responseHeaderValue('Content-Length') || Number.NaN);
+    return this.responseHeadersSize + (Number.isFinite(contentLength) ? contentLength : this.resourceSize);
+  }
+
+  increaseTransferSize(bytes: number): void {
+    this._transferTotal = (this._transferTotal ?? 0) + bytes;
+  }
+
+  /** Served from the cache, with nothing transferred. */
+  get cached(): boolean {
+    return this._cached && !this._transferTotal;
+  }
+
+  set cached(cached: boolean) {
+    this._cached = cached;
+    if (cached) this._timing = undefined;
+  }
+
+  get hasErrorStatusCode(): boolean {
+    return this.statusCode !== undefined && this.statusCode >= 400;
+  }
+
+  get finished(): boolean {
+    return this._finished;
+  }
+
+  set finished(finished: boolean) {
+    if (this._finished === finished) return;
+    this._finished = finished;
+    if (!finished) return;
+    this.dispatchEventToListeners(NetworkRequest.Events.FinishedLoading, this);
+    if (this._waitingForContent) this._fetchContent();
+  }
+
+  get requestHeaders(): readonly NameValue[] {
+    return this._requestHeaders;
+  }
+
+  setRequestHeaders(headers: readonly NameValue[]): void {
+    this._requestHeaders = headers;
+    this._requestCookies = undefined;
+    this.dispatchEventToListeners(NetworkRequest.Events.RequestHeadersChanged);
+  }
+
+  /** The text as it was sent, when the backend tells; '' when it told only the headers that were sent. */
+  get requestHeadersText(): string | undefined {
+    return this._requestHeadersText;
+  }
+
+  setRequestHeadersText(text: string): void {
+    this._requestHeadersText = text;
+    this.dispatchEventToListeners(NetworkRequest.Events.RequestHeadersChanged);
+  }
+
+  requestHeaderValue(name: string): string | undefined {
+    return headerValue(this._requestHeaders, name);
+  }
+
+  requestContentType(): string | undefined {
+    return this.requestHeaderValue('Content-Type');
+  }
+
+  isPingRequest(): boolean {
+    return this.requestContentType() === 'text/ping';
+  }
+
+  /** Nothing without a Cookie header. */
+  get requestCookies(): Cookie[] | undefined {
+    this._requestCookies ??= CookieParser.parseCookie(this.requestHeaderValue('Cookie'));
+    return this._requestCookies;
+  }
+
+  get requestHttpVersion(): string | undefined {
+    const firstLine = this._requestHeadersText?.split('\r\n', 1)[0];
+    return firstLine && /HTTP\/\d+\.\d+$/.exec(firstLine)?.[0];
+  }
+
+  get queryString(): string | undefined {
+    const start = this._url.indexOf('?') + 1;
+    return start ? this._url.slice(start).split('#', 1)[0] : undefined;
+  }
+
+  get queryParameters(): NameValue[] | undefined {
+    return this.queryString ? parseParameters(this.queryString) : undefined;
+  }
+
+  /** Only of a form that was sent URL-encoded. */
+  get formParameters(): NameValue[] | undefined {
+    if (!this.requestFormData) return undefined;
+    const isForm = /^application\/x-www-form-urlencoded\s*(;.*)?$/i.test(this.requestContentType() ?? '');
+    return isForm ? parseParameters(this.requestFormData) : undefined;
+  }
+
+  get responseHeaders(): readonly NameValue[] {
+    return this._responseHeaders;
+  }
+
+  set responseHeaders(headers: readonly NameValue[]) {
+    this._responseHeaders = headers;
+    this._responseCookies = undefined;
+    this._responseHeadersSize = undefined;
+    this.dispatchEventToListeners(NetworkRequest.Events.ResponseHeadersChanged);
+  }
+
+  /** As it was received, or else made up from the status and the headers; '' before the response. */
+  get responseHeadersText(): string {
+    if (this._responseHeadersText !== undefined) return this._responseHeadersText;
+    if (this.statusCode === undefined && !this._responseHeaders.length) return '';
+    const lines = this._responseHeaders.map(({ name, value }) => `${name}: ${value}\r\n`);
+    return `HTTP/1.1 ${this.statusCode ?? ''} ${this.statusText ?? ''}\r\n${lines.join('')}`;
+  }
+
+  set responseHeadersText(text: string) {
+    this._responseHeadersText = text;
+    this._responseHeadersSize = undefined;
+    this.dispatchEventToListeners(NetworkRequest.Events.ResponseHeadersChanged);
+  }
+
+  /** In characters. Lists add it up for every row, so the number is kept while there is a response. */
+  get responseHeadersSize(): number {
+    if (this._responseHeadersSize !== undefined) return this._responseHeadersSize;
+    const { length } = this.responseHeadersText;
+    if (length) this._responseHeadersSize = length;
+    return length;
+  }
+
+  get sortedResponseHeaders(): NameValue[] {
+    return sortedByName(this._responseHeaders);
+  }
+
+  responseHeaderValue(name: string): string | undefined {
+    return headerValue(this._responseHeaders, name);
+  }
+
+  get responseCookies(): Cookie[] | undefined {
+    this._responseCookies ??= CookieParser.parseSetCookie(this.responseHeaderValue('Set-Cookie'));
+    return this._responseCookies;
+  }
+
+  get responseHttpVersion(): string | undefined {
+    return /^HTTP\/\d+\.\d+/.exec(this.responseHeadersText)?.[0];
+  }
+
+  /** The body: null when it could not be had, nothing until somebody asked for it. */
+  get content(): string | null | undefined {
+    return this._content;
+  }
+
+  /** Whether the body is base64 text. */
+  get contentEncoded(): boolean {
+    return this._contentEncoded;
+  }
+
+  contentURL(): string {
+    return this._url;
+  }
+
+  contentType(): ResourceType {
+    return this.type;
+  }
+
+  /** Fetches the body once, when the request has finished. An empty body that is known already comes as null. */
+  requestContent(callback: ContentCallback): void {
+    if (this.type === resourceTypes.WebSocket) {
+      callback(null);
+      return;
+    }
+    if (this._content !== undefined) {
+      callback(this._content || null);
+      return;
+    }
+    this._waitingForContent ??= [];
+    this._waitingForContent.push(callback);
+    if (this._finished) this._fetchContent();
+  }
+
+  private _fetchContent(): void {
+    if (this._isFetchingContent) return;
+    this._isFetchingContent = true;
+    NetworkAgent.getResponseBody(this.requestId, (error, body?: string, base64Encoded?: boolean) => {
+      this._content = error || typeof body !== 'string' ? null : body;
+      this._contentEncoded = base64Encoded === true;
+      const callbacks = this._waitingForContent ?? [];
+      this._waitingForContent = undefined;
+      this._isFetchingContent = false;
+      for (const callback of callbacks) callback(this._content);
+    });
+  }
+
+  /** Bodies are not searched. */
+  searchInContent(
+    _query: string,
+    _caseSensitive: boolean,
+    _isRegex: boolean,
+    callback: SearchCallback,
+  ): void {
+    callback([]);
+  }
+
+  asDataURL(): string | undefined {
+    return contentAsDataURL(this._content, this.mimeType, this._contentEncoded);
+  }
+
+  /** Shows the body, or what the address gives now when there is none or it is too big. */
+  populateImageSource(image: HTMLImageElement): void {
+    this.requestContent(() => {
+      image.src = this.asDataURL() ?? this._url;
+    });
+  }
+
+  /** The request whose answer led to this one. */
+  get redirectSource(): NetworkRequest | undefined {
+    return this.redirects?.at(-1) ?? this._redirectSource;
+  }
+
+  set redirectSource(request: NetworkRequest | undefined) {
+    this._redirectSource = request;
+    this._initiatorInfo = undefined;
+  }
+
+  get initiatorInfo(): InitiatorInfo {
+    this._initiatorInfo ??= initiatorInfo(this);
+    return this._initiatorInfo;
+  }
+
+  /** Frames and errors of a WebSocket, the oldest first. */
+  get frames(): readonly (WebSocketFrame | WebSocketFrameError)[] {
+    return this._frames ?? none;
+  }
+
+  frame(index: number): WebSocketFrame | WebSocketFrameError | undefined {
+    return this._frames?.[index];
+  }
+
+  addFrame(frame: Omit<WebSocketFrame, 'time' | 'sent'>, time: number, sent: boolean): void {
+    this._pushFrame(sent ? { ...frame, time, sent } : { ...frame, time });
+  }
+
+  addFrameError(errorMessage: string, time: number): void {
+    this._pushFrame({ errorMessage, time });
+  }
+
+  private _pushFrame(frame: WebSocketFrame | WebSocketFrameError): void {
+    this._frames ??= [];
+    if (this._frames.length >= maxFrames) this._frames.splice(0, framesDroppedAtOnce);
+    this._frames.push(frame);
+  }
+}
+
+function sortedByName(headers: readonly NameValue[]): NameValue[] {
+  return headers
+    .map(header => ({ header, key: header.name.toLowerCase() }))
+    .sort((a, b) => (a.key < b.key ? -1 : Number(a.key > b.key)))
+    .map(({ header }) => header);
+}

@@ -1,0 +1,181 @@
+import { ParsedURL } from '../../foundation/parsed-url.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { PageAgent } from '../../protocol/agents.ts';
+import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import {
+  type ContentCallback,
+  type ContentProvider,
+  performSearchInContent,
+  type SearchCallback,
+  type SearchMatch,
+} from '../content-provider.ts';
+import { contentAsDataURL } from '../data-url.ts';
+import type { NetworkRequest } from '../network-request.ts';
+import { type ResourceType, resourceTypes } from '../resource-type.ts';
+
+export interface ResourceEvents {
+  'message-added': ConsoleMessage;
+  'messages-cleared': undefined;
+}
+
+/** A file that a frame of the inspected page has loaded. */
+export class Resource extends VelsorObject<ResourceEvents> implements ContentProvider {
+  static readonly Events = {
+    MessageAdded: 'message-added',
+    MessagesCleared: 'messages-cleared',
+  } as const;
+
+  /** How often the console named this resource, repeats included. */
+  errors = 0;
+  warnings = 0;
+  private _url = '';
+  private _parsedURL?: ParsedURL;
+  private _messages: ConsoleMessage[] = [];
+  private _content?: string | null;
+  private _contentEncoded = false;
+  private _waitingForContent: ContentCallback[] = [];
+  private _isFetchingContent = false;
+
+  constructor(
+    /** None when the frame had loaded the resource before the front-end was there. */
+    readonly request: NetworkRequest | undefined,
+    url: string,
+    readonly documentURL: string,
+    readonly frameId: string,
+    readonly loaderId: string,
+    private readonly _type: ResourceType,
+    private readonly _mimeType: string,
+    private readonly _isHidden = false,
+    readonly resourceId?: string,
+  ) {
+    super();
+    this.url = url;
+  }
+
+  get url(): string {
+    return this._url;
+  }
+
+  set url(url: string) {
+    this._url = url;
+    this._parsedURL = undefined;
+  }
+
+  get parsedURL(): ParsedURL {
+    this._parsedURL ??= new ParsedURL(this._url);
+    return this._parsedURL;
+  }
+
+  get displayName(): string {
+    return this.parsedURL.displayName;
+  }
+
+  get type(): ResourceType {
+    return this.request?.type ?? this._type;
+  }
+
+  get mimeType(): string | undefined {
+    return this.request ? this.request.mimeType : this._mimeType;
+  }
+
+  /** Errors and warnings of the console that name this resource. */
+  get messages(): readonly ConsoleMessage[] {
+    return this._messages;
+  }
+
+  addMessage(message: ConsoleMessage): void {
+    if (!message.isErrorOrWarning() || !message.message) return;
+    this._messages.push(message);
+    this.dispatchEventToListeners(Resource.Events.MessageAdded, message);
+  }
+
+  clearErrorsAndWarnings(): void {
+    this._messages = [];
+    this.errors = 0;
+    this.warnings = 0;
+    this.dispatchEventToListeners(Resource.Events.MessagesCleared);
+  }
+
+  /** Null when it could not be had, nothing until somebody asked for it. */
+  get content(): string | null | undefined {
+    return this._content;
+  }
+
+  /** Whether the content is base64 text. */
+  get contentEncoded(): boolean {
+    return this._contentEncoded;
+  }
+
+  contentURL(): string {
+    return this._url;
+  }
+
+  contentType(): ResourceType {
+    return this.type;
+  }
+
+  requestContent(callback: ContentCallback): void {
+    if (this._content !== undefined) {
+      callback(this._content);
+      return;
+    }
+    this._waitingForContent.push(callback);
+    if (this._isFetchingContent) return;
+    this._isFetchingContent = true;
+    this._fetchContent();
+  }
+
+  private _fetchContent(): void {
+    const { request } = this;
+    // A request that is still loading answers when it has finished.
+    if (request) {
+      request.requestContent(() => this._takeContent(null, request.content ?? null, request.contentEncoded));
+      return;
+    }
+    const take = (error: string | null, content?: string | null, base64Encoded?: boolean) =>
+      this._takeContent(error, content ?? null, base64Encoded === true);
+    PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
+  }
+
+  private _takeContent(error: string | null, content: string | null, encoded: boolean): void {
+    if (error || content === null) console.error(`Resource content request failed: ${error}`);
+    this._content = error ? null : content;
+    this._contentEncoded = this._content !== null && encoded;
+    const callbacks = this._waitingForContent;
+    this._waitingForContent = [];
+    this._isFetchingContent = false;
+    for (const callback of callbacks) callback(this._content);
+  }
+
+  canonicalMimeType(): string {
+    return this.type.canonicalMimeType() || (this.mimeType ?? '');
+  }
+
+  /** Documents are searched here, so that the lines are those that are shown; all others by the backend. */
+  searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
+    if (this.type === resourceTypes.Document) {
+      this.requestContent(content =>
+        callback(content === null ? [] : performSearchInContent(content, query, caseSensitive, isRegex)),
+      );
+      return;
+    }
+    if (!this.frameId) {
+      callback([]);
+      return;
+    }
+    const answer = (_error: string | null, matches?: SearchMatch[]) => callback(matches ?? []);
+    PageAgent.searchInResource(this.frameId, this._url, query, caseSensitive, isRegex, answer);
+  }
+
+  /** Shows the content, or what the address gives now when there is none or it is too big. */
+  populateImageSource(image: HTMLImageElement): void {
+    this.requestContent(content => {
+      image.src = contentAsDataURL(content, this.mimeType, this._contentEncoded) ?? this._url;
+    });
+  }
+
+  /** Whether trees leave it out. */
+  isHidden(): boolean {
+    return this._isHidden;
+  }
+}

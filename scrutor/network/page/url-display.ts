@@ -1,0 +1,6 @@
+export {
+  displayNameForURL,
+  forAllResources,
+  formatLinkText,
+  resourceForURL,
+} from '../../ui/link/url-display.ts';

@@ -1,0 +1,125 @@
+import type { NetworkRequest } from '../network/network-request.ts';
+
+export const MessageSource = {
+  XML: 'xml',
+  JS: 'javascript',
+  Network: 'network',
+  ConsoleAPI: 'console-api',
+  Storage: 'storage',
+  AppCache: 'appcache',
+  Rendering: 'rendering',
+  CSS: 'css',
+  Security: 'security',
+  Other: 'other',
+  Deprecation: 'deprecation',
+} as const;
+
+/** "result" and "command" are the prompt's own; the backend sends all the others. */
+export const MessageType = {
+  Log: 'log',
+  Dir: 'dir',
+  DirXML: 'dirxml',
+  Table: 'table',
+  Trace: 'trace',
+  Clear: 'clear',
+  StartGroup: 'startGroup',
+  StartGroupCollapsed: 'startGroupCollapsed',
+  EndGroup: 'endGroup',
+  Assert: 'assert',
+  Result: 'result',
+  Profile: 'profile',
+  ProfileEnd: 'profileEnd',
+  Command: 'command',
+} as const;
+
+export const MessageLevel = {
+  Log: 'log',
+  Info: 'info',
+  Warning: 'warning',
+  Error: 'error',
+  Debug: 'debug',
+} as const;
+
+export type MessageSource = (typeof MessageSource)[keyof typeof MessageSource];
+export type MessageType = (typeof MessageType)[keyof typeof MessageType];
+export type MessageLevel = (typeof MessageLevel)[keyof typeof MessageLevel];
+
+/** One entry of a stack trace; line and column count from 1. */
+export interface CallFrame {
+  functionName: string;
+  scriptId: string;
+  url: string;
+  lineNumber: number;
+  columnNumber: number;
+}
+
+/** Makes a formatted message, without adding it to the console. */
+export type CreateConsoleMessage = (
+  source: MessageSource,
+  level: MessageLevel,
+  message: string,
+  type?: MessageType,
+  url?: string,
+  line?: number,
+  column?: number,
+  repeatCount?: number,
+  parameters?: unknown[],
+  stackTrace?: CallFrame[],
+  requestId?: string,
+  isOutdated?: boolean,
+) => ConsoleMessage;
+
+/** What every entry of the console has in common. */
+export abstract class ConsoleMessage {
+  static readonly MessageSource = MessageSource;
+  static readonly MessageType = MessageType;
+  static readonly MessageLevel = MessageLevel;
+
+  /** Filled in by the console view, whose linkifier serves the links of every message. */
+  static create: CreateConsoleMessage;
+
+  /** Null when the message refers to no resource. */
+  url: string | null;
+  /** The text of the formatted message. */
+  message = '';
+  /** What the repeat bubble shows. */
+  repeatCount: number;
+  /** How much the latest change raised the count. */
+  repeatDelta: number;
+  /** The backend's running total, which goes on when the repeats are listed as a message of their own. */
+  totalRepeatCount: number;
+  type?: MessageType;
+  /** The place in the model's list. */
+  index = -1;
+  /** The echoed command that this message answers. */
+  originatingCommand?: ConsoleMessage;
+
+  /** Line and column count from 1; 0 when there is none. Commands have no level. */
+  constructor(
+    readonly source: MessageSource,
+    readonly level: MessageLevel | undefined,
+    url?: string | null,
+    readonly line = 0,
+    readonly column = 0,
+    repeatCount?: number,
+  ) {
+    this.url = url || null;
+    this.repeatCount = repeatCount || 1;
+    this.repeatDelta = this.repeatCount;
+    this.totalRepeatCount = this.repeatCount;
+  }
+
+  isErrorOrWarning(): boolean {
+    return this.level === MessageLevel.Warning || this.level === MessageLevel.Error;
+  }
+
+  /** The exchange that the message is about. */
+  request(): NetworkRequest | undefined {
+    return undefined;
+  }
+
+  /** Refreshes the repeat bubble of a message that is shown. */
+  updateRepeatCount(): void {}
+
+  abstract clone(): ConsoleMessage;
+}

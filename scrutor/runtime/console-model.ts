@@ -1,0 +1,156 @@
+import { settings } from '../foundation/settings.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
+import type { Dispatcher } from '../protocol/signatures.ts';
+import {
+  type CallFrame,
+  ConsoleMessage,
+  type MessageLevel,
+  type MessageSource,
+  type MessageType,
+} from './console-message.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    console: ConsoleModel;
+  }
+}
+
+export interface ConsoleModelEvents {
+  /** Fired while the old messages are still in place. */
+  'console-cleared': undefined;
+  'console-message-added': ConsoleMessage;
+  'repeat-count-updated': ConsoleMessage;
+}
+
+/** The one store of console messages, in order of arrival. */
+export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
+  static readonly Events = {
+    ConsoleCleared: 'console-cleared',
+    MessageAdded: 'console-message-added',
+    RepeatCountUpdated: 'repeat-count-updated',
+  } as const;
+
+  messages: ConsoleMessage[] = [];
+  /** How often errors and warnings happened since the last clear, repeats included. */
+  errors = 0;
+  warnings = 0;
+  private _previousBackendMessage?: ConsoleMessage;
+  /** Whether the latest message came from the front-end. */
+  private _interruptRepeatCount = false;
+  private _enablingConsole = false;
+
+  constructor() {
+    super();
+    registerConsoleDispatcher(new ConsoleDispatcher(this));
+  }
+
+  /** The backend answers with what was logged before; those messages are marked as outdated. */
+  enableAgent(): void {
+    if (settings.monitoringXHREnabled.get()) ConsoleAgent.setMonitoringXHREnabled(true);
+    this._enablingConsole = true;
+    ConsoleAgent.enable(() => {
+      this._enablingConsole = false;
+    });
+  }
+
+  get enablingConsole(): boolean {
+    return this._enablingConsole;
+  }
+
+  addMessage(message: ConsoleMessage, isFromBackend = false): void {
+    message.index = this.messages.length;
+    this.messages.push(message);
+    this._count(message);
+    if (isFromBackend) this._previousBackendMessage = message;
+    this._interruptRepeatCount = !isFromBackend;
+    this.dispatchEventToListeners(ConsoleModel.Events.MessageAdded, message);
+  }
+
+  private _count(message: ConsoleMessage): void {
+    if (message.level === ConsoleMessage.MessageLevel.Warning) this.warnings += message.repeatDelta;
+    else if (message.level === ConsoleMessage.MessageLevel.Error) this.errors += message.repeatDelta;
+  }
+
+  requestClearMessages(): void {
+    ConsoleAgent.clearMessages();
+    this.clearMessages();
+  }
+
+  clearMessages(): void {
+    this.dispatchEventToListeners(ConsoleModel.Events.ConsoleCleared);
+    this.messages = [];
+    this._previousBackendMessage = undefined;
+    this.errors = 0;
+    this.warnings = 0;
+  }
+
+  /**
+   * `count` is the backend's running total for the last message that it sent. When the front-end has added
+   * a message since, the new repeats are listed after that one, so that the list stays in order of time.
+   */
+  _messageRepeatCountUpdated(count: number): void {
+    const message = this._previousBackendMessage;
+    if (!message || !Number.isFinite(count)) return;
+    const delta = count - message.totalRepeatCount;
+    if (this._interruptRepeatCount) {
+      const repeats = message.clone();
+      repeats.totalRepeatCount = count;
+      repeats.repeatCount = delta || 1;
+      repeats.repeatDelta = repeats.repeatCount;
+      this.addMessage(repeats, true);
+      return;
+    }
+    message.repeatDelta = delta;
+    message.repeatCount += delta;
+    message.totalRepeatCount = count;
+    message.updateRepeatCount();
+    this._count(message);
+    this.dispatchEventToListeners(ConsoleModel.Events.RepeatCountUpdated, message);
+  }
+}
+
+interface ConsoleMessagePayload {
+  source: MessageSource;
+  level: MessageLevel;
+  text: string;
+  type?: MessageType;
+  url?: string;
+  line?: number;
+  column?: number;
+  repeatCount?: number;
+  parameters?: unknown[];
+  stackTrace?: CallFrame[];
+  networkRequestId?: string;
+}
+
+class ConsoleDispatcher implements Dispatcher<'Console'> {
+  constructor(private readonly _console: ConsoleModel) {}
+
+  messageAdded(payload: ConsoleMessagePayload | undefined): void {
+    if (!payload) return;
+    const message = ConsoleMessage.create(
+      payload.source,
+      payload.level,
+      String(payload.text ?? ''),
+      payload.type,
+      payload.url,
+      payload.line,
+      payload.column,
+      payload.repeatCount,
+      Array.isArray(payload.parameters) ? payload.parameters : undefined,
+      Array.isArray(payload.stackTrace) ? payload.stackTrace : undefined,
+      payload.networkRequestId,
+      this._console.enablingConsole,
+    );
+    this._console.addMessage(message, true);
+  }
+
+  messageRepeatCountUpdated(count: number): void {
+    this._console._messageRepeatCountUpdated(count);
+  }
+
+  messagesCleared(): void {
+    if (!settings.preserveConsoleLog.get()) this._console.clearMessages();
+  }
+}
