@@ -1,0 +1,260 @@
+import {
+  createChild,
+  createElementWithClass,
+  createTextChild,
+  offsetRelativeToWindow,
+} from '../../foundation/elements.ts';
+import { consume, isEnterKey } from '../../foundation/events.ts';
+import { isSelfOrAncestor } from '../../foundation/nodes.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { setCurrentFocusElement } from '../input/focus.ts';
+import { type ContextMenuDescriptor, contextMenuItemSelected } from './menu-choice.ts';
+import './soft-context-menu.css';
+
+/** How long the pointer rests on an entry before its submenu opens, in milliseconds. */
+const submenuDelay = 150;
+
+/** Until then a release where the menu was opened is the end of the click that opened it. */
+const openingClickDuration = 300;
+
+/** How far a submenu reaches over the menu beside it, in pixels. */
+const submenuOverlap = 3;
+
+interface Entry {
+  element: HTMLElement;
+  descriptor: ContextMenuDescriptor;
+  submenuTimer?: number;
+}
+
+/**
+ * A menu drawn in the page. The top-level menu brings a pane over the whole window, which holds the menus
+ * and catches clicks outside them. Keys that are pressed meanwhile reach nothing else.
+ */
+export class SoftContextMenu {
+  private readonly _element = createElementWithClass('div', 'soft-context-menu');
+  private readonly _entries: Entry[] = [];
+  private _highlighted: Entry | undefined;
+  private _subMenu: SoftContextMenu | undefined;
+
+  /** These three belong to the top-level menu. */
+  private _glassPane: HTMLElement | undefined;
+  private _focusedBefore: HTMLElement | undefined;
+  private _opened: { x: number; y: number; time: number } | undefined;
+
+  constructor(
+    private readonly _items: ContextMenuDescriptor[],
+    private readonly _parentMenu?: SoftContextMenu,
+  ) {}
+
+  show(event: MouseEvent): void {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement && activeElement !== document.body) {
+      this._focusedBefore = activeElement;
+    }
+    this._opened = { x: event.clientX, y: event.clientY, time: Date.now() };
+
+    this._glassPane = createChild(document.body, 'div', 'soft-context-menu-glass-pane');
+    this._glassPane.tabIndex = 0;
+    this._glassPane.addEventListener('mouseup', event => this._glassPaneMouseUp(event));
+    this._glassPane.addEventListener('contextmenu', event => consume(event, true));
+
+    this._build(this._glassPane);
+    const { x, y } = positionInWindow(event);
+    this._place(x, y, x);
+    this._focus();
+    consume(event, true);
+  }
+
+  private _build(glassPane: HTMLElement): void {
+    this._element.tabIndex = 0;
+    this._element.addEventListener('mouseup', event => consume(event));
+    this._element.addEventListener('keydown', event => this._keyDown(event));
+    for (const descriptor of this._items) this._entries.push(this._createEntry(descriptor));
+    glassPane.append(this._element);
+  }
+
+  /** The upper left corner goes to the point; without room on the right, the right edge goes to `flippedX`. */
+  private _place(x: number, y: number, flippedX: number): void {
+    const { offsetWidth: width, offsetHeight: height } = this._element;
+    const { clientWidth, clientHeight } = this._topLevelMenu()._glassPane!;
+    const left = x + width > clientWidth ? flippedX - width : x;
+    const top = Math.min(y, clientHeight - height);
+    this._element.style.left = `${Math.max(0, left)}px`;
+    this._element.style.top = `${Math.max(0, top)}px`;
+  }
+
+  private _createEntry(descriptor: ContextMenuDescriptor): Entry {
+    if (descriptor.type === 'separator') {
+      const element = createChild(this._element, 'div', 'soft-context-menu-separator');
+      createChild(element, 'div', 'separator-line');
+      element.addEventListener('mouseover', () => this._hideSubMenu());
+      return { element, descriptor };
+    }
+
+    const element = createChild(this._element, 'div', 'soft-context-menu-item');
+    const entry: Entry = { element, descriptor };
+    const checkmark = createChild(element, 'span', 'soft-context-menu-item-checkmark');
+    checkmark.textContent = '✓ ';
+    if (!(descriptor.type === 'checkbox' && descriptor.checked)) checkmark.style.opacity = '0';
+    createTextChild(element, descriptor.label);
+    if (descriptor.type === 'subMenu') {
+      createChild(element, 'span', 'soft-context-menu-item-submenu-arrow').textContent = '▶';
+    }
+    element.classList.toggle('disabled', !descriptor.enabled);
+    element.addEventListener('mousedown', event => consume(event, true));
+    element.addEventListener('mouseup', event => {
+      consume(event, true);
+      this._trigger(entry);
+    });
+    element.addEventListener('mouseover', () => this._highlight(isChoosable(entry) ? entry : undefined));
+    element.addEventListener('mouseout', event => this._mouseOut(event));
+    return entry;
+  }
+
+  private _mouseOut(event: MouseEvent): void {
+    const target = event.relatedTarget as Node | null;
+    const leftForSubMenu =
+      this._subMenu &&
+      target &&
+      target !== this._topLevelMenu()._glassPane &&
+      !isSelfOrAncestor(this._element, target);
+    if (!leftForSubMenu) this._highlight(undefined);
+  }
+
+  private _highlight(entry: Entry | undefined): void {
+    if (this._highlighted === entry) return;
+    this._hideSubMenu();
+    if (this._highlighted) {
+      this._highlighted.element.classList.remove('soft-context-menu-item-mouse-over');
+      cancelSubmenuTimer(this._highlighted);
+    }
+    this._highlighted = entry;
+    if (!entry) return;
+    entry.element.classList.add('soft-context-menu-item-mouse-over');
+    this._focus();
+    if (entry.descriptor.type === 'subMenu') {
+      entry.submenuTimer = window.setTimeout(() => this._showSubMenu(entry), submenuDelay);
+    }
+  }
+
+  private _trigger(entry: Entry): void {
+    if (!isChoosable(entry)) return;
+    const { descriptor } = entry;
+    if (descriptor.type === 'subMenu') {
+      this._showSubMenu(entry);
+      return;
+    }
+    const wasOpen = this._topLevelMenu()._close();
+    if (wasOpen && 'id' in descriptor) contextMenuItemSelected(descriptor.id);
+  }
+
+  private _showSubMenu(entry: Entry): void {
+    cancelSubmenuTimer(entry);
+    if (this._subMenu || entry.descriptor.type !== 'subMenu') return;
+    this._subMenu = new SoftContextMenu(entry.descriptor.subItems, this);
+    this._subMenu._build(this._topLevelMenu()._glassPane!);
+    const menu = this._element.getBoundingClientRect();
+    const item = entry.element.getBoundingClientRect();
+    this._subMenu._place(menu.left + item.width - submenuOverlap, item.top - 1, menu.left + submenuOverlap);
+  }
+
+  private _hideSubMenu(): void {
+    if (!this._subMenu) return;
+    this._subMenu._discard();
+    this._subMenu = undefined;
+    this._focus();
+  }
+
+  private _discard(): void {
+    if (this._highlighted) cancelSubmenuTimer(this._highlighted);
+    this._subMenu?._discard();
+    this._element.remove();
+  }
+
+  /** Closes the top-level menu with all others, and gives the focus back. False when it was closed already. */
+  private _close(): boolean {
+    const glassPane = this._glassPane;
+    if (!glassPane) return false;
+    this._glassPane = undefined;
+    const hadFocus = isSelfOrAncestor(glassPane, document.activeElement ?? undefined);
+    this._discard();
+    glassPane.remove();
+    // The focus may have gone through several submenus, so the record of the previous element is no help.
+    if (hadFocus) setCurrentFocusElement(this._focusedBefore);
+    return true;
+  }
+
+  private _glassPaneMouseUp(event: MouseEvent): void {
+    const { x, y, time } = this._opened!;
+    const endsOpeningClick =
+      event.clientX === x && event.clientY === y && Date.now() - time < openingClickDuration;
+    if (endsOpeningClick) return;
+    this._close();
+    consume(event, true);
+  }
+
+  private _keyDown(event: KeyboardEvent): void {
+    consume(event, true);
+    switch (event.key) {
+      case 'ArrowUp':
+        this._step(-1);
+        return;
+      case 'ArrowDown':
+        this._step(1);
+        return;
+      case 'ArrowLeft':
+        if (!this._parentMenu) return;
+        this._highlight(undefined);
+        this._parentMenu._focus();
+        return;
+      case 'ArrowRight':
+        if (this._highlighted?.descriptor.type !== 'subMenu') return;
+        this._showSubMenu(this._highlighted);
+        this._subMenu?._focus();
+        this._subMenu?._step(1);
+        return;
+      case 'Escape':
+        this._topLevelMenu()._close();
+        return;
+    }
+    if (this._highlighted && (event.key === ' ' || isEnterKey(event))) this._trigger(this._highlighted);
+  }
+
+  /** Without a highlighted entry, steps in from the end that the step comes from. */
+  private _step(direction: 1 | -1): void {
+    const choosable = this._entries.filter(isChoosable);
+    const next = this._highlighted
+      ? choosable[choosable.indexOf(this._highlighted) + direction]
+      : choosable.at(direction === 1 ? 0 : -1);
+    if (!next) return;
+    this._highlight(next);
+    next.element.scrollIntoView({ block: 'nearest' });
+  }
+
+  private _focus(): void {
+    this._element.focus({ preventScroll: true });
+  }
+
+  private _topLevelMenu(): SoftContextMenu {
+    return this._parentMenu?._topLevelMenu() ?? this;
+  }
+}
+
+function isChoosable({ descriptor }: Entry): boolean {
+  return descriptor.type !== 'separator' && descriptor.enabled;
+}
+
+function cancelSubmenuTimer(entry: Entry): void {
+  clearTimeout(entry.submenuTimer);
+  entry.submenuTimer = undefined;
+}
+
+/** An event inside a frame counts from that frame's corner. */
+function positionInWindow(event: MouseEvent): { x: number; y: number } {
+  const frame = (event.target as Node | null)?.ownerDocument?.defaultView?.frameElement;
+  const isNested = frame && frame !== window.frameElement;
+  const { x, y } = isNested ? offsetRelativeToWindow(frame, window) : { x: 0, y: 0 };
+  return { x: x + event.clientX, y: y + event.clientY };
+}
+
+ScrutorFrontendHost.showContextMenu ??= (event, items) => new SoftContextMenu(items).show(event);

@@ -1,0 +1,175 @@
+import { consume, isEnterKey } from '../../foundation/events.ts';
+import { enclosingNodeOrSelfWithNodeNameInArray } from '../../foundation/nodes.ts';
+import type { TreeElement } from './tree-element.ts';
+import { TreeNode, treeElementOf } from './tree-node.ts';
+import './tree-outline.css';
+
+/** The invisible root of a tree, drawn in the list element that it is given. */
+export class TreeOutline extends TreeNode {
+  readonly root = true;
+  readonly element: HTMLOListElement;
+  declare treeOutline: TreeOutline;
+  hasChildren = false;
+  readonly shouldRefreshChildren = false;
+  selectedTreeElement: TreeElement | undefined;
+  /** Keeps the children of every node in order as they are appended. */
+  comparator: ((a: TreeElement, b: TreeElement) => number) | undefined;
+  /** Whether the arrow keys, looking for something selectable, also open what is collapsed. */
+  expandTreeElementsWhenArrowing = false;
+
+  /** The elements that show an object, the first one first. */
+  private readonly _elements = new Map<object, TreeElement[]>();
+  /** Whether an object was last seen expanded; a new element for it comes back in that state. */
+  readonly _expandedStates = new WeakMap<object, boolean>();
+
+  constructor(listNode: HTMLOListElement) {
+    super();
+    this.treeOutline = this;
+    this.element = listNode;
+    this._childrenListNode = listNode;
+    listNode.classList.add('tree-outline');
+    listNode.addEventListener('keydown', event => this._treeKeyDown(event));
+    this.setFocusable(true);
+  }
+
+  override get childrenListElement(): HTMLOListElement {
+    return this.element;
+  }
+
+  getCachedTreeElement(representedObject: object | null | undefined): TreeElement | undefined {
+    return representedObject ? this._elements.get(representedObject)?.[0] : undefined;
+  }
+
+  /** Has the nearest ancestor with an element fill in its children, and so on down to the object. */
+  findTreeElement<Represented extends object>(
+    representedObject: Represented | null | undefined,
+    _isAncestor: ((ancestor: Represented, object: Represented) => boolean) | undefined,
+    getParent: (object: Represented) => Represented | null | undefined,
+  ): TreeElement | undefined {
+    if (!representedObject) return undefined;
+    const cached = this.getCachedTreeElement(representedObject);
+    if (cached) return cached;
+
+    const ancestors: Represented[] = [];
+    for (let ancestor = getParent(representedObject); ; ancestor = getParent(ancestor)) {
+      if (!ancestor) return undefined;
+      ancestors.push(ancestor);
+      if (this.getCachedTreeElement(ancestor)) break;
+    }
+    for (const ancestor of ancestors.reverse()) this.getCachedTreeElement(ancestor)?.onpopulate();
+    return this.getCachedTreeElement(representedObject);
+  }
+
+  /** The point is in client coordinates. */
+  treeElementFromPoint(x: number, y: number): TreeElement | undefined {
+    const node = this.element.ownerDocument.elementFromPoint(x, y);
+    return treeElementOf(enclosingNodeOrSelfWithNodeNameInArray(node, ['ol', 'li']));
+  }
+
+  setFocusable(focusable: boolean): void {
+    if (focusable) this.element.setAttribute('tabIndex', '0');
+    else this.element.removeAttribute('tabIndex');
+  }
+
+  /** The root is always open and in view, and never selected. */
+  expand(): void {}
+  collapse(): void {}
+  reveal(): void {}
+  revealAndSelect(): void {}
+
+  revealed(): boolean {
+    return true;
+  }
+
+  select(): boolean {
+    return false;
+  }
+
+  /** The element joins the outline with everything below it. */
+  _register(element: TreeElement): void {
+    element.treeOutline = this;
+    const elements = this._elements.get(element.representedObject);
+    if (!elements) this._elements.set(element.representedObject, [element]);
+    else if (!elements.includes(element)) elements.push(element);
+    for (const child of element.children) this._register(child);
+  }
+
+  _unregister(element: TreeElement): void {
+    const elements = this._elements.get(element.representedObject)?.filter(other => other !== element);
+    if (elements?.length) this._elements.set(element.representedObject, elements);
+    else this._elements.delete(element.representedObject);
+    for (const child of element.children) this._unregister(child);
+  }
+
+  protected override _createChildrenList(): HTMLOListElement {
+    return this.element;
+  }
+
+  /** Only while the list itself has the focus: keys pressed inside an element are that element's. */
+  private _treeKeyDown(event: KeyboardEvent): void {
+    const selected = this.selectedTreeElement;
+    if (event.target !== this.element || !selected) return;
+    if (event.shiftKey || event.metaKey || event.ctrlKey) return;
+    const result = this._handleKey(event, selected);
+    if (!result) return;
+    consume(event, true);
+    if (result === true) return;
+    result.reveal();
+    result.select(false, true);
+    result.listItemElement?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Whether the key was handled, or the element that is to be selected. */
+  private _handleKey(event: KeyboardEvent, selected: TreeElement): TreeElement | boolean | undefined {
+    switch (event.key) {
+      case 'ArrowUp':
+        return !event.altKey && this._nextSelectable(selected, 'traversePreviousTreeElement');
+      case 'ArrowDown':
+        return !event.altKey && this._nextSelectable(selected, 'traverseNextTreeElement');
+      case 'ArrowLeft':
+        return closeOrClimb(selected, event.altKey);
+      case 'ArrowRight':
+        return openOrDescend(selected, event.altKey);
+      case 'Backspace':
+      case 'Delete':
+        return selected.ondelete();
+      case ' ':
+        return selected.onspace();
+    }
+    return isEnterKey(event) && selected.onenter();
+  }
+
+  private _nextSelectable(
+    from: TreeElement,
+    traverse: 'traverseNextTreeElement' | 'traversePreviousTreeElement',
+  ): TreeElement | undefined {
+    let next = from[traverse](true);
+    while (next && !next.selectable) next = next[traverse](!this.expandTreeElementsWhenArrowing);
+    return next;
+  }
+}
+
+function closeOrClimb(selected: TreeElement, recursively: boolean): TreeElement | boolean {
+  if (selected.expanded) {
+    if (recursively) selected.collapseRecursively();
+    else selected.collapse();
+    return true;
+  }
+  const { parent } = selected;
+  if (!parent || parent.root) return false;
+  if (parent.selectable) return parent;
+  parent.collapse();
+  return true;
+}
+
+function openOrDescend(selected: TreeElement, recursively: boolean): TreeElement | boolean | undefined {
+  if (!selected.revealed()) {
+    selected.reveal();
+    return true;
+  }
+  if (!selected.hasChildren) return false;
+  if (selected.expanded) return selected.children.find(child => child.selectable);
+  if (recursively) selected.expandRecursively();
+  else selected.expand();
+  return true;
+}
