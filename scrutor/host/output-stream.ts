@@ -4,14 +4,19 @@ import { FileManager } from './file-manager.ts';
 
 /** Takes a text in pieces. */
 export interface OutputStream {
-  /** The callback is called once the piece is written: a writer may pace itself by it. */
-  write(data: string, callback?: (stream: OutputStream) => void): void;
+  /** Where the text goes, when that has a name. */
+  readonly fileName?: string;
+  /**
+   * The callback is called once the piece is written, or with an error text when it could not be: a writer
+   * may pace itself by it.
+   */
+  write(data: string, callback?: (stream: OutputStream, error?: string) => void): void;
   close(): void;
 }
 
 /** Writes to a file of the user's machine. */
 export class FileOutputStream implements OutputStream {
-  private _fileName = '';
+  fileName = '';
   private _closed = false;
   /** One entry for each piece that is not acknowledged yet; acknowledgements come in order. */
   private _writeCallbacks: (((stream: OutputStream) => void) | undefined)[] = [];
@@ -20,7 +25,7 @@ export class FileOutputStream implements OutputStream {
   open(fileName: string, callback: (accepted: boolean) => void): void {
     this._closed = false;
     this._writeCallbacks = [];
-    this._fileName = fileName;
+    this.fileName = fileName;
     Velsor.fileManager.save(fileName, '', true, accepted => {
       if (accepted) {
         Velsor.fileManager.addEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
@@ -31,7 +36,7 @@ export class FileOutputStream implements OutputStream {
 
   write(data: string, callback?: (stream: OutputStream) => void): void {
     this._writeCallbacks.push(callback);
-    Velsor.fileManager.append(this._fileName, data);
+    Velsor.fileManager.append(this.fileName, data);
   }
 
   /** The file ends with the last piece written, also when that is still on its way. */
@@ -41,7 +46,7 @@ export class FileOutputStream implements OutputStream {
   }
 
   private _onAppendDone(event: VelsorEvent<string>): void {
-    if (event.data !== this._fileName) return;
+    if (event.data !== this.fileName) return;
     // The entry stays until its callback is through: a `close` from there must not end the file twice.
     this._writeCallbacks[0]?.(this);
     this._writeCallbacks.shift();
@@ -50,6 +55,6 @@ export class FileOutputStream implements OutputStream {
 
   private _closeFile(): void {
     Velsor.fileManager.removeEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
-    Velsor.fileManager.close(this._fileName);
+    Velsor.fileManager.close(this.fileName);
   }
 }

@@ -1,0 +1,168 @@
+import type {
+  Content,
+  Cookie as CookieRecord,
+  Entry,
+  PostData,
+  Request,
+  Response,
+  Timings,
+} from 'har-format';
+import { removeURLFragment } from '../../foundation/text.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { Cookie } from '../cookie.ts';
+import type { NameValue } from '../name-value.ts';
+import type { NetworkRequest } from '../network-request.ts';
+import type { ResourceTiming } from '../request-payloads.ts';
+
+/** One exchange in an HTTP archive (HAR 1.2), without its body. What the format requires is always there. */
+export class HAREntry {
+  constructor(private readonly _request: NetworkRequest) {}
+
+  /** Milliseconds; -1 stays the mark of a time that is not known. */
+  static _toMilliseconds(seconds: number): number {
+    return seconds === -1 ? -1 : seconds * 1000;
+  }
+
+  /** `seconds` since the epoch. A time that no calendar holds must not spoil the whole archive. */
+  static _toDate(seconds: number): string {
+    const date = new Date(seconds * 1000);
+    return (Number.isNaN(date.getTime()) ? new Date(0) : date).toISOString();
+  }
+
+  build(): Entry {
+    const request = this._request;
+    const pageLoad = Velsor.networkLog.pageLoadForRequest(request);
+    return {
+      startedDateTime: HAREntry._toDate(request.startTime),
+      time: request.timing ? HAREntry._toMilliseconds(request.duration) : 0,
+      request: this._buildRequest(),
+      response: this._buildResponse(),
+      cache: {},
+      timings: this._buildTimings(),
+      ...(request.connectionId && { connection: String(request.connectionId) }),
+      ...(pageLoad && { pageref: `page_${pageLoad.id}` }),
+    };
+  }
+
+  /** In characters. */
+  get requestBodySize(): number {
+    return this._request.requestFormData?.length ?? 0;
+  }
+
+  /** Bytes on the line; -1 when the backend's count leaves the headers out, so that the rest is not known. */
+  get responseBodySize(): number {
+    const { cached, statusCode, transferSize, responseHeadersSize } = this._request;
+    if (cached || statusCode === 304) return 0;
+    return Math.max(transferSize - responseHeadersSize, -1);
+  }
+
+  /** The bytes that compression saved. */
+  get responseCompression(): number | undefined {
+    const { cached, statusCode, resourceSize } = this._request;
+    if (cached || statusCode === 304 || statusCode === 206 || this.responseBodySize < 0) return undefined;
+    return resourceSize - this.responseBodySize;
+  }
+
+  private _buildRequest(): Request {
+    const request = this._request;
+    const postData = this._buildPostData();
+    return {
+      method: request.requestMethod ?? '',
+      url: removeURLFragment(request.url),
+      httpVersion: request.requestHttpVersion ?? '',
+      headers: copy(request.requestHeaders),
+      queryString: copy(request.queryParameters),
+      cookies: this._buildCookies(request.requestCookies),
+      headersSize: request.requestHeadersText?.length || -1,
+      bodySize: this.requestBodySize,
+      ...(postData && { postData }),
+    };
+  }
+
+  private _buildPostData(): PostData | undefined {
+    const { requestFormData: text, formParameters } = this._request;
+    if (!text) return undefined;
+    const mimeType = this._request.requestContentType() ?? '';
+    // The format's types would have either the text or the parameters; readers take both.
+    return { mimeType, text, ...(formParameters && { params: copy(formParameters) }) } as PostData;
+  }
+
+  private _buildResponse(): Response {
+    const request = this._request;
+    return {
+      status: request.statusCode ?? 0,
+      statusText: request.statusText ?? '',
+      httpVersion: request.responseHttpVersion ?? '',
+      headers: copy(request.responseHeaders),
+      cookies: this._buildCookies(request.responseCookies),
+      content: this._buildContent(),
+      redirectURL: request.responseHeaderValue('Location') ?? '',
+      headersSize: request.responseHeadersSize,
+      bodySize: this.responseBodySize,
+    };
+  }
+
+  private _buildContent(): Content {
+    const compression = this.responseCompression;
+    return {
+      size: this._request.resourceSize,
+      mimeType: this._request.mimeType ?? '',
+      ...(compression !== undefined && { compression }),
+    };
+  }
+
+  private _buildTimings(): Timings {
+    const { timing, duration } = this._request;
+    if (!timing) return { blocked: -1, dns: -1, connect: -1, send: 0, wait: 0, receive: 0, ssl: -1 };
+    const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } =
+      complete(timing);
+    const blocked = firstKnown(dnsStart, connectStart, sendStart);
+    const dnsEnd = firstKnown(connectStart, sendStart);
+    return {
+      ...(blocked !== undefined && { blocked }),
+      dns: dnsStart >= 0 && dnsEnd !== undefined ? dnsEnd - dnsStart : -1,
+      // Securing the connection is part of making it.
+      connect: connectStart >= 0 ? sendStart - connectStart : -1,
+      send: sendEnd - sendStart,
+      wait: receiveHeadersEnd - sendEnd,
+      receive: duration === -1 ? -1 : HAREntry._toMilliseconds(duration) - receiveHeadersEnd,
+      ssl: sslStart >= 0 && sslEnd >= 0 ? sslEnd - sslStart : -1,
+    };
+  }
+
+  private _buildCookies(cookies: Cookie[] | undefined): CookieRecord[] {
+    return (cookies ?? []).map(cookie => this._buildCookie(cookie));
+  }
+
+  /** A cookie that goes with the session expires at null, which the format allows and its types do not. */
+  private _buildCookie(cookie: Cookie): CookieRecord {
+    const expires = cookie.expiresDate(new Date(HAREntry._toMilliseconds(this._request.startTime)));
+    const path = cookie.path();
+    const domain = cookie.domain();
+    return {
+      name: cookie.name(),
+      value: cookie.value(),
+      ...(path !== undefined && { path }),
+      ...(domain !== undefined && { domain }),
+      expires: (expires && !Number.isNaN(expires.getTime()) ? expires.toISOString() : null) as string,
+      httpOnly: cookie.httpOnly(),
+      secure: cookie.secure(),
+    };
+  }
+}
+
+/** Callers may add to an archive; the request's own records are shared. */
+function copy(list: readonly NameValue[] | undefined): NameValue[] {
+  return (list ?? []).map(({ name, value }) => ({ name, value }));
+}
+
+function complete(timing: ResourceTiming): Omit<ResourceTiming, 'requestTime'> {
+  const absent = { dnsStart: -1, connectStart: -1, sslStart: -1, sslEnd: -1, sendStart: -1, sendEnd: -1 };
+  return { ...absent, ...timing };
+}
+
+function firstKnown(...times: number[]): number | undefined {
+  const time = times.find(time => time >= 0);
+  console.assert(time !== undefined, 'Incomplete request timing information.');
+  return time;
+}
