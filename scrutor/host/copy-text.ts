@@ -10,7 +10,7 @@ export function copyText(text: string): boolean {
     event.clipboardData?.setData('text/plain', text);
     copied = true;
   };
-  // Safari runs the command without a selection only for a page that prevents this event.
+  // Preventing this event enables the command also where nothing is selected.
   const enable = (event: Event) => event.preventDefault();
 
   window.addEventListener('copy', handOver, true);

@@ -5,6 +5,7 @@ import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
 import { copyText } from './copy-text.ts';
 import { Download } from './download.ts';
 import { useMessages } from './embedder.ts';
+import { ScrutorFrontendAPI } from './frontend-api.ts';
 import { openInNewTab } from './links.ts';
 import { postTask } from './post-task.ts';
 
@@ -12,15 +13,7 @@ declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
     /** Tells the user that the browser refused to copy. */
     showClipboardAccessDeniedScreen(): void;
-    /** How the host answers. */
-    ScrutorFrontendAPI: ScrutorFrontendAPI;
   }
-}
-
-export interface ScrutorFrontendAPI {
-  setDockSide(side: string): void;
-  dispatchQueryParameters(parameters: object): void;
-  loadCompleted(): void;
 }
 
 /** What the front-end asks of the world outside its page. */
@@ -47,7 +40,7 @@ export interface ScrutorFrontendHostAPI {
 
   copyText(text: string): void;
   openInNewTab(url: string): void;
-  /** Begins a file; `append` and `close` go on with it. Answers come through `Velsor.fileManager`. */
+  /** Begins a file; `append` and `close` go on with it. Answers come through `ScrutorFrontendAPI`. */
   save(url: string, content: string, forceSaveAs: boolean): void;
   append(url: string, content: string): void;
   close(url: string): void;
@@ -97,7 +90,7 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   }
 
   requestSetDockSide(side: string): void {
-    Velsor.ScrutorFrontendAPI.setDockSide(side);
+    ScrutorFrontendAPI.setDockSide(side);
   }
 
   isUnderTest(): boolean {
@@ -123,14 +116,14 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     const download = new Download();
     download.append(content);
     this._downloads.set(url, download);
-    postTask(() => Velsor.fileManager.savedURL(url));
+    postTask(() => ScrutorFrontendAPI.savedURL(url));
   }
 
   append(url: string, content: string): void {
     const download = this._downloads.get(url);
     if (!download) throw new Error('File is not open for write yet.');
     download.append(content);
-    postTask(() => Velsor.fileManager.appendedToURL(url));
+    postTask(() => ScrutorFrontendAPI.appendedToURL(url));
   }
 
   /** The browser saves the file under the last part of its address. */
@@ -175,6 +168,7 @@ export const ScrutorFrontendHost: ScrutorFrontendHostAPI = installHost(
 
 function installHost(provided: ScrutorFrontendHostAPI | undefined): ScrutorFrontendHostAPI {
   if (!provided) return new ScrutorFrontendHostStub();
+  Object.assign(globalThis, { ScrutorFrontendAPI });
   // Without this operation the host is too old; start-up tells the user.
   return provided.sendMessageToEmbedder ? useMessages(provided) : provided;
 }

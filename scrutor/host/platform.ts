@@ -49,10 +49,8 @@ export function platformFlavor(userAgent = navigator.userAgent): string | undefi
 
 /** The page's style sheets know the platform by classes of the body. */
 export function installPortStyles(): void {
-  const names = [`platform-${platform()}`, `port-${port()}`];
-  const flavor = platformFlavor();
-  if (flavor) names.push(`platform-${flavor}`);
-  document.body.classList.add(...names);
+  const names = [platform(), platformFlavor()].filter(Boolean).map(name => `platform-${name}`);
+  document.body.classList.add(...names, `port-${port()}`);
 }
 
 /** Whether menus write "Open link" rather than "Open Link". */

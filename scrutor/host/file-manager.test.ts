@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../foundation/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { FileManager } from './file-manager.ts';
+import { ScrutorFrontendHost } from './frontend-host.ts';
+import { FileOutputStream, type OutputStream } from './output-stream.ts';
+
+/** What the browser was asked to save. */
+let saved: { name: string; content: Promise<string> }[];
+
+beforeEach(() => {
+  saved = [];
+  Velsor.fileManager = new FileManager();
+  const blobs = new Map<string, Blob>();
+  vi.spyOn(URL, 'createObjectURL').mockImplementation(blob => {
+    blobs.set(`blob:${blobs.size}`, blob as Blob);
+    return `blob:${blobs.size - 1}`;
+  });
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    saved.push({ name: this.download, content: blobs.get(this.href)!.text() });
+  });
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  settings.savedURLs.set({});
+});
+
+test('a whole save is one download, and is remembered', async () => {
+  const answers: (boolean | string)[] = [];
+  Velsor.fileManager.addEventListener('SavedURL', event => answers.push(event.data));
+  const save = () => {
+    Velsor.fileManager.save('http://h/a/app.js', 'text ä', false, accepted => answers.push(accepted));
+    expect(Velsor.fileManager.isURLSaved('http://h/a/app.js')).toBe(false);
+    Velsor.fileManager.close('http://h/a/app.js');
+  };
+  save();
+  await vi.waitFor(() => expect(answers).toEqual(['http://h/a/app.js', true]));
+  expect(Velsor.fileManager.isURLSaved('http://h/a/app.js')).toBe(true);
+  save();
+  expect(saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
+  expect(await saved[0]!.content).toBe('text ä');
+  await vi.waitFor(() => expect(answers).toHaveLength(4));
+});
+
+test('a refused save calls the last callback and leaves no mark', () => {
+  const answers: string[] = [];
+  vi.spyOn(ScrutorFrontendHost, 'save').mockReturnValue();
+  Velsor.fileManager.save('a', '', true, accepted => answers.push(`first ${accepted}`));
+  Velsor.fileManager.save('a', '', true, accepted => answers.push(`second ${accepted}`));
+  Velsor.fileManager.canceledSaveURL('a');
+  Velsor.fileManager.canceledSaveURL('a');
+  expect(answers).toEqual(['second false']);
+  expect(Velsor.fileManager.isURLSaved('a')).toBe(false);
+});
+
+test('one file at a time under one address', async () => {
+  ScrutorFrontendHost.save('a', 'one', true);
+  expect(() => ScrutorFrontendHost.save('a', 'two', true)).toThrow('Concurrent file modification denied.');
+  expect(() => ScrutorFrontendHost.append('b', 'two')).toThrow('File is not open for write yet.');
+  ScrutorFrontendHost.close('a');
+  ScrutorFrontendHost.close('a');
+  ScrutorFrontendHost.save('a', 'three', true);
+  ScrutorFrontendHost.close('a');
+  expect(await Promise.all(saved.map(file => file.content))).toEqual(['one', 'three']);
+});
+
+test('a stream ends its file after the last piece, and once', async () => {
+  const calls: string[] = [];
+  const close = vi.spyOn(Velsor.fileManager, 'close');
+  const stream = new FileOutputStream();
+  await new Promise(accepted => stream.open('capture.har', accepted));
+  const other = new FileOutputStream();
+  await new Promise(accepted => other.open('other.har', accepted));
+
+  stream.write('one ', () => calls.push('one'));
+  other.write('-');
+  stream.write('two ');
+  stream.write('three', (last: OutputStream) => {
+    calls.push('three');
+    last.close();
+  });
+  expect(calls).toEqual([]);
+  await vi.waitFor(() => expect(close).toHaveBeenCalled());
+  expect(calls).toEqual(['one', 'three']);
+  other.close();
+  expect(close.mock.calls).toEqual([['capture.har'], ['other.har']]);
+  expect(saved[0]!.name).toBe('capture.har');
+  expect(await saved[0]!.content).toBe('one two three');
+  expect(Velsor.fileManager.hasEventListeners('AppendedToURL')).toBe(false);
+});

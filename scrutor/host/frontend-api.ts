@@ -1,0 +1,28 @@
+import { Velsor } from '../foundation/velsor.ts';
+import type { DockSide } from '../shell/dock-controller.ts';
+
+const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies DockSide[];
+
+/** How a host answers the front-end. */
+export const ScrutorFrontendAPI = {
+  setDockSide(side: string): void {
+    if (dockSides.includes(side)) Velsor.dockController.setDockSide(side as DockSide);
+  },
+
+  /** Only for a page without a connection: a reload hands the dock side on in its address. */
+  dispatchQueryParameters({ dockSide }: { dockSide?: string }): void {
+    if (dockSide) this.setDockSide(dockSide);
+  },
+
+  savedURL(url: string): void {
+    Velsor.fileManager.savedURL(url);
+  },
+
+  canceledSaveURL(url: string): void {
+    Velsor.fileManager.canceledSaveURL(url);
+  },
+
+  appendedToURL(url: string): void {
+    Velsor.fileManager.appendedToURL(url);
+  },
+};
