@@ -202,7 +202,7 @@ export class TabbedPaneTab {
 
     const shift = event.pageX - this._dragStartX;
     const isAtEnd = shift < 0 ? !element.previousElementSibling : !element.nextElementSibling;
-    element.style.position = 'relative';
+    element.classList.add('dragged');
     element.style.left = isAtEnd ? '0px' : `${shift}px`;
   }
 
@@ -215,7 +215,7 @@ export class TabbedPaneTab {
   }
 
   private _endTabDragging(): void {
-    this.tabElement.style.removeProperty('position');
+    this.tabElement.classList.remove('dragged');
     this.tabElement.style.removeProperty('left');
   }
 }

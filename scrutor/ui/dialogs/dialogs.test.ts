@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
+import type { ScrutorView } from '../../shell/scrutor-view.ts';
+import { installFocusTracking } from '../input/focus.ts';
+import { View } from '../view/view.ts';
+import { Dialog } from './dialog.ts';
+import { GoToLineDialog } from './go-to-line-dialog.ts';
+import { HelpScreen } from './help-screen.ts';
+import { RemoteDebuggingTerminatedScreen } from './termination-screen.ts';
+
+installFocusTracking();
+
+class MainWindow extends View {
+  constructor() {
+    super();
+    this.markAsRoot();
+    this.element.tabIndex = 0;
+    this.element.style.cssText = 'position: absolute; inset: 0';
+  }
+  mirvashElement() {
+    return this.element;
+  }
+}
+
+let mainWindow: MainWindow;
+
+beforeEach(() => {
+  mainWindow = new MainWindow();
+  mainWindow.show(document.body);
+  mainWindow.focus();
+  Velsor.scrutorView = mainWindow as unknown as ScrutorView;
+});
+
+afterEach(() => {
+  mainWindow.detachChildViews();
+  mainWindow.detach();
+});
+
+test('go to line: asks, reveals the line, gives the focus back', async () => {
+  const lines: number[] = [];
+  const view = new View();
+  let canHighlight = false;
+  view.canHighlightPosition = () => canHighlight;
+  view.highlightPosition = line => lines.push(line);
+  view.show(mainWindow.element);
+  let pressKey: ShortcutHandler;
+  const panel = { registerShortcuts: (_keys, handler) => (pressKey = handler) } as Partial<Panel>;
+  GoToLineDialog.install(panel as Panel, () => view);
+  const event = new KeyboardEvent('keydown');
+
+  expect(pressKey!(event)).toBe(false);
+  canHighlight = true;
+  for (const text of ['12abc', '0', 'x']) {
+    expect(pressKey!(event)).toBe(true);
+    const open = Dialog.currentInstance();
+    expect(pressKey!(event)).toBe(true);
+    expect(Dialog.currentInstance()).toBe(open);
+    await userEvent.keyboard(`{Tab}${text}{Enter}`);
+    expect(Dialog.currentInstance()).toBeUndefined();
+  }
+  expect(lines).toEqual([11]);
+  expect(document.activeElement).toBe(mainWindow.element);
+
+  pressKey!(event);
+  await userEvent.click(document.querySelector('.glass-pane')!, { position: { x: 5, y: 5 } });
+  expect([Dialog.currentInstance(), document.querySelector('.glass-pane')]).toEqual([undefined, null]);
+});
+
+test('help screens replace one another and close by key and button', async () => {
+  const [first, second] = [new HelpScreen('First'), new RemoteDebuggingTerminatedScreen('<i>gone</i>')];
+  first.showModal();
+  second.showModal();
+  expect([first.isShowing(), second.isShowing()]).toEqual([false, true]);
+  expect(second.contentElement.querySelector('.error-message')!.textContent).toBe('<i>gone</i>');
+
+  await userEvent.keyboard('a');
+  expect(HelpScreen.isVisible()).toBe(true);
+  await userEvent.keyboard(' ');
+  expect([HelpScreen.isVisible(), second.isShowing()]).toEqual([false, false]);
+  expect(document.activeElement).toBe(mainWindow.element);
+
+  first.showModal();
+  await userEvent.click(first.element.querySelector('.help-close-button')!);
+  expect(HelpScreen.isVisible()).toBe(false);
+});

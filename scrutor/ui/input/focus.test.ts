@@ -1,0 +1,62 @@
+import { afterAll, beforeEach, expect, test } from 'vitest';
+import { createChild } from '../../foundation/elements.ts';
+import {
+  currentFocusElement,
+  installFocusTracking,
+  previousFocusElement,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from './focus.ts';
+import { GlassPane } from './glass-pane.ts';
+
+installFocusTracking();
+const box = createChild(document.body, 'div');
+const [first, second] = [createChild(box, 'input'), createChild(createChild(box, 'div'), 'input')];
+const row = createChild(box, 'div');
+row.tabIndex = 0;
+row.textContent = 'row';
+row.style.userSelect = 'text';
+
+beforeEach(() => setCurrentFocusElement(first));
+afterAll(() => box.remove());
+
+test('an element that goes away hands the focus back', () => {
+  second.focus();
+  expect([currentFocusElement(), previousFocusElement()]).toEqual([second, first]);
+  restoreFocusFromElement(row);
+  expect(document.activeElement).toBe(second);
+  restoreFocusFromElement(second.parentElement!);
+  expect(document.activeElement).toBe(first);
+
+  setCurrentFocusElement(undefined);
+  expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
+});
+
+test('the caret follows the focus, except into fields', () => {
+  row.focus();
+  expect(getSelection()!.anchorNode).toBe(row);
+  getSelection()!.selectAllChildren(row);
+  setCurrentFocusElement(row);
+  expect(String(getSelection())).toBe('row');
+  getSelection()!.removeAllRanges();
+});
+
+test('under glass panes only the uppermost takes the focus', () => {
+  const panes = [new GlassPane(), new GlassPane()];
+  const fields = panes.map(pane => createChild(pane.element, 'input'));
+  for (const element of [second, fields[0]!]) {
+    setCurrentFocusElement(element);
+    expect(currentFocusElement()).toBe(first);
+  }
+  setCurrentFocusElement(fields[1]);
+  expect(document.activeElement).toBe(fields[1]);
+
+  panes[1]!.dispose();
+  setCurrentFocusElement(second);
+  expect(currentFocusElement()).toBe(fields[1]);
+  setCurrentFocusElement(fields[0]);
+  expect(document.activeElement).toBe(fields[0]);
+  panes[0]!.dispose();
+  setCurrentFocusElement(second);
+  expect(document.activeElement).toBe(second);
+});

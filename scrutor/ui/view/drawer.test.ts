@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createChild } from '../../foundation/elements.ts';
+import { settings } from '../../foundation/settings.ts';
+import type { ScrutorView } from '../../shell/scrutor-view.ts';
+import { dragBy } from '../input/dragging.fixture.ts';
+import { Drawer } from './drawer.ts';
+import { View } from './view.ts';
+
+class ToolView extends View {
+  readonly afterShow = vi.fn();
+}
+
+/** A main window 500 px high without panels. */
+class MainWindow extends View {
+  readonly area = createChild(this.element, 'div');
+  readonly drawer: Drawer;
+
+  constructor() {
+    super();
+    this.markAsRoot();
+    this.element.className = 'vbox';
+    this.element.style.cssText = 'position: fixed; bottom: 0; left: 0; width: 600px; height: 500px';
+    this.area.style.flex = '1';
+    this.drawer = new Drawer(this as unknown as ScrutorView);
+    this.element.append(this.drawer.element);
+  }
+  mirvashElement() {
+    return this.element;
+  }
+  currentPanel() {
+    return undefined;
+  }
+  panel() {
+    return undefined;
+  }
+}
+
+let mainWindow: MainWindow;
+let drawer: Drawer;
+const height = () => drawer.element.offsetHeight;
+
+beforeEach(() => {
+  mainWindow = new MainWindow();
+  drawer = mainWindow.drawer;
+  mainWindow.show(document.body);
+});
+
+afterEach(() => {
+  drawer.hide(true);
+  mainWindow.detach();
+});
+
+test('opens on a registered view, and comes back as it was left', async () => {
+  const view = new ToolView();
+  const createView = vi.fn(() => view);
+  drawer.registerView('tool', 'Tool', { createView });
+  expect(createView).not.toHaveBeenCalled();
+
+  drawer.showView('tool');
+  expect([drawer.visible(), view.isShowing(), height()]).toEqual([true, true, 23]);
+  await vi.waitFor(() => expect(view.afterShow).toHaveBeenCalledTimes(1));
+  expect(height()).toBe(200);
+
+  dragBy(drawer.element.querySelector('.tabbed-pane-header')!, 0, -60);
+  expect(height()).toBe(260);
+  dragBy(drawer.element.querySelector('.tabbed-pane-header-tab')!, 0, -60);
+  expect(height()).toBe(260);
+
+  drawer.hide();
+  expect([drawer.visible(), drawer.isHiding()]).toEqual([false, true]);
+  // Opening again ends the closing first.
+  drawer.show(true);
+  expect([height(), view.isShowing(), drawer.selectedViewId()]).toEqual([260, true, 'tool']);
+  drawer.hide(true);
+  expect([height(), view.isShowing(), drawer.isHiding()]).toEqual([0, false, false]);
+});
+
+test('leaves room above and follows the window', () => {
+  drawer.show(true);
+  dragBy(drawer.element.querySelector('.tabbed-pane-header')!, 0, -450);
+  expect(height()).toBe(420);
+  mainWindow.element.style.height = '300px';
+  drawer.resize();
+  expect(height()).toBe(220);
+});
+
+test('remembers across reloads whether it was open and on which lasting tab', () => {
+  drawer.registerView('tool', 'Tool', { createView: () => new View() });
+  drawer.showView('tool', true);
+  const passing = new View();
+  drawer.showCloseableView('passing', 'Passing', passing);
+  expect([drawer.selectedViewId(), passing.isShowing()]).toEqual(['passing', true]);
+  expect(settings.createSetting('lastSelectedViewInDrawer', '').get()).toBe('tool');
+
+  const next = new MainWindow();
+  next.show(document.body);
+  next.drawer.registerView('tool', 'Tool', { createView: () => new View() });
+  next.drawer.showOnLoadIfNecessary();
+  expect([next.drawer.visible(), next.drawer.selectedViewId()]).toEqual([true, 'tool']);
+  next.drawer.hide(true);
+  next.drawer.showOnLoadIfNecessary();
+  expect(next.drawer.visible()).toBe(false);
+  next.detach();
+});

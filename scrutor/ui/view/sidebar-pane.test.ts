@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/elements.ts';
+import { settings } from '../../foundation/settings.ts';
+import { dragBy } from '../input/dragging.fixture.ts';
+import { SidebarOverlay } from './sidebar-overlay.ts';
+import { SidebarPane, SidebarPaneStack, SidebarTabbedPane } from './sidebar-pane.ts';
+import { View } from './view.ts';
+
+let root: View;
+
+beforeEach(() => {
+  root = new View();
+  root.markAsRoot();
+  root.element.style.cssText = 'position: absolute; left: 0; top: 0; width: 600px; height: 300px';
+  root.show(document.body);
+});
+
+afterEach(() => root.detach());
+
+test('panes in a stack expand under their titles', async () => {
+  const [first, second] = [new SidebarPane('First'), new SidebarPane('Second')];
+  let shown = 0;
+  first.addEventListener(SidebarPane.EventTypes.wasShown, () => shown++);
+  const stack = new SidebarPaneStack();
+  stack.show(root.element);
+  first.expand();
+  expect(first.isShowing()).toBe(false);
+  stack.addPane(first);
+  stack.addPane(second);
+  expect([shown, first.isShowing(), second.isShowing()]).toEqual([1, true, false]);
+
+  const titles = stack.element.querySelectorAll<HTMLElement>('.sidebar-pane-title');
+  expect(titles[0]!.nextElementSibling).toBe(first.element);
+  await userEvent.click(titles[0]!);
+  titles[1]!.focus();
+  await userEvent.keyboard('{Enter}');
+  expect([first.isShowing(), second.isShowing()]).toEqual([false, true]);
+});
+
+test('panes in tabs are selected when expanded', () => {
+  const panes = [new SidebarPane('First'), new SidebarPane('Second')];
+  const tabs = new SidebarTabbedPane();
+  tabs.show(root.element);
+  for (const pane of panes) tabs.addPane(pane);
+  expect(tabs.selectedTabId).toBe('First');
+  panes[1]!.expand();
+  expect([tabs.selectedTabId, panes[1]!.isShowing()]).toEqual(['Second', true]);
+});
+
+test('an overlay keeps within its bounds and remembers its width', () => {
+  const covered = createChild(root.element, 'div');
+  covered.style.cssText = 'position: relative; width: 600px; height: 200px';
+  const view = new View();
+  const overlay = new SidebarOverlay(view, 'overlay-test', 225);
+  overlay.show(covered);
+  expect([overlay.element.offsetWidth, view.isShowing()]).toEqual([225, true]);
+
+  const resizer = overlay.element.querySelector('.sidebar-overlay-resizer')!;
+  const cases = [
+    [100, 325],
+    [1000, 600],
+    [-1000, 225],
+    [75, 300],
+  ] as const;
+  for (const [distance, width] of cases) {
+    dragBy(resizer, distance);
+    expect(overlay.element.offsetWidth).toBe(width);
+  }
+  overlay.hide();
+  overlay.hide();
+  expect([covered.childElementCount, covered.className, view.isShowing()]).toEqual([0, '', false]);
+
+  expect(settings.createSetting('overlay-test', 0).get()).toBe(300);
+  covered.style.width = '150px';
+  overlay.show(covered);
+  expect(overlay.element.offsetWidth).toBe(150);
+  overlay.hide();
+});
