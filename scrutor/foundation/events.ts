@@ -3,8 +3,8 @@ import { isComposing } from './keys.ts';
 const handled = new WeakSet<Event>();
 
 /**
- * Stops an input event and marks it as dealt with. Global handlers, which listen in the capture phase or on
- * the window, leave marked events alone.
+ * Stops an input event and marks it as dealt with: a global handler that had asked others to handle the
+ * event then leaves it alone.
  */
 export function consume(event: Event, preventDefault?: boolean): void {
   event.stopImmediatePropagation();

@@ -36,7 +36,8 @@ const macFlavors = new Map([
 ]);
 
 /** What the browser says about the version; the empty text for a version of Mac OS without a name here. */
-export function platformFlavor(userAgent = navigator.userAgent): string | undefined {
+export function platformFlavor(): string | undefined {
+  const { userAgent } = navigator;
   if (isWin()) {
     const major = /Windows NT (\d+)\.\d+/.exec(userAgent)?.[1];
     return Number(major) >= 6 ? PlatformFlavor.WindowsVista : undefined;
