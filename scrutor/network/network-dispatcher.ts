@@ -68,6 +68,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     initiator: Initiator | undefined,
     redirectResponse: ResponsePayload | undefined,
   ): void {
+    if (typeof requestId !== 'string') return;
     const { url, method, headers, postData } = recordOf(payload);
     let request = this._inflightRequestsById.get(requestId);
     if (request) {
@@ -194,6 +195,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
 
   /** A WebSocket is one request from here until it is closed. */
   webSocketCreated(requestId: string, url: string): void {
+    if (typeof requestId !== 'string') return;
     const request = new NetworkRequest(requestId, textOf(url), '', '', '');
     request.type = resourceTypes.WebSocket;
     this._start(request);

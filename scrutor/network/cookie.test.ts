@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest';
+import { type Cookie, Cookies } from './cookie.ts';
+import { CookieParser } from './cookie-parser.ts';
+import { TestBackend } from './test-backend.ts';
+
+type Expected = [name: string, value: string, size: number, attributes?: Record<string, string | undefined>];
+
+const describe = (cookies: Cookie[] | undefined) =>
+  cookies?.map(cookie => [
+    cookie.name(),
+    cookie.value(),
+    cookie.size(),
+    Object.fromEntries(cookie.attributes()),
+  ]);
+const complete = (expected: Expected[]) =>
+  expected.map(([name, value, size, attributes = {}]) => [name, value, size, attributes]);
+
+test('Cookie headers', () => {
+  const cases: [string, Expected[]][] = [
+    [
+      'a=1; b=2',
+      [
+        ['a', '1', 5],
+        ['b', '2', 3],
+      ],
+    ],
+    ['a=1;b', [['a', '1', 5]]],
+    ['$Version=1; a=1; $Path=/', [['a', '1', 12, { path: '/' }]]],
+    ['a = hello world ', [['a', 'hello world', 16]]],
+    ['a=', [['a', '', 2]]],
+    ['a b=1', [['b', '1', 3]]],
+    ['', []],
+  ];
+  for (const [header, expected] of cases) {
+    expect(describe(CookieParser.parseCookie(header)), header).toEqual(complete(expected));
+  }
+  expect(CookieParser.parseCookie(undefined)).toBeUndefined();
+});
+
+test('Set-Cookie headers', () => {
+  const cases: [string, Expected[]][] = [
+    [
+      'id=7; Path=/; HttpOnly\nx=y; Secure',
+      [
+        ['id', '7', 23, { path: '/', httponly: undefined }],
+        ['x', 'y', 11, { secure: undefined }],
+      ],
+    ],
+    ['token', [['', 'token', 5]]],
+    ['a="x;y"', [['a', '"x', 7, { 'y"': undefined }]]],
+  ];
+  for (const [header, expected] of cases) {
+    expect(describe(CookieParser.parseSetCookie(header)), header).toEqual(complete(expected));
+  }
+});
+
+test('what cannot be read ends the parse, and stays out of the log', () => {
+  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
+  expect(describe(CookieParser.parseCookie('a=1;; secret=2'))).toEqual([['a', '1', 4, {}]]);
+  expect(log.mock.calls).toEqual([['Failed parsing cookie header before: 10']]);
+  log.mockRestore();
+});
+
+test('the age goes before the date', () => {
+  const start = new Date(1000);
+  const [aged, dated, session, zero] = CookieParser.parseSetCookie(
+    'a=1; max-age=60; expires=Thu, 01 Jan 1970 00:00:09 GMT\nb=1; expires=Thu, 01 Jan 1970 00:00:09 GMT\nc=1\nd=1; Max-Age=0',
+  )!;
+  expect([aged, dated, session, zero].map(cookie => cookie.expiresDate(start)?.getTime())).toEqual([
+    61000,
+    9000,
+    undefined,
+    1000,
+  ]);
+  expect([aged.session(), session.session()]).toEqual([false, true]);
+});
+
+test('which addresses a cookie of the store goes to', () => {
+  const cases: [domain: string, more: object, url: string, matches: boolean][] = [
+    ['h.org', {}, 'http://h.org/a', true],
+    ['h.org', {}, 'http://www.h.org/a', false],
+    ['.h.org', {}, 'http://h.org/a', true],
+    ['.h.org', {}, 'http://a.WWW.H.org/a', true],
+    ['.h.org', {}, 'http://oh.org/a', false],
+    ['h.org', { path: '/b' }, 'http://h.org/a', false],
+    ['h.org', { path: undefined }, 'http://h.org/a', false],
+    ['h.org', { port: 81 }, 'http://h.org:81/a', true],
+    ['h.org', { port: 81 }, 'http://h.org/a', false],
+    ['h.org', { secure: true }, 'http://h.org/a', false],
+    ['h.org', { secure: true }, 'https://h.org/a', true],
+    ['h.org', {}, 'no address', false],
+  ];
+  for (const [domain, more, url, matches] of cases) {
+    const cookie = Cookies.buildCookieProtocolObject({
+      name: 'a',
+      value: '1',
+      size: 2,
+      domain,
+      path: '/',
+      ...more,
+    });
+    expect(
+      Cookies.cookieMatchesResourceURL(cookie, url),
+      `${JSON.stringify({ domain, ...more })} ${url}`,
+    ).toBe(matches);
+  }
+});
+
+test('the store answers with cookies, or with its error where somebody asks for that', () => {
+  const backend = new TestBackend();
+  const answers: unknown[] = [];
+  const read = (cookies: Cookie[]) => answers.push(cookies.map(cookie => cookie.domain()));
+  Cookies.getCookiesAsync(read, error => answers.push(error));
+  backend.answer('Page.getCookies', 'no page');
+  Cookies.getCookiesAsync(read);
+  backend.answer('Page.getCookies', {
+    cookies: [{ name: 'a', value: '1', domain: 'h', path: '/x', size: 2, secure: true }],
+  });
+  expect(answers).toEqual(['no page', ['h']]);
+
+  const cookie = Cookies.buildCookieProtocolObject({
+    name: 'a',
+    value: '1',
+    domain: 'h',
+    path: '/x',
+    size: 2,
+    secure: true,
+  });
+  cookie.remove();
+  expect(backend.sent('Page.deleteCookie')[0].params).toEqual({ cookieName: 'a', url: 'https://h/x' });
+});

@@ -1,0 +1,159 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Velsor } from '../foundation/velsor.ts';
+import { contentAsDataURL } from './data-url.ts';
+import { NetworkRequest } from './network-request.ts';
+import { resourceTypes } from './resource-type.ts';
+import { startModels, type TestBackend } from './test-backend.ts';
+
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = startModels();
+});
+
+const requestTo = (url: string) => new NetworkRequest('1', url, '', '', '');
+
+test('name and path', () => {
+  const cases = [
+    ['http://h/a/b/', 'b/', 'h/a'],
+    ['http://h/', 'h', ''],
+    ['http://h/x.png?v=2', 'x.png?v=2', 'h'],
+    ['http://h/a/x.png', 'x.png', 'h/a'],
+    ['http://h/?q', '?q', 'h'],
+    ['about:blank', 'about:blank', ''],
+    ['data:text/plain,0123456789', 'data:text/plain,012…', ''],
+    ['no address', 'no address', ''],
+  ];
+  for (const [url, name, path] of cases) {
+    const request = requestTo(url);
+    expect([request.name(), request.path()], url).toEqual([name, path]);
+  }
+  Velsor.inspectedPageDomain = 'H';
+  const request = requestTo('http://h/a/x.png');
+  expect(request.path()).toBe('/a');
+  request.url = 'http://h/b/c/y.png';
+  expect([request.name(), request.path()]).toEqual(['y.png', '/b/c']);
+});
+
+test('times never contradict each other', () => {
+  const request = requestTo('http://h/');
+  expect([request.startTime, request.endTime, request.duration, request.latency]).toEqual([-1, -1, -1, -1]);
+  request.startTime = 1;
+  request.responseReceivedTime = 5;
+  request.endTime = 4;
+  expect([request.responseReceivedTime, request.latency, request.duration]).toEqual([4, 3, 3]);
+
+  request.timing = { requestTime: 100, receiveHeadersEnd: 250 } as NetworkRequest['timing'];
+  request.endTime = 100.1;
+  expect([request.startTime, request.endTime]).toEqual([100, 100.25]);
+});
+
+test('the size on the line is counted, or worked out', () => {
+  const request = requestTo('http://h/');
+  expect([request.responseHeadersText, request.transferSize]).toEqual(['', 0]);
+  request.resourceSize = 1000;
+  request.statusCode = 200;
+  request.statusText = 'OK';
+  request.responseHeaders = [{ name: 'Content-Length', value: '321' }];
+  const head = 'HTTP/1.1 200 OK\r\nContent-Length: 321\r\n';
+  expect([request.responseHeadersText, request.transferSize]).toEqual([head, head.length + 321]);
+  request.responseHeaders = [{ name: 'content-length', value: 'much' }];
+  expect(request.transferSize).toBe(head.length + 1 + 1000);
+  request.cached = true;
+  expect([request.cached, request.transferSize]).toEqual([true, 0]);
+  request.increaseTransferSize(10);
+  expect([request.cached, request.transferSize]).toEqual([false, 10]);
+});
+
+test('headers, parameters and cookies', () => {
+  const request = requestTo('http://h/?a=1&&b=x=y#f?g');
+  expect(request.queryParameters).toEqual([
+    { name: 'a', value: '1' },
+    { name: '', value: '' },
+    { name: 'b', value: 'x=y' },
+  ]);
+  expect(requestTo('http://h/#?a').queryString).toBe('a');
+  expect(requestTo('http://h/').queryParameters).toBeUndefined();
+
+  request.requestFormData = 'c=%20';
+  request.setRequestHeaders([
+    { name: 'Accept', value: 'a' },
+    { name: 'accept', value: 'b' },
+    { name: 'Content-Type', value: 'application/x-www-form-urlencoded; charset=UTF-8' },
+  ]);
+  expect(request.requestHeaderValue('ACCEPT')).toBe('a, b');
+  expect(request.formParameters).toEqual([{ name: 'c', value: '%20' }]);
+  expect(request.requestCookies).toBeUndefined();
+  request.setRequestHeaders([{ name: 'Content-Type', value: 'text/plain' }]);
+  expect(request.formParameters).toBeUndefined();
+
+  request.responseHeaders = [
+    { name: 'Set-Cookie', value: 'a=1, 2' },
+    { name: 'Date', value: '' },
+    { name: 'set-cookie', value: 'b=2' },
+  ];
+  expect(request.responseCookies?.map(cookie => cookie.value())).toEqual(['1, 2', '2']);
+  expect(request.sortedResponseHeaders.map(header => header.name)).toEqual([
+    'Date',
+    'Set-Cookie',
+    'set-cookie',
+  ]);
+
+  request.setRequestHeadersText('GET / HTTP/1.0\r\nA: b\r\n');
+  request.responseHeadersText = 'HTTP/2.0 200\r\n';
+  expect([request.requestHttpVersion, request.responseHttpVersion]).toEqual(['HTTP/1.0', 'HTTP/2.0']);
+});
+
+test('the body is fetched once, after the end, and everybody gets it', () => {
+  const request = requestTo('http://h/');
+  const answers: unknown[] = [];
+  request.requestContent(content => answers.push(['first', content]));
+  request.requestContent(content => answers.push(['second', content]));
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+  request.finished = true;
+  request.requestContent(content => answers.push(['third', content]));
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(1);
+  backend.answer('Network.getResponseBody', { body: '', base64Encoded: false });
+  request.requestContent(content => answers.push(['late', content]));
+  expect(answers).toEqual([
+    ['first', ''],
+    ['second', ''],
+    ['third', ''],
+    ['late', null],
+  ]);
+
+  const failing = requestTo('http://h/');
+  failing.finished = true;
+  failing.requestContent(content => answers.push(['failed', content]));
+  backend.answer('Network.getResponseBody', 'No resource with given identifier found');
+  failing.requestContent(content => answers.push(['again', content]));
+  expect(answers.slice(4)).toEqual([
+    ['failed', null],
+    ['again', null],
+  ]);
+
+  const socket = requestTo('ws://h/');
+  socket.type = resourceTypes.WebSocket;
+  socket.requestContent(content => answers.push(['socket', content]));
+  expect(answers.at(-1)).toEqual(['socket', null]);
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+});
+
+test('a data URL gives back the very text, or the very bytes', async () => {
+  const text = '<p style="color:#fff">100% é 😀\n\ud800</p>';
+  const url = contentAsDataURL(text, 'text/html; charset=ISO-8859-1')!;
+  expect(await (await fetch(url)).text()).toBe(text.toWellFormed());
+  expect(contentAsDataURL('AAEC', 'image/png', true)).toBe('data:image/png;base64,AAEC');
+  expect(contentAsDataURL('x'.repeat(1024 * 1024))).toBeDefined();
+  expect(contentAsDataURL('x'.repeat(1024 * 1024 + 1))).toBeUndefined();
+  expect(contentAsDataURL(null)).toBeUndefined();
+});
+
+test('a long-lived socket keeps its latest frames', () => {
+  const request = requestTo('ws://h/');
+  for (let time = 1; time <= 101; time++) {
+    request.addFrame({ opcode: 1, mask: false, payloadData: '' }, time, false);
+  }
+  expect(request.frames).toHaveLength(91);
+  expect([request.frame(0)?.time, request.frames.at(-1)?.time]).toEqual([11, 101]);
+});

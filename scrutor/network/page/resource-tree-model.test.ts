@@ -1,0 +1,193 @@
+import { beforeEach, expect, test } from 'vitest';
+import { settings } from '../../foundation/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { startModels, type TestBackend } from '../test-backend.ts';
+import type { Resource } from './resource.ts';
+import { ResourceTreeModel } from './resource-tree-model.ts';
+
+let backend: TestBackend;
+let events: string[];
+
+beforeEach(() => {
+  backend = startModels();
+  events = [];
+  for (const type of Object.values(ResourceTreeModel.EventTypes)) {
+    Velsor.resourceTreeModel.addEventListener(type, ({ data }) => {
+      events.push(`${type} ${typeof data === 'object' && 'url' in data ? data.url : (data ?? '')}`.trim());
+    });
+  }
+});
+
+const frame = (id: string, more: object = {}) => ({
+  id,
+  loaderId: 'l1',
+  url: `http://h/${id}`,
+  securityOrigin: 'http://h',
+  mimeType: 'text/html',
+  ...more,
+});
+
+function loadPage(): void {
+  backend.answer('Page.getResourceTree', {
+    frameTree: {
+      frame: frame('main'),
+      childFrames: ['a', 'b'].map(id => ({
+        frame: frame(id),
+        resources: [{ url: `http://h/${id}.js`, type: 'Script', mimeType: 'text/javascript' }],
+      })),
+      resources: [{ url: 'http://h/film', type: 'Media', mimeType: 'video/mp4' }],
+    },
+  });
+}
+
+function finishRequest(requestId: string, url: string, more: object = {}): void {
+  backend.report('Network.requestWillBeSent', {
+    requestId,
+    frameId: 'main',
+    loaderId: 'l1',
+    request: { url },
+    ...more,
+  });
+  const response = { status: 200, mimeType: 'text/css' };
+  backend.report('Network.responseReceived', { requestId, type: 'Stylesheet', response });
+  backend.report('Network.loadingFinished', { requestId, timestamp: 1 });
+}
+
+function log(level: 'error' | 'warning', url: string, repeatCount = 1): void {
+  Velsor.console.addMessage(ConsoleMessage.create('network', level, 'text', 'log', url, 1, 1, repeatCount));
+}
+
+test('a backend without a page leaves an empty tree, and traffic goes on', () => {
+  backend.answer('Page.getResourceTree', 'no page');
+  finishRequest('1', 'http://h/x.css');
+  backend.report('Page.frameNavigated', { frame: frame('main') });
+  backend.report('Page.frameAttached', { frameId: 'x' });
+  expect(events).toEqual([]);
+  expect(Velsor.inspectedPageURL).toBeUndefined();
+  expect(Velsor.resourceTreeModel.resourceForURL('http://h/x.css')).toBeUndefined();
+  expect(Velsor.networkLog.requests).toHaveLength(1);
+});
+
+test('the tree is announced from the top, each frame with its document first', () => {
+  loadPage();
+  expect(events).toEqual([
+    'WillLoadCachedResources',
+    'FrameAdded http://h/main',
+    'SecurityOriginAdded http://h',
+    'MainFrameCreatedOrNavigated http://h/main',
+    'ResourceAdded http://h/main',
+    'FrameAdded http://h/a',
+    'ResourceAdded http://h/a',
+    'ResourceAdded http://h/a.js',
+    'FrameAdded http://h/b',
+    'ResourceAdded http://h/b',
+    'ResourceAdded http://h/b.js',
+    'ResourceAdded http://h/film',
+    'InspectedURLChanged http://h/main',
+    'CachedResourcesLoaded',
+  ]);
+  expect([Velsor.inspectedPageURL, Velsor.inspectedPageDomain]).toEqual(['http://h/main', 'h']);
+  const visited: string[] = [];
+  const stopped = Velsor.resourceTreeModel.forAllResources(({ url }) => {
+    visited.push(url);
+    return url.endsWith('a.js');
+  });
+  expect(stopped).toBe(true);
+  expect(visited).toEqual(['http://h/main', 'http://h/film', 'http://h/a', 'http://h/a.js']);
+  expect(Velsor.resourceTreeModel.resourceForURL('http://h/film')?.type.name()).toBe('other');
+});
+
+test('navigation drops the old document and what hung below it', () => {
+  loadPage();
+  finishRequest('1', 'http://h/next', { loaderId: 'l2' });
+  events = [];
+  backend.report('Page.frameNavigated', {
+    frame: frame('main', { loaderId: 'l2', url: 'http://h/next', securityOrigin: 'http://i' }),
+  });
+  expect(events).toEqual([
+    'FrameDetached http://h/a',
+    'FrameDetached http://h/b',
+    'ResourceAdded http://h/next',
+    'FrameNavigated http://h/next',
+    'MainFrameNavigated http://h/next',
+    'MainFrameCreatedOrNavigated http://h/next',
+    'SecurityOriginAdded http://i',
+    'ResourceAdded http://h/next',
+    'InspectedURLChanged http://h/next',
+  ]);
+
+  events = [];
+  backend.report('Page.frameAttached', { frameId: 'other' });
+  backend.report('Page.frameNavigated', { frame: frame('other') });
+  expect(events.slice(0, 3)).toEqual([
+    'SecurityOriginRemoved http://i',
+    'FrameDetached http://h/next',
+    'FrameAdded',
+  ]);
+  expect(Velsor.resourceTreeModel.frames.map(({ id }) => id)).toEqual(['other']);
+  expect(Velsor.inspectedPageURL).toBe('http://h/other');
+});
+
+test('an origin goes with its last frame', () => {
+  loadPage();
+  backend.report('Page.frameDetached', { frameId: 'a' });
+  backend.report('Page.frameNavigated', { frame: frame('b', { securityOrigin: 'http://i' }) });
+  expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h', 'http://i']);
+  backend.report('Page.frameDetached', { frameId: 'main' });
+  expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://i']);
+});
+
+test('finished requests become resources, with what the console said about them', () => {
+  loadPage();
+  log('warning', 'http://h/x.css', 3);
+  log('error', 'http://h/main', 2);
+  finishRequest('1', 'http://h/x.css');
+  finishRequest('2', 'http://h/x.css');
+  finishRequest('3', 'http://h/y.css', { frameId: 'nowhere' });
+  const { resourceTreeModel } = Velsor;
+  const resource = resourceTreeModel.resourceForURL('http://h/x.css')!;
+  expect(resource.request?.requestId).toBe('2');
+  expect(resourceTreeModel.resourceForURL('http://h/y.css')).toBeUndefined();
+  expect(resourceTreeModel.mainFrame!.mainResource).toMatchObject({ errors: 2, warnings: 0 });
+
+  log('warning', 'http://h/z.css', 3);
+  finishRequest('4', 'http://h/z.css');
+  const z = resourceTreeModel.resourceForURL('http://h/z.css')!;
+  expect([z.warnings, z.messages.length]).toEqual([3, 1]);
+  log('error', 'http://h/later.css');
+  Velsor.console.clearMessages();
+  finishRequest('5', 'http://h/later.css');
+  expect([z.warnings, z.messages.length]).toEqual([0, 0]);
+  expect(resourceTreeModel.resourceForURL('http://h/later.css')?.errors).toBe(0);
+});
+
+test('a resource asks for its content once, and searches it', () => {
+  loadPage();
+  const film = Velsor.resourceTreeModel.resourceForURL('http://h/film') as Resource;
+  const answers: unknown[] = [];
+  film.requestContent(content => answers.push(content));
+  film.requestContent(content => answers.push(content));
+  expect(backend.sent('Page.getResourceContent')).toHaveLength(1);
+  expect(backend.commands.at(-1)!.params).toEqual({ frameId: 'main', url: 'http://h/film' });
+  backend.answer('Page.getResourceContent', 'gone');
+  film.requestContent(content => answers.push(content));
+  expect(answers).toEqual([null, null, null]);
+  expect(backend.sent('Page.getResourceContent')).toHaveLength(0);
+
+  const page = Velsor.resourceTreeModel.mainFrame!.mainResource!;
+  page.searchInContent('B', false, false, matches =>
+    answers.push(matches.map(({ lineNumber }) => lineNumber)),
+  );
+  backend.answer('Page.getResourceContent', { content: 'a\nb', base64Encoded: false });
+  film.searchInContent('x', false, false, matches => answers.push(matches));
+  backend.answer('Page.searchInResource', 'no');
+  expect(answers.slice(3)).toEqual([[1], []]);
+});
+
+test('the switch for scripts comes to rest', () => {
+  const changes: boolean[] = [];
+  settings.javaScriptDisabled.addChangeListener(({ data }) => changes.push(data));
+  for (const isEnabled of [true, false, false, true]) backend.report('Page.scriptsEnabled', { isEnabled });
+  expect(changes).toEqual([true, false]);
+});

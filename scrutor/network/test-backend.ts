@@ -1,0 +1,70 @@
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
+import { ConsoleMessage } from '../runtime/console-message.ts';
+import { ConsoleModel } from '../runtime/console-model.ts';
+import { NetworkLog } from './network-log.ts';
+import { NetworkManager } from './network-manager.ts';
+import { ResourceTreeModel } from './page/resource-tree-model.ts';
+
+interface Command {
+  id: number;
+  method: string;
+  params?: Record<string, unknown>;
+}
+
+/** Stands in for the backend in tests: keeps what is sent to it, reports and answers when it is told to. */
+export class TestBackend {
+  /** Commands that wait for an answer. */
+  readonly commands: Command[] = [];
+
+  constructor() {
+    ScrutorFrontendHost.sendMessageToBackend = message => this.commands.push(JSON.parse(message));
+  }
+
+  sent(method: string): Command[] {
+    return this.commands.filter(command => command.method === method);
+  }
+
+  report(method: string, params: object = {}): void {
+    ScrutorBackend.dispatch(JSON.stringify({ method, params }));
+  }
+
+  /** Answers the oldest command of that name; a text is an error. */
+  answer(method: string, result: object | string = {}): void {
+    const index = this.commands.findIndex(command => command.method === method);
+    const [{ id }] = this.commands.splice(index, 1);
+    const reply = typeof result === 'string' ? { error: { code: -32000, message: result } } : { result };
+    ScrutorBackend.dispatch(JSON.stringify({ id, ...reply }));
+  }
+}
+
+/** A console entry that is nothing but its text. */
+class PlainMessage extends ConsoleMessage {
+  requestId?: string;
+
+  clone(): ConsoleMessage {
+    const { source, level, url, line, column, repeatCount } = this;
+    return Object.assign(new PlainMessage(source, level, url, line, column, repeatCount), {
+      message: this.message,
+    });
+  }
+}
+
+/** A fresh backend with the models of console and traffic, made in the order of start-up. */
+export function startModels(): TestBackend {
+  const backend = new TestBackend();
+  ConsoleMessage.create = (...[source, level, text, type, url, line, column, count, , , requestId]) =>
+    Object.assign(new PlainMessage(source, level, url, line, column, count), {
+      message: text,
+      type,
+      requestId,
+    });
+  Velsor.inspectedPageURL = undefined;
+  Velsor.inspectedPageDomain = undefined;
+  Velsor.console = new ConsoleModel();
+  Velsor.networkManager = new NetworkManager();
+  Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
+  Velsor.networkLog = new NetworkLog();
+  return backend;
+}
