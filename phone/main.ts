@@ -1,0 +1,15 @@
+import { Phone } from './phone.ts';
+
+const phone = new Phone({
+  port: Number(process.env.PORT ?? 8080),
+  proxyPort: Number(process.env.PROXY_PORT ?? 8888),
+});
+await phone.start();
+
+console.log(`
+  Start page  ${phone.address}
+  Proxy       ${phone.proxyAddress}
+
+  Try it:     http_proxy=${phone.proxyAddress} curl http://example.com/
+  Ctrl+C ends it.
+`);

@@ -1,0 +1,37 @@
+import type { Registry } from '../../scrutor/protocol/registry.ts';
+import type { BodyRecord } from '../messages.ts';
+
+export type ResourceTypeName = keyof Registry['Page']['enumerations']['ResourceType'];
+
+/** "Text/HTML; charset=utf-8" is the MIME type "text/html". */
+export function mimeTypeOf(contentType = ''): string {
+  return contentType.split(';', 1)[0].trim().toLowerCase();
+}
+
+export function resourceTypeOf(mimeType: string): ResourceTypeName {
+  if (/^application\/json$|\+json$/.test(mimeType)) return 'XHR';
+  if (/^(text\/(html|plain|xml)|application\/xhtml\+xml)$/.test(mimeType)) return 'Document';
+  if (mimeType === 'text/css') return 'Stylesheet';
+  if (mimeType.startsWith('image/')) return 'Image';
+  if (/^(font\/|application\/(x-)?font-)/.test(mimeType)) return 'Font';
+  if (/^(text|application)\/(x-)?(java|ecma)script$/.test(mimeType)) return 'Script';
+  return 'Other';
+}
+
+/** The text of a body, or undefined for bytes that are no text in the charset they claim. */
+export function textOf(bytes: Uint8Array, contentType = ''): string | undefined {
+  if (/^(image\/(?!svg)|font\/|audio\/|video\/)/.test(mimeTypeOf(contentType))) return undefined;
+  const charset = /;\s*charset="?([^";\s]+)/i.exec(contentType)?.[1] ?? 'utf-8';
+  try {
+    return new TextDecoder(charset, { fatal: true }).decode(bytes);
+  } catch {
+    return undefined;
+  }
+}
+
+export function bodyRecord(bytes: Buffer, contentType?: string): BodyRecord {
+  const text = textOf(bytes, contentType);
+  return text === undefined
+    ? { body: bytes.toString('base64'), base64Encoded: true }
+    : { body: text, base64Encoded: false };
+}

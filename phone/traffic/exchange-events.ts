@@ -1,0 +1,64 @@
+import type { Report, RequestRecord, ResponseRecord } from '../messages.ts';
+import { type ResourceTypeName, resourceTypeOf } from './content-type.ts';
+
+export interface Initiator {
+  type: 'parser' | 'script' | 'other';
+  url?: string;
+  lineNumber?: number;
+  stackTrace?: { functionName: string; url: string; lineNumber: number; columnNumber: number }[];
+}
+
+/** One exchange in the words of the protocol. Times are seconds since 1970, lengths are bytes. */
+export class ExchangeEvents {
+  constructor(
+    readonly requestId: string,
+    private readonly report: Report,
+    private readonly origin: { documentURL?: string; initiator?: Initiator } = {},
+  ) {}
+
+  /** Said again with `redirectResponse`, it ends the hop before and begins the next. */
+  requestWillBeSent(timestamp: number, request: RequestRecord, redirectResponse?: ResponseRecord): void {
+    this.report('Network.requestWillBeSent', {
+      requestId: this.requestId,
+      frameId: '',
+      loaderId: '',
+      documentURL: this.origin.documentURL ?? '',
+      request,
+      timestamp,
+      initiator: this.origin.initiator ?? { type: 'other' },
+      redirectResponse,
+    });
+  }
+
+  servedFromCache(): void {
+    this.report('Network.requestServedFromCache', { requestId: this.requestId });
+  }
+
+  responseReceived(timestamp: number, response: ResponseRecord, type?: ResourceTypeName): void {
+    this.report('Network.responseReceived', {
+      requestId: this.requestId,
+      frameId: '',
+      loaderId: '',
+      timestamp,
+      type: type ?? resourceTypeOf(response.mimeType),
+      response,
+    });
+  }
+
+  dataReceived(timestamp: number, dataLength: number, encodedDataLength: number): void {
+    this.report('Network.dataReceived', {
+      requestId: this.requestId,
+      timestamp,
+      dataLength,
+      encodedDataLength,
+    });
+  }
+
+  loadingFinished(timestamp: number): void {
+    this.report('Network.loadingFinished', { requestId: this.requestId, timestamp });
+  }
+
+  loadingFailed(timestamp: number, errorText: string, canceled: boolean): void {
+    this.report('Network.loadingFailed', { requestId: this.requestId, timestamp, errorText, canceled });
+  }
+}
