@@ -27,7 +27,7 @@ class MainWindow extends View {
   mirvashElement() {
     return this.element;
   }
-  currentPanel() {
+  currentPanel(): unknown {
     return undefined;
   }
   panel() {
@@ -73,6 +73,15 @@ test('opens on a registered view, and comes back as it was left', async () => {
   expect([height(), view.isShowing(), drawer.selectedViewId()]).toEqual([260, true, 'tool']);
   drawer.hide(true);
   expect([height(), view.isShowing(), drawer.isHiding()]).toEqual([0, false, false]);
+});
+
+test('does not open on the console while that has a panel of its own', () => {
+  const panel = { name: 'console', focus: vi.fn(), doResize() {}, statusBarResized() {} };
+  mainWindow.currentPanel = () => panel;
+  drawer.toggle();
+  expect([drawer.visible(), panel.focus.mock.calls.length]).toEqual([false, 1]);
+  drawer.show(true);
+  expect(drawer.visible()).toBe(true);
 });
 
 test('leaves room above and follows the window', () => {

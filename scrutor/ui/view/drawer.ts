@@ -114,8 +114,13 @@ export class Drawer implements ViewFactory {
     this._updateTabStrip();
   }
 
+  /** There is one console: when its panel is the current one, the user is taken there. */
   show(immediately?: boolean): void {
-    this.showView(this.selectedViewId(), immediately);
+    const panel = this._scrutorView.currentPanel();
+    const isConsoleInPanel = panel?.name === 'console' && this.selectedViewId() === 'console';
+    // The panel itself reopens the drawer at once, while it goes away.
+    if (isConsoleInPanel && !immediately) panel.focus();
+    else this.showView(this.selectedViewId(), immediately);
   }
 
   /** Opens the drawer when it was open before the page was loaded. */
