@@ -1,0 +1,268 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Progress } from '../../foundation/progress.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { OutputStream } from '../../host/output-stream.ts';
+import { NetworkRequest } from '../network-request.ts';
+import type { ResourceTiming } from '../request-payloads.ts';
+import { startModels, type TestBackend } from '../test-backend.ts';
+import { HAREntry } from './har-entry.ts';
+import { HARLog } from './har-log.ts';
+import { harText } from './har-text.ts';
+import { HARWriter } from './har-writer.ts';
+
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = startModels();
+});
+
+/** What a reader of the format relies on: the kind of every member that must be there. */
+type Shape = { [member: string]: 'string' | 'number' | 'boolean' | 'date' | Shape | [Shape] };
+const pair: Shape = { name: 'string', value: 'string' };
+const archive: Shape = {
+  log: {
+    version: 'string',
+    creator: { name: 'string', version: 'string' },
+    pages: [{ startedDateTime: 'date', id: 'string', title: 'string', pageTimings: {} }],
+    entries: [
+      {
+        startedDateTime: 'date',
+        time: 'number',
+        request: {
+          method: 'string',
+          url: 'string',
+          httpVersion: 'string',
+          cookies: [pair],
+          headers: [pair],
+          queryString: [pair],
+          headersSize: 'number',
+          bodySize: 'number',
+        },
+        response: {
+          status: 'number',
+          statusText: 'string',
+          httpVersion: 'string',
+          cookies: [pair],
+          headers: [pair],
+          content: { size: 'number', mimeType: 'string' },
+          redirectURL: 'string',
+          headersSize: 'number',
+          bodySize: 'number',
+        },
+        cache: {},
+        timings: { send: 'number', wait: 'number', receive: 'number' },
+      },
+    ],
+  },
+};
+
+function faults(value: unknown, shape: Shape[string] | Shape, path = ''): string[] {
+  if (Array.isArray(shape)) {
+    if (!Array.isArray(value)) return [path];
+    return value.flatMap((item, index) => faults(item, shape[0], `${path}[${index}]`));
+  }
+  if (shape === 'date') return Number.isNaN(Date.parse(String(value))) ? [path] : [];
+  if (typeof shape === 'string') return typeof value === shape ? [] : [path];
+  if (typeof value !== 'object' || !value) return [path];
+  const record = value as Record<string, unknown>;
+  return Object.entries(shape).flatMap(([name, member]) => faults(record[name], member, `${path}.${name}`));
+}
+
+function send(requestId: string, response: object | undefined, url = `http://h/${requestId}`): void {
+  const request = { url, method: 'POST', headers: { Cookie: 'a=1' }, postData: 'x=1' };
+  backend.report('Network.requestWillBeSent', { requestId, timestamp: 1.5, request });
+  if (response)
+    backend.report('Network.responseReceived', { requestId, timestamp: 2, type: 'XHR', response });
+}
+
+const finish = (requestId: string) => backend.report('Network.loadingFinished', { requestId, timestamp: 3 });
+
+/** Gathers an export; each chunk is written in a task of its own. */
+function save(requests: readonly NetworkRequest[], failAt = Number.POSITIVE_INFINITY) {
+  const chunks: string[] = [];
+  const titles: string[] = [];
+  const progress = { setTitle: (title: string) => titles.push(title), done: vi.fn() };
+  const done = new Promise<void>(close => {
+    const stream = {
+      fileName: 'h.har',
+      write(text: string, callback: (stream: OutputStream, error?: string) => void) {
+        chunks.push(text);
+        queueMicrotask(() => callback(stream, chunks.length === failAt ? 'disk full' : undefined));
+      },
+      close: () => close(),
+    };
+    const ignore = () => {};
+    const rest = { setTotalWork: ignore, setWorked: ignore, addEventListener: ignore };
+    new HARWriter().write(stream, requests, { ...rest, ...progress } as unknown as Progress);
+  });
+  return { chunks, titles, progress, done };
+}
+
+test('an archive with bodies holds all that the format requires, whatever became of the requests', async () => {
+  const png = btoa('\x89PNG\xff\x00');
+  for (const id of ['text', 'png', 'lost']) {
+    send(id, { status: 200, headers: { 'Set-Cookie': 'b=2; Max-Age=60' }, mimeType: 'text/plain' });
+    finish(id);
+  }
+  send('pending', undefined);
+  send('failed', undefined);
+  backend.report('Network.loadingFailed', { requestId: 'failed', timestamp: 3, errorText: 'gone' });
+  send('timed', {
+    status: 200,
+    mimeType: 'a/b',
+    timing: { requestTime: 1, receiveHeadersEnd: 5, dnsStart: 0 },
+  });
+  send('late', { status: 200, mimeType: 'a/b', timing: { requestTime: 1e20, receiveHeadersEnd: 5 } });
+  backend.report('Network.webSocketCreated', { requestId: 'socket', url: 'ws://h/' });
+  backend.report('Network.webSocketClosed', { requestId: 'socket', timestamp: 3 });
+
+  const { chunks, titles, progress, done } = save(Velsor.networkLog.requests);
+  backend.answer('Network.getResponseBody', { body: 'é\u2028"', base64Encoded: false });
+  backend.answer('Network.getResponseBody', { body: png, base64Encoded: true });
+  backend.answer('Network.getResponseBody', 'evicted');
+  expect(chunks).toEqual([]);
+  backend.answer('Network.getResponseBody', 'nothing there');
+  await done;
+
+  const har = JSON.parse(chunks.join(''));
+  expect(faults(har, archive)).toEqual([]);
+  const contents = har.log.entries.map(({ response }: { response: { content: object } }) => response.content);
+  expect(contents.slice(0, 3)).toEqual([
+    expect.objectContaining({ text: 'é\u2028"' }),
+    expect.objectContaining({ text: png, encoding: 'base64' }),
+    expect.not.objectContaining({ text: expect.anything() }),
+  ]);
+  expect(har.log.entries[0].response.cookies[0].expires).toBe('1970-01-01T00:01:01.500Z');
+  expect(har.log.entries[0].request.cookies[0].expires).toBeNull();
+  expect(har.log.creator.version).toMatch(/^\d+\./);
+  expect(titles).toEqual(['Collecting content…', 'Writing file…']);
+  expect(progress.done).toHaveBeenCalledOnce();
+});
+
+test('bodies are fetched a few at a time', async () => {
+  for (let i = 0; i < 20; i++) {
+    send(String(i), { status: 200, mimeType: 'text/plain' });
+    finish(String(i));
+  }
+  const { done } = save(Velsor.networkLog.requests);
+  for (let i = 0; i < 20; i++) {
+    expect(backend.sent('Network.getResponseBody').length).toBe(Math.min(6, 20 - i));
+    backend.answer('Network.getResponseBody', { body: 'x' });
+  }
+  await done;
+});
+
+test('the pieces join to the plain JSON text, in chunks that can be encoded each by itself', async () => {
+  expect([...harText([])].join('')).toBe(JSON.stringify({ log: new HARLog([]).build() }, null, 2));
+  for (const id of ['1', '2']) send(id, undefined);
+  const { requests } = Velsor.networkLog;
+  const text = [...harText(requests)].join('');
+  expect(text).toBe(JSON.stringify({ log: new HARLog(requests).build() }, null, 2));
+
+  // One blank more or less moves the pairs over the cut.
+  for (const shift of ['', ' ']) {
+    send('3', { status: 200, mimeType: 'text/plain' });
+    finish('3');
+    const request = requests.at(-1)!;
+    request.requestContent(() => {});
+    backend.answer('Network.getResponseBody', { body: shift + '😀'.repeat(100_000) });
+    const { chunks, titles, done } = save([request]);
+    await done;
+    expect(chunks.join('')).toBe([...harText([request])].join(''));
+    expect(chunks.every(chunk => chunk.isWellFormed() && chunk.length <= 100_000)).toBe(true);
+    expect(chunks).toHaveLength(3);
+    expect(titles).toEqual(['Writing file…']);
+  }
+});
+
+test('a file that could not be written whole is named', async () => {
+  Velsor.log = vi.fn();
+  send('1', undefined, `http://h/${'x'.repeat(250_000)}`);
+  const { chunks, progress, done } = save(Velsor.networkLog.requests, 2);
+  await done;
+  expect(chunks).toHaveLength(2);
+  expect(progress.done).toHaveBeenCalledOnce();
+  expect(Velsor.log).toHaveBeenCalledWith('Failed to write h.har: disk full', 'error', true);
+});
+
+test('times and sizes', () => {
+  const request = new NetworkRequest('1', 'http://h/?a#b?c', '', '', '');
+  const build = () => new HAREntry(request).build();
+  expect([build().time, build().request.url]).toEqual([0, 'http://h/?a']);
+  expect(Object.values(build().timings)).toEqual([-1, -1, -1, 0, 0, 0, -1]);
+  expect([build().connection, build().pageref, build().request.headersSize]).toEqual([
+    undefined,
+    undefined,
+    -1,
+  ]);
+
+  request.timing = {
+    requestTime: 100,
+    dnsStart: 1,
+    connectStart: 1,
+    sslStart: -1,
+    sslEnd: -1,
+    sendStart: 270,
+    sendEnd: 270,
+    receiveHeadersEnd: 407,
+  } as ResourceTiming;
+  expect([build().time, build().timings.receive]).toEqual([-1, -1]);
+  request.endTime = 100.5;
+  expect(build().time).toBe(500);
+  expect(build().timings).toEqual({
+    blocked: 1,
+    dns: 0,
+    connect: 269,
+    send: 0,
+    wait: 137,
+    receive: 93,
+    ssl: -1,
+  });
+
+  request.statusCode = 200;
+  request.resourceSize = 50;
+  const sizes = () => [build().response.bodySize, build().response.content.compression];
+  expect(sizes()).toEqual([50, 0]);
+  request.increaseTransferSize(request.responseHeadersSize + 20);
+  expect(sizes()).toEqual([20, 30]);
+  request.statusCode = 206;
+  expect(sizes()).toEqual([20, undefined]);
+  request.statusCode = 304;
+  expect(sizes()).toEqual([0, undefined]);
+  request.statusCode = 200;
+  request.responseHeadersText = 'x'.repeat(100);
+  expect(sizes()).toEqual([-1, undefined]);
+});
+
+test('pages stand once, in the order of their requests', () => {
+  backend.answer('Page.getResourceTree', {
+    frameTree: { frame: { id: 'f', loaderId: 'l', url: 'http://h/' } },
+  });
+  const navigate = (loaderId: string) => {
+    const request = { url: `http://h/${loaderId}` };
+    for (const id of ['a', 'b']) {
+      backend.report('Network.requestWillBeSent', {
+        requestId: loaderId + id,
+        loaderId,
+        timestamp: 1,
+        request,
+      });
+    }
+    backend.report('Page.frameNavigated', { frame: { id: 'f', loaderId } });
+  };
+  navigate('1');
+  const first = [...Velsor.networkLog.requests];
+  backend.report('Page.domContentEventFired', { timestamp: 1.5 });
+  navigate('2');
+  const { pages, entries } = new HARLog([...Velsor.networkLog.requests, ...first]).build();
+  expect(pages!.map(({ title, pageTimings }) => [title, pageTimings])).toEqual([
+    ['http://h/2', { onContentLoad: -1, onLoad: -1 }],
+    ['http://h/1', { onContentLoad: 500, onLoad: -1 }],
+  ]);
+  expect(entries.map(({ pageref }) => pageref)).toEqual([
+    pages![0].id,
+    pages![0].id,
+    pages![1].id,
+    pages![1].id,
+  ]);
+});
