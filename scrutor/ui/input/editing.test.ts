@@ -1,0 +1,123 @@
+import '../base.css';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/elements.ts';
+import { EditingConfig, isBeingEdited, markBeingEdited, startEditing } from './editing.ts';
+import { installFocusTracking } from './focus.ts';
+
+let list: HTMLElement;
+let cell: HTMLElement;
+let other: HTMLInputElement;
+const onCommit = vi.fn();
+const onCancel = vi.fn();
+const config = () => new EditingConfig(onCommit, onCancel, 'context');
+
+beforeAll(installFocusTracking);
+
+beforeEach(() => {
+  list = createChild(document.body, 'div');
+  list.tabIndex = 0;
+  cell = createChild(list, 'span');
+  cell.textContent = 'old';
+  other = createChild(document.body, 'input');
+  list.focus();
+});
+
+afterEach(() => {
+  document.body.replaceChildren();
+  vi.resetAllMocks();
+});
+
+async function type(keys: string): Promise<void> {
+  getSelection()!.selectAllChildren(cell);
+  await userEvent.keyboard(keys);
+}
+
+test('Enter commits, Esc puts the old text back; both leave the element as it was', async () => {
+  onCancel.mockImplementation(element => {
+    expect(isBeingEdited(element)).toBe(false);
+    expect(element.outerHTML).toBe('<span class="">old</span>');
+  });
+  startEditing(cell, config());
+  expect(startEditing(cell, config())).toBeUndefined();
+  await type('new{Escape}');
+  expect(onCancel).toHaveBeenCalledExactlyOnceWith(cell, 'context');
+  expect(document.activeElement).toBe(list);
+
+  startEditing(cell, config());
+  await type('new{Enter}');
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(cell, 'new', 'old', 'context', '');
+  expect(document.activeElement).toBe(list);
+});
+
+test('leaving the field commits, and the focus goes where the user wants it', async () => {
+  startEditing(cell, config());
+  await userEvent.click(other);
+  expect(onCommit).toHaveBeenLastCalledWith(cell, 'old', 'old', 'context', '');
+  expect(document.activeElement).toBe(other);
+
+  list.focus();
+  startEditing(cell, config());
+  await type('{Tab}');
+  expect(onCommit).toHaveBeenLastCalledWith(cell, 'old', 'old', 'context', 'forward');
+  expect(document.activeElement).toBe(other);
+});
+
+test('a chain of fields gives the focus back to where it began', async () => {
+  const next = createChild(list, 'span');
+  onCommit.mockImplementationOnce(() => startEditing(next, config()));
+  startEditing(cell, config());
+  await type('{Shift>}{Tab}{/Shift}');
+  expect(onCommit).toHaveBeenLastCalledWith(cell, 'old', 'old', 'context', 'backward');
+  expect(document.activeElement).toBe(next);
+  await userEvent.keyboard('b{Enter}');
+  expect(onCommit).toHaveBeenLastCalledWith(next, 'b', '', 'context', '');
+  expect(document.activeElement).toBe(list);
+});
+
+test('handlers of keys and pastes can end the run', async () => {
+  const custom = config();
+  custom.setCustomFinishHandler(event => (event.key === '=' ? 'move-forward' : undefined));
+  startEditing(cell, custom);
+  await type('a{Enter}=');
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(
+    cell,
+    expect.stringMatching(/^a\n/),
+    'old',
+    'context',
+    'forward',
+  );
+
+  const pasting = config();
+  pasting.setPasteHandler(() => 'cancel');
+  startEditing(cell, pasting);
+  cell.dispatchEvent(new ClipboardEvent('paste'));
+  expect(onCancel).toHaveBeenCalledOnce();
+});
+
+test('several lines: Enter breaks the line, Ctrl+Enter alone commits', async () => {
+  const multiline = config();
+  multiline.setMultilineOptions('one', 'text/html', 'theme', true, true);
+  const session = startEditing(cell, multiline)!;
+  const editor = cell.querySelector('textarea')!;
+  session.setWidth(300);
+  expect(editor.offsetWidth).toBe(270 - editor.offsetLeft);
+
+  const button = createChild(cell, 'button');
+  button.focus();
+  editor.focus();
+  await userEvent.keyboard('{Control>}{Shift>}{Enter}{/Shift}{/Control}');
+  expect(onCommit).not.toHaveBeenCalled();
+  editor.setSelectionRange(3, 3);
+  await userEvent.keyboard('{Enter}two{Control>}{Enter}{/Control}');
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(cell, 'one\ntwo', 'one', 'context', '');
+});
+
+test('keys belong to fields, prompts and whatever is marked', () => {
+  const prompt = createChild(list, 'div', 'text-prompt');
+  expect([other, prompt, cell, list].map(isBeingEdited)).toEqual([true, true, false, false]);
+  expect([markBeingEdited(list, true), markBeingEdited(list, true)]).toEqual([true, false]);
+  expect(isBeingEdited(cell.firstChild)).toBe(true);
+  expect([markBeingEdited(list, false), markBeingEdited(list, false)]).toEqual([true, false]);
+  expect(isBeingEdited(cell)).toBe(false);
+});

@@ -1,0 +1,236 @@
+import { consume, consumeEvent, isEnterKey } from '../../foundation/events.ts';
+import { isComposing } from '../../foundation/keys.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { currentFocusElement, restoreFocusFromElement, setCurrentFocusElement } from './focus.ts';
+import { KeyboardShortcut } from './keyboard-shortcut.ts';
+import { createTextArea, type MultilineEditor, type MultilineOptions } from './multiline-editor.ts';
+import './editing.css';
+
+/** Where the user wants to go on editing: '' for nowhere. */
+export type MoveDirection = '' | 'forward' | 'backward';
+
+/** What a key or a paste does to the run; anything else lets it go on. */
+export type EditingOutcome = 'commit' | 'cancel' | 'move-forward' | 'move-backward';
+
+export type CommitHandler<Context> = (
+  element: HTMLElement,
+  newText: string,
+  oldText: string,
+  context: Context,
+  moveDirection: MoveDirection,
+) => void;
+export type CancelHandler<Context> = (element: HTMLElement, context: Context) => void;
+
+/** The options of one run. Exactly one of the two handlers is called, once. */
+export class EditingConfig<Context = unknown> {
+  readonly context: Context;
+  pasteHandler?: (event: ClipboardEvent) => EditingOutcome | undefined;
+  /** Takes the place of the usual keys. */
+  customFinishHandler?: (event: KeyboardEvent) => EditingOutcome | undefined;
+  multilineOptions?: MultilineOptions;
+
+  constructor(
+    readonly commitHandler: CommitHandler<Context>,
+    readonly cancelHandler: CancelHandler<Context>,
+    context?: Context,
+  ) {
+    this.context = context as Context;
+  }
+
+  setPasteHandler(handler: (event: ClipboardEvent) => EditingOutcome | undefined): void {
+    this.pasteHandler = handler;
+  }
+
+  setCustomFinishHandler(handler: (event: KeyboardEvent) => EditingOutcome | undefined): void {
+    this.customFinishHandler = handler;
+  }
+
+  /** Has the text edited in a code editor inside the element; the caller removes it afterwards. */
+  setMultilineOptions(
+    initialValue: string,
+    mode: string,
+    theme: string,
+    lineWrapping: boolean,
+    smartIndent: boolean,
+  ): void {
+    this.multilineOptions = { initialValue, mode, theme, lineWrapping, smartIndent };
+  }
+}
+
+/** A run that has begun. Both ways to end it are to be used only while it lasts. */
+export interface EditingSession {
+  commit(): void;
+  cancel(): void;
+  /** Fits the editor of several lines into an outer width, in px. */
+  setWidth(width: number): void;
+}
+
+const editedElements = new Set<Element>();
+
+/** Whether keys that are pressed at the node belong to a text there. */
+export function isBeingEdited(node: Node | null | undefined): boolean {
+  if (!node) return false;
+  if (node instanceof Element && node.matches('input, textarea, .text-prompt')) return true;
+  for (const element of editedElements) if (element.contains(node)) return true;
+  return false;
+}
+
+/** False when the element was marked, or not marked, already. */
+export function markBeingEdited(element: Element, value: boolean): boolean {
+  if (editedElements.has(element) === value) return false;
+  element.classList.toggle('being-edited', value);
+  if (value) editedElements.add(element);
+  else editedElements.delete(element);
+  return true;
+}
+
+/** Turns the element's text into a field where it stands. None when that is the case already. */
+export function startEditing<Context>(
+  element: HTMLElement,
+  config: EditingConfig<Context> = new EditingConfig<Context>(
+    () => {},
+    () => {},
+  ),
+): EditingSession | undefined {
+  return markBeingEdited(element, true) ? new EditingRun(element, config) : undefined;
+}
+
+/** Room that the editor of several lines leaves at its right, for the scroll bar of what holds it. */
+const multilineMargin = 30;
+
+class EditingRun<Context> implements EditingSession {
+  private readonly _editor: MultilineEditor | undefined;
+  private readonly _oldText: string;
+  private readonly _oldTabIndex: string | null;
+  private readonly _focusBefore = currentFocusElement();
+  private _moveDirection: MoveDirection = '';
+  private readonly _listeners = new AbortController();
+
+  constructor(
+    private readonly _element: HTMLElement,
+    private readonly _config: EditingConfig<Context>,
+  ) {
+    this._oldTabIndex = _element.getAttribute('tabindex');
+    const options = _config.multilineOptions;
+    if (options) this._editor = this._openEditor(options);
+    else this._openField();
+    this._oldText = options?.initialValue ?? this._text();
+
+    const { signal } = this._listeners;
+    // Blurs of the editor's own parts do not bubble.
+    _element.addEventListener('blur', event => this._onBlur(event), { capture: Boolean(options), signal });
+    _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
+    const { pasteHandler } = _config;
+    if (pasteHandler) {
+      const onPaste = (event: ClipboardEvent) => this._finish(pasteHandler(event), event);
+      _element.addEventListener('paste', onPaste, { capture: true, signal });
+    }
+  }
+
+  commit(): void {
+    this._close();
+    const { commitHandler, context } = this._config;
+    commitHandler(this._element, this._text(), this._oldText, context, this._moveDirection);
+  }
+
+  cancel(): void {
+    this._setText(this._oldText);
+    this._close();
+    this._config.cancelHandler(this._element, this._config.context);
+  }
+
+  setWidth(width: number): void {
+    if (!this._editor) return;
+    const { element } = this._editor;
+    element.style.width = `${width - element.offsetLeft - multilineMargin}px`;
+    this._editor.refresh();
+  }
+
+  private _openEditor(options: MultilineOptions): MultilineEditor {
+    // Copying in the editor is the editor's affair, not that of the panel around it.
+    this._element.addEventListener('copy', consumeEvent, { signal: this._listeners.signal });
+    const editor = (Velsor.createMultilineEditor ?? createTextArea)(this._element, options);
+    editor.element.classList.add('source-code');
+    return editor;
+  }
+
+  private _openField(): void {
+    const element = this._element;
+    element.classList.add('editing');
+    if (!isTextInput(element)) element.contentEditable = 'plaintext-only';
+    if (this._oldTabIndex === null || element.tabIndex < 0) element.tabIndex = 0;
+    setCurrentFocusElement(element);
+  }
+
+  /** Comes first in both endings: the handlers find the element as it was before the run. */
+  private _close(): void {
+    const element = this._element;
+    markBeingEdited(element, false);
+    this._listeners.abort();
+    restoreFocusFromElement(element);
+    if (this._editor) return;
+    element.classList.remove('editing');
+    if (!isTextInput(element)) element.removeAttribute('contenteditable');
+    if (this._oldTabIndex === null) element.removeAttribute('tabindex');
+    else element.setAttribute('tabindex', this._oldTabIndex);
+    element.scrollTo(0, 0);
+  }
+
+  private _onBlur({ relatedTarget }: FocusEvent): void {
+    const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
+    if (this._editor && goal && this._element.contains(goal)) return;
+    this.commit();
+    // Giving the focus back has kept the browser from moving it to where the user wants it.
+    if (goal && currentFocusElement() === this._focusBefore) goal.focus();
+  }
+
+  private _onKeyDown(event: KeyboardEvent): void {
+    const { customFinishHandler } = this._config;
+    this._finish(customFinishHandler ? customFinishHandler(event) : this._outcomeOf(event), event);
+  }
+
+  private _outcomeOf(event: KeyboardEvent): EditingOutcome | undefined {
+    if (isComposing(event)) return undefined;
+    if (isEnterKey(event)) return !this._editor || hasCommandKeyOnly(event) ? 'commit' : undefined;
+    if (event.key === 'Escape') return 'cancel';
+    if (event.key !== 'Tab' || this._editor) return undefined;
+    return event.shiftKey ? 'move-backward' : 'move-forward';
+  }
+
+  private _finish(outcome: EditingOutcome | undefined, event: KeyboardEvent | ClipboardEvent): void {
+    switch (outcome) {
+      case 'commit':
+        this.commit();
+        consume(event, true);
+        break;
+      case 'cancel':
+        this.cancel();
+        consume(event, true);
+        break;
+      case 'move-forward':
+      case 'move-backward':
+        this._moveDirection = outcome === 'move-forward' ? 'forward' : 'backward';
+        // The Tab key takes the focus away, which commits.
+        if (!(event instanceof KeyboardEvent && event.key === 'Tab')) this.commit();
+    }
+  }
+
+  private _text(): string {
+    if (this._editor) return this._editor.text();
+    return isTextInput(this._element) ? this._element.value : this._element.textContent!;
+  }
+
+  private _setText(text: string): void {
+    if (this._editor) this._editor.setText(text);
+    else if (isTextInput(this._element)) this._element.value = text;
+    else this._element.textContent = text;
+  }
+}
+
+function isTextInput(element: HTMLElement): element is HTMLInputElement {
+  return element instanceof HTMLInputElement && element.type === 'text';
+}
+
+function hasCommandKeyOnly(event: KeyboardEvent): boolean {
+  return KeyboardShortcut.eventHasCtrlOrMeta(event) && !event.shiftKey && !event.altKey;
+}
