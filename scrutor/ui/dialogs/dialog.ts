@@ -55,6 +55,8 @@ export class Dialog {
     private readonly _relativeToElement: HTMLElement,
     private readonly _delegate: DialogDelegate,
   ) {
+    // Before the delegate is called, which may already want to hide the dialog.
+    openDialog = this;
     this._glassPane.element.tabIndex = 0;
     this._glassPane.element.addEventListener('focus', () => this._hide());
     this._element.tabIndex = 0;
@@ -73,7 +75,7 @@ export class Dialog {
 
   /** Ignored while a dialog is open: ask `currentInstance` first when the delegate must not be lost. */
   static show(relativeToElement: HTMLElement, delegate: DialogDelegate): void {
-    if (!openDialog) openDialog = new Dialog(relativeToElement, delegate);
+    if (!openDialog) new Dialog(relativeToElement, delegate);
   }
 
   static hide(): void {

@@ -1,13 +1,14 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Velsor } from '../../foundation/velsor.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { View } from '../view/view.ts';
 import { Dialog } from './dialog.ts';
 import { GoToLineDialog } from './go-to-line-dialog.ts';
-import { HelpScreen } from './help-screen.ts';
+import { HelpScreen, HelpScreenUntilReload } from './help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from './termination-screen.ts';
 
 installFocusTracking();
@@ -84,4 +85,16 @@ test('help screens replace one another and close by key and button', async () =>
   first.showModal();
   await userEvent.click(first.element.querySelector('.help-close-button')!);
   expect(HelpScreen.isVisible()).toBe(false);
+});
+
+test('a notice about the inspected page goes when that reloads', () => {
+  const debuggerModel = new VelsorObject<{ GlobalObjectCleared: undefined }>();
+  Object.assign(Velsor, { debuggerModel });
+  const notice = new HelpScreenUntilReload('Crashed', 'It crashed.');
+  notice.showModal();
+  debuggerModel.dispatchEventToListeners('GlobalObjectCleared');
+  expect([HelpScreen.isVisible(), debuggerModel.hasEventListeners('GlobalObjectCleared')]).toEqual([
+    false,
+    false,
+  ]);
 });
