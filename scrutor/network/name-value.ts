@@ -4,7 +4,7 @@ export interface NameValue {
   readonly value: string;
 }
 
-/** Exchanges repeat most of their headers. Equal ones share a record, which halves what a request weighs. */
+/** Exchanges repeat most of their headers. Equal ones share a record, which nearly halves what a request weighs. */
 const sharedHeaders = new Map<string, Map<string, NameValue>>();
 let sharedCount = 0;
 

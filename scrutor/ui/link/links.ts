@@ -65,7 +65,8 @@ export function linkifyURLAsNode(
   link.className = classes ? `${classes} ${kind}` : kind;
   if (tooltipText !== '') link.title = tooltipText ?? url;
   link.textContent = trimMiddle(linkText || url, maxLengthForDisplayedURLs);
-  if (isExternal) {
+  // Of all other schemes the browser would start whatever program is registered for them.
+  if (isExternal && /^https?:/i.test(url)) {
     link.target = '_blank';
     link.rel = 'noopener';
   }

@@ -1,6 +1,0 @@
-export {
-  displayNameForURL,
-  forAllResources,
-  formatLinkText,
-  resourceForURL,
-} from '../../ui/link/url-display.ts';
