@@ -1,0 +1,231 @@
+import './overview-grid.css';
+import { createChild, totalOffsetLeft } from '../../foundation/elements.ts';
+import { constrain } from '../../foundation/numbers.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { installDragHandle } from '../../ui/input/dragging.ts';
+
+export interface OverviewGridEvents {
+  WindowChanged: undefined;
+}
+
+/** The narrowest window that a click or a drag makes, in px. Half of it is the narrowest that is drawn. */
+const minSelectableSize = 14;
+/** A dragged edge this close to the side of the strip snaps to it, in px. */
+const snapDistance = 10;
+/** Px of sideways movement for each unit of the wheel. */
+const windowScrollSpeedFactor = 0.3;
+/** What one notch of a wheel counts. */
+const wheelNotch = 120;
+
+/**
+ * A stretch of a strip that the user makes, moves, resizes and zooms. Its edges are fractions of the width of
+ * the parent element.
+ */
+export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
+  /** As set last, even when so narrow a window is drawn wider. */
+  windowLeft = 0;
+  windowRight = 1;
+
+  private _enabled = true;
+  private readonly _windowElement: HTMLElement;
+  private readonly _rulersElement: HTMLElement;
+  private readonly _leftResizeElement: HTMLElement;
+  private readonly _rightResizeElement: HTMLElement;
+
+  constructor(
+    private readonly _parentElement: HTMLElement,
+    dividersLabelBarElement: HTMLElement,
+  ) {
+    super();
+    this._windowElement = createChild(_parentElement, 'div', 'overview-grid-window');
+    this._rulersElement = createChild(_parentElement, 'div', 'overview-grid-window-rulers');
+    createChild(_parentElement, 'div', 'overview-grid-dividers-background');
+    this._leftResizeElement = createChild(_parentElement, 'div', 'overview-grid-window-resizer');
+    this._rightResizeElement = createChild(_parentElement, 'div', 'overview-grid-window-resizer');
+    this._rightResizeElement.classList.add('overview-grid-window-resizer-right');
+    this._draw();
+
+    this._installSelector();
+    this._installMover(dividersLabelBarElement);
+    this._installResizer(this._leftResizeElement, position => this._resizeWindowLeft(position));
+    this._installResizer(this._rightResizeElement, position => this._resizeWindowRight(position));
+    _parentElement.addEventListener('wheel', event => this._onWheel(event), {
+      capture: true,
+      passive: false,
+    });
+    _parentElement.addEventListener('dblclick', () => this.setWindow(0, 1), true);
+  }
+
+  /** The whole width again, and enabled. No event tells of it. */
+  reset(): void {
+    this.windowLeft = 0;
+    this.windowRight = 1;
+    this._enabled = true;
+    this._draw();
+  }
+
+  /** While disabled, nobody can draw a new window or drag a handle; moving and zooming go on. */
+  setEnabled(enabled: boolean): void {
+    this._enabled = enabled;
+  }
+
+  setWindow(windowLeft: number, windowRight: number): void {
+    this.windowLeft = windowLeft;
+    this.windowRight = windowRight;
+    this._draw();
+    this.dispatchEventToListeners('WindowChanged');
+  }
+
+  /** In px from the left side of the strip; an edge that is not given stays. */
+  setWindowPosition(start?: number | null, end?: number | null): void {
+    const { clientWidth } = this._parentElement;
+    this.setWindow(
+      typeof start === 'number' ? start / clientWidth : this.windowLeft,
+      typeof end === 'number' ? end / clientWidth : this.windowRight,
+    );
+  }
+
+  /** Makes the window wider by the factor, up to the whole strip; the reference point keeps its place in it. */
+  zoom(factor: number, referencePoint: number): void {
+    const { windowLeft: left, windowRight: right } = this;
+    const size = Math.min(factor * (right - left), 1);
+    if (size === 1) factor = 1 / (right - left);
+    this.setWindow(
+      constrain(referencePoint + (left - referencePoint) * factor, 0, 1 - size),
+      constrain(referencePoint + (right - referencePoint) * factor, size, 1),
+    );
+  }
+
+  private _draw(): void {
+    let left = this.windowLeft;
+    let width = this.windowRight - left;
+    const { clientWidth } = this._parentElement;
+    const narrowest = clientWidth && minSelectableSize / 2 / clientWidth;
+    if (width < narrowest) {
+      left -= (narrowest - width) / 2;
+      width = narrowest;
+    }
+    this._leftResizeElement.style.left = `${100 * left}%`;
+    this._rightResizeElement.style.left = `${100 * (left + width)}%`;
+    for (const element of [this._windowElement, this._rulersElement]) {
+      element.style.left = `${100 * left}%`;
+      element.style.width = `${100 * width}%`;
+    }
+  }
+
+  private _installSelector(): void {
+    let selector: WindowSelector;
+    const start = (event: PointerEvent) => {
+      if (this._enabled) selector = new WindowSelector(this._parentElement, event.clientX);
+      return this._enabled;
+    };
+    const end = (event: PointerEvent) => {
+      const [left, right] = selector.close(event.clientX);
+      this.setWindowPosition(left, right);
+    };
+    installDragHandle(
+      this._parentElement,
+      start,
+      event => selector.updatePosition(event.clientX),
+      end,
+      'ew-resize',
+    );
+  }
+
+  private _installMover(handle: HTMLElement): void {
+    let pressed = { x: 0, left: 0, right: 1 };
+    const start = ({ clientX: x }: PointerEvent) => {
+      pressed = { x, left: this.windowLeft, right: this.windowRight };
+      return true;
+    };
+    const move = (event: PointerEvent) => {
+      const { x, left, right } = pressed;
+      const delta = constrain((event.clientX - x) / this._parentElement.clientWidth, -left, 1 - right);
+      this.setWindow(left + delta, right + delta);
+    };
+    installDragHandle(handle, start, move, undefined, 'move');
+  }
+
+  private _installResizer(handle: HTMLElement, resize: (position: number) => void): void {
+    let parentLeft = 0;
+    const start = () => {
+      parentLeft = totalOffsetLeft(this._parentElement);
+      return this._enabled;
+    };
+    installDragHandle(handle, start, event => resize(event.clientX - parentLeft), undefined, 'ew-resize');
+  }
+
+  private _resizeWindowLeft(position: number): void {
+    const most = Math.max(this._rightResizeElement.offsetLeft - 4, 0);
+    this.setWindowPosition(position < snapDistance ? 0 : Math.min(position, most));
+  }
+
+  private _resizeWindowRight(position: number): void {
+    const { clientWidth } = this._parentElement;
+    const least = Math.min(this._leftResizeElement.offsetLeft + minSelectableSize, clientWidth);
+    const isAtSide = position > clientWidth - snapDistance;
+    this.setWindowPosition(undefined, isAtSide ? clientWidth : Math.max(position, least));
+  }
+
+  private _onWheel(event: WheelEvent): void {
+    const { clientWidth } = this._parentElement;
+    const [x, y] = wheelDeltas(event);
+    if (y) {
+      const position = event.clientX - totalOffsetLeft(this._parentElement);
+      this.zoom(1.1 ** (-y / wheelNotch), position / clientWidth);
+    }
+    if (x) {
+      const { windowLeft: left, windowRight: right } = this;
+      const delta = constrain(-Math.round(x * windowScrollSpeedFactor) / clientWidth, -left, 1 - right);
+      this.setWindow(left + delta, right + delta);
+      event.preventDefault();
+    }
+  }
+}
+
+/** The band that shows a new window while it is drawn. Positions are those of the pointer, in the page. */
+export class WindowSelector {
+  private readonly _element: HTMLElement;
+  private readonly _parentLeft: number;
+  private readonly _width: number;
+  private readonly _startPosition: number;
+
+  constructor(parent: HTMLElement, clientX: number) {
+    this._parentLeft = totalOffsetLeft(parent);
+    this._width = parent.clientWidth;
+    this._startPosition = clientX - this._parentLeft;
+    this._element = createChild(parent, 'div', 'overview-grid-window-selector');
+    this.updatePosition(clientX);
+  }
+
+  updatePosition(clientX: number): void {
+    const [start, end] = this._range(clientX);
+    this._element.style.left = `${start}px`;
+    this._element.style.width = `${end - start}px`;
+  }
+
+  /** Takes the band away and returns the edges of the window, in px, with room to take hold of it. */
+  close(clientX: number): [start: number, end: number] {
+    this._element.remove();
+    const [start, end] = this._range(clientX);
+    const width = this._width;
+    if (start === end)
+      return [Math.max(0, start - minSelectableSize / 2), Math.min(width, end + minSelectableSize / 2)];
+    if (end - start >= minSelectableSize) return [start, end];
+    return width - end > minSelectableSize
+      ? [start, start + minSelectableSize]
+      : [end - minSelectableSize, end];
+  }
+
+  private _range(clientX: number): [start: number, end: number] {
+    const position = constrain(clientX - this._parentLeft, 0, this._width);
+    return [Math.min(this._startPosition, position), Math.max(this._startPosition, position)];
+  }
+}
+
+/** Up and left are positive, and a notch counts alike whether the browser reports pixels, lines or pages. */
+function wheelDeltas({ deltaX, deltaY, deltaMode }: WheelEvent): [x: number, y: number] {
+  const unitsPerNotch = [100, 3, 1][deltaMode]!;
+  const factor = -wheelNotch / unitsPerNotch;
+  return [deltaX * factor, deltaY * factor];
+}
