@@ -46,7 +46,7 @@ function chunk(name: string, data: Buffer): Buffer {
   return framed;
 }
 
-/** A square of one colour that fades in, in grey steps. */
+/** A square that goes from white to grey. */
 export function gif(size: number): Buffer {
   const screen = Buffer.from(`GIF89a\0\0\0\0\xf6\0\0`, 'latin1');
   screen.writeUInt16LE(size, 6);

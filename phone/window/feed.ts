@@ -3,26 +3,27 @@ const shortestInterval = 50;
 
 /** Pushes again and again while the window wants it: at once, then after each pause. */
 export class Feed {
-  #timer: NodeJS.Timeout | undefined;
+  /** A push that takes its time looks here before it sends. */
+  isOn = false;
   /** Tells the run that was stopped from the one that followed it. */
   #run = 0;
 
   constructor(private readonly push: () => void | Promise<void>) {}
 
   start(interval: number): { result: boolean } {
-    this.stop();
-    const run = this.#run;
-    const pause = Math.max(interval || 1000, shortestInterval);
+    this.isOn = true;
+    const run = ++this.#run;
     const next = async () => {
+      if (run !== this.#run) return;
       await this.push();
-      if (run === this.#run) this.#timer = setTimeout(next, pause);
+      setTimeout(next, Math.max(interval || 1000, shortestInterval));
     };
-    this.#timer = setTimeout(next);
+    setTimeout(next);
     return { result: true };
   }
 
   stop(): { result: boolean } {
-    clearTimeout(this.#timer);
+    this.isOn = false;
     this.#run++;
     return { result: true };
   }

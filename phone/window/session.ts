@@ -64,7 +64,8 @@ export class Session {
   }
 
   async #pushConnections(): Promise<void> {
-    this.send('Network.corvaneConnectionsSnapshot', { snapshot: await this.phone.connections.snapshot() });
+    const snapshot = await this.phone.connections.snapshot();
+    if (this.connections.isOn) this.send('Network.corvaneConnectionsSnapshot', { snapshot });
   }
 
   #pushLogs(): void {

@@ -1,0 +1,107 @@
+import { once } from 'node:events';
+import type { ServerResponse } from 'node:http';
+import { expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { registry } from '../scrutor/protocol/registry.ts';
+import { Phone } from './phone.ts';
+import { askProxy, startPhone, startServer, TestWindow } from './testing.ts';
+
+test('only a page of ours, under a name of ours, gets a window', async () => {
+  const phone = await startPhone();
+  const knock = async (path: string, host: string, origin?: string) => {
+    const socket = new WebSocket(`ws://127.0.0.1:${phone.port}${path}`, { origin, headers: { host } });
+    const opened = once(socket, 'open').then(() => 101);
+    const refused = once(socket, 'unexpected-response').then(([, response]) => response.statusCode);
+    const status = await Promise.race([opened, refused]);
+    socket.on('error', () => {});
+    socket.terminate();
+    return status;
+  };
+  const own = `127.0.0.1:${phone.port}`;
+  const rebound = `evil.example:${phone.port}`;
+  expect(await knock('/mirvash/page/1', own, `http://${own}`)).toBe(101);
+  expect(await knock('/mirvash/page/1', own, 'http://evil.example')).toBe(403);
+  expect(await knock('/mirvash/page/1', own, 'null')).toBe(403);
+  expect(await knock('/mirvash/page/1', own)).toBe(403);
+  expect(await knock('/mirvash/page/1', rebound, `http://${rebound}`)).toBe(403);
+  expect(await knock('/mirvash/page/3', own, `http://${own}`)).toBe(404);
+});
+
+test('traffic begins when the traffic view is there, and never in the middle of an exchange', async () => {
+  const phone = await startPhone();
+  const asked: ServerResponse[] = [];
+  const { url } = await startServer((_request, response) => asked.push(response));
+  const answer = async () => {
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    asked.pop()!.end('late');
+  };
+  const window = await TestWindow.open(phone);
+  const first = askProxy(phone, `${url}/first`);
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await window.send('Network.canClearBrowserCookies');
+  expect(window.events).toEqual([]);
+  await window.send('Network.canClearBrowserCache');
+  await answer();
+  await first.answered;
+
+  const second = askProxy(phone, `${url}/second`);
+  await answer();
+  await second.answered;
+  await window.wait('loadingFinished');
+  expect(window.all('requestWillBeSent').map(({ request }) => request.url)).toEqual([`${url}/second`]);
+  expect(window.all('responseReceived')).toHaveLength(1);
+  expect(window.all('corvaneConsoleMessages')).toEqual([
+    { messages: [expect.stringContaining(phone.proxyAddress)] },
+  ]);
+});
+
+test('answers every command that the front-end knows', async () => {
+  const phone = await startPhone();
+  const window = await TestWindow.open(phone);
+  const questions = [
+    'Page.canScreencast',
+    'Worker.canInspectWorkers',
+    'Network.canClearBrowserCache',
+    'Network.canClearBrowserCookies',
+  ];
+  for (const method of questions) expect((await window.send(method)).result).toEqual({ result: false });
+  for (const [domain, { commands }] of Object.entries(registry)) {
+    for (const [name, signature] of Object.entries<string>(commands)) {
+      const { result, error } = await window.send(`${domain}.${name}`);
+      // Without reply fields an empty answer is right; with them it would be taken for data.
+      if (signature.endsWith(')')) expect(result).toEqual({});
+      else if (error) expect(error.code).toBe(-32000);
+      else expect(Object.keys(result!)).not.toHaveLength(0);
+    }
+  }
+  expect((await window.send('constructor.name')).error?.code).toBe(-32601);
+});
+
+test('pushes connections and new log entries while they are asked for', async () => {
+  const phone = await startPhone();
+  const window = await TestWindow.open(phone);
+  await window.send('Network.corvaneStartSendingConnSnapshots', { interval: '60' });
+  await window.send('Network.corvaneStartSendingLogs', { interval: '60' });
+  const [, { snapshot }] = await window.wait('corvaneConnectionsSnapshot', 2);
+  expect(snapshot.connections).toContainEqual(
+    expect.objectContaining({ statecode: 1, lport: phone.port, laddress: '127.0.0.1' }),
+  );
+  phone.journal.write('W', 'Test', 'something new');
+  const batches = await window.wait('corvaneLogsFetch', 2);
+  expect(batches[1].logs).toEqual([
+    expect.objectContaining({ level: 'W', tag: 'Test', text: 'something new' }),
+  ]);
+
+  await window.send('Network.corvaneStopSendingConnSnapshots');
+  const { length } = window.all('corvaneConnectionsSnapshot');
+  await new Promise(resolve => setTimeout(resolve, 200));
+  expect(window.all('corvaneConnectionsSnapshot')).toHaveLength(length);
+});
+
+test('takes the next free port', async () => {
+  const first = await startPhone();
+  const second = new Phone({ port: first.port });
+  await second.start();
+  expect(second.port).toBeGreaterThan(first.port);
+  await second.stop();
+});

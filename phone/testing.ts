@@ -1,0 +1,113 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type RequestOptions, request, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { onTestFinished, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import type { ConnectionEntry, LogEntry, RequestRecord, ResponseRecord } from './messages.ts';
+import { Phone } from './phone.ts';
+
+interface Reply {
+  result?: object;
+  error?: { code: number; message: string };
+}
+
+/** What tests read of the events. */
+interface Events {
+  requestWillBeSent: { requestId: string; request: RequestRecord; timestamp: number };
+  responseReceived: { requestId: string; type: string; response: ResponseRecord };
+  dataReceived: { requestId: string; dataLength: number; encodedDataLength: number };
+  loadingFinished: { requestId: string };
+  loadingFailed: { requestId: string; errorText: string; canceled: boolean };
+  corvaneConsoleMessages: { messages: string[] };
+  corvaneConnectionsSnapshot: { snapshot: { connections: ConnectionEntry[] } };
+  corvaneLogsFetch: { logs: LogEntry[] };
+}
+
+export async function startPhone(): Promise<Phone> {
+  const phone = new Phone();
+  await phone.start();
+  onTestFinished(() => phone.stop());
+  return phone;
+}
+
+/** A server behind the proxy. */
+export async function startServer(
+  answer: Parameters<typeof createServer>[1],
+): Promise<{ server: Server; url: string }> {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => {
+    server.closeAllConnections();
+    server.close();
+  });
+  return { server, url: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+}
+
+/** One window without a browser. */
+export class TestWindow {
+  readonly events: { method: string; params: object }[] = [];
+  readonly #replies = new Map<number, (reply: Reply) => void>();
+  #commands = 0;
+
+  private constructor(readonly socket: WebSocket) {
+    socket.on('message', data => {
+      const message = JSON.parse(String(data));
+      if (message.id === undefined) this.events.push(message);
+      else this.#replies.get(message.id)?.(message);
+    });
+  }
+
+  static async open(phone: Phone, page = 1): Promise<TestWindow> {
+    const origin = `http://127.0.0.1:${phone.port}`;
+    const window = new TestWindow(
+      new WebSocket(`ws://127.0.0.1:${phone.port}/mirvash/page/${page}`, { origin }),
+    );
+    await once(window.socket, 'open');
+    return window;
+  }
+
+  /** A window whose traffic view has been built. */
+  static async watching(phone: Phone, page = 1): Promise<TestWindow> {
+    const window = await TestWindow.open(phone, page);
+    await window.send('Network.canClearBrowserCache');
+    await window.send('Network.canClearBrowserCookies');
+    return window;
+  }
+
+  send(method: string, params?: object): Promise<Reply> {
+    const id = ++this.#commands;
+    this.socket.send(JSON.stringify({ method, params, id }));
+    return new Promise(resolve => this.#replies.set(id, resolve));
+  }
+
+  /** The parameters of all events of this name. */
+  all<Name extends keyof Events>(name: Name): Events[Name][] {
+    const events = this.events.filter(({ method }) => method === `Network.${name}`);
+    return events.map(({ params }) => params as Events[Name]);
+  }
+
+  /** The same, once there are as many as that. */
+  async wait<Name extends keyof Events>(name: Name, count = 1): Promise<Events[Name][]> {
+    await vi.waitFor(() => {
+      if (this.all(name).length < count)
+        throw new Error(`No ${name} yet: ${JSON.stringify(this.events).slice(0, 500)}`);
+    }, 5000);
+    return this.all(name);
+  }
+}
+
+/** Asks the proxy for an address, as a client does that has it in its settings. */
+export function askProxy(
+  phone: Phone,
+  url: string,
+  { body, ...options }: RequestOptions & { body?: string | Buffer } = {},
+) {
+  const asked = request({ host: '127.0.0.1', port: phone.proxyPort, path: url, agent: false, ...options });
+  asked.end(body);
+  const answered = once(asked, 'response').then(async ([response]: IncomingMessage[]) => {
+    const chunks: Buffer[] = [];
+    for await (const chunk of response) chunks.push(chunk);
+    return { status: response.statusCode, headers: response.headers, body: Buffer.concat(chunks) };
+  });
+  return { asked, answered };
+}

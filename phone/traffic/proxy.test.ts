@@ -1,0 +1,143 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
+import { expect, test, vi } from 'vitest';
+import { askProxy, startPhone, startServer, TestWindow } from '../testing.ts';
+
+const text = 'Grüße! '.repeat(40_000);
+
+test.for([
+  { encoding: '', pack: (bytes: Buffer) => bytes },
+  { encoding: 'gzip', pack: gzipSync },
+  { encoding: 'deflate', pack: deflateSync },
+  { encoding: 'br', pack: brotliCompressSync },
+])('reports an exchange and its body, encoding "$encoding"', async ({ encoding, pack }) => {
+  const phone = await startPhone();
+  const packed = pack(Buffer.from(text));
+  const { url } = await startServer((_request, response) => {
+    response.writeHead(200, 'Fine', [
+      ['Content-Type', 'text/html; charset=UTF-8'],
+      ['Set-Cookie', 'a=1'],
+      ['Set-Cookie', 'b=2'],
+      ...(encoding ? [['Content-Encoding', encoding]] : []),
+    ]);
+    response.end(packed);
+  });
+  const window = await TestWindow.watching(phone);
+  const { body } = await askProxy(phone, `${url}/a?b`, {
+    headers: { 'X-One': '1', 'Proxy-Connection': 'close' },
+  }).answered;
+  expect(body.equals(packed)).toBe(true);
+
+  await window.wait('loadingFinished');
+  const order = [...new Set(window.events.map(({ method }) => method))];
+  expect(order).toEqual([
+    'Network.corvaneConsoleMessages',
+    'Network.requestWillBeSent',
+    'Network.responseReceived',
+    'Network.dataReceived',
+    'Network.loadingFinished',
+  ]);
+  const [{ requestId, request, timestamp }] = window.all('requestWillBeSent');
+  expect(request).toMatchObject({ url: `${url}/a?b`, method: 'GET', headers: { 'X-One': '1' } });
+  expect(request.headers).not.toHaveProperty('Proxy-Connection');
+  expect(Math.abs(timestamp - Date.now() / 1000)).toBeLessThan(10);
+
+  const [{ response, type }] = window.all('responseReceived');
+  expect(type).toBe('Document');
+  expect(response).toMatchObject({
+    status: 200,
+    statusText: 'Fine',
+    mimeType: 'text/html',
+    headers: { 'Set-Cookie': 'a=1\nb=2' },
+  });
+  expect(response.headersText).toMatch(
+    /^HTTP\/1.1 200 Fine\r\nContent-Type: text\/html; charset=UTF-8\r\n[\s\S]*\r\n\r\n$/,
+  );
+  expect(response.requestHeadersText).toMatch(/^GET \/a\?b HTTP\/1.1\r\n[\s\S]*X-One: 1\r\n/);
+  const { dnsStart, sslStart, connectStart, connectEnd, sendStart, sendEnd, receiveHeadersEnd } =
+    response.timing!;
+  expect([dnsStart, sslStart]).toEqual([-1, -1]);
+  const phases = [0, connectStart, connectEnd, sendStart, sendEnd, receiveHeadersEnd];
+  expect(phases).toEqual(phases.toSorted((a, b) => a - b));
+
+  const sum = (name: 'dataLength' | 'encodedDataLength') =>
+    window.all('dataReceived').reduce((total, data) => total + data[name], 0);
+  expect(sum('dataLength')).toBe(Buffer.byteLength(text));
+  expect(sum('encodedDataLength')).toBe(packed.length + response.headersText.length);
+  const { result } = await window.send('Network.getResponseBody', { requestId });
+  expect(result).toEqual({ body: text, base64Encoded: false });
+});
+
+test('shows what was posted, and a redirect as an exchange of its own', async () => {
+  const phone = await startPhone();
+  const { url } = await startServer((request, response) => {
+    request.resume();
+    if (request.url === '/form') response.writeHead(302, { location: '/done' }).end();
+    else response.writeHead(200, { 'content-type': 'image/png' }).end(Buffer.from([0x89, 0x50]));
+  });
+  const window = await TestWindow.watching(phone);
+  const post = async (body: string | Buffer) =>
+    (await askProxy(phone, `${url}/form`, { method: 'POST', body }).answered).status;
+  expect(await post('name=Zoë')).toBe(302);
+  expect(await post(Buffer.from([0xff, 0xfe, 0]))).toBe(302);
+  await askProxy(phone, `${url}/done`).answered;
+
+  const finished = await window.wait('loadingFinished', 3);
+  expect(new Set(finished.map(({ requestId }) => requestId)).size).toBe(3);
+  expect(window.all('requestWillBeSent').map(({ request }) => request.postData)).toEqual([
+    'name=Zoë',
+    undefined,
+    undefined,
+  ]);
+  expect(window.all('responseReceived').map(({ response }) => response.status)).toEqual([302, 302, 200]);
+  const { result } = await window.send('Network.getResponseBody', { requestId: finished[2].requestId });
+  expect(result).toEqual({ body: 'iVA=', base64Encoded: true });
+});
+
+test('a server that does not answer, one that breaks off, and a client that leaves are failures', async () => {
+  const phone = await startPhone();
+  const { server, url } = await startServer((request, response) => {
+    response.writeHead(200, { 'content-length': 100 }).write('half');
+    if (request.url === '/broken') setTimeout(() => response.destroy(), 20);
+  });
+  const window = await TestWindow.watching(phone);
+
+  await expect(askProxy(phone, `${url}/broken`).answered).rejects.toThrow();
+  const leaving = askProxy(phone, `${url}/slow`);
+  await once(leaving.asked, 'response');
+  leaving.answered.catch(() => {});
+  leaving.asked.destroy();
+  await window.wait('loadingFailed', 2);
+  server.closeAllConnections();
+  await new Promise(resolve => server.close(resolve));
+  expect((await askProxy(phone, `${url}/gone`).answered).status).toBe(502);
+
+  const failures = await window.wait('loadingFailed', 3);
+  expect(failures.map(({ canceled }) => canceled)).toEqual([false, true, false]);
+  expect(failures[2].errorText).toContain('ECONNREFUSED');
+  expect(window.all('requestWillBeSent')).toHaveLength(3);
+  expect(window.all('loadingFinished')).toHaveLength(0);
+});
+
+test('a tunnel passes everything, and shows in the log only', async () => {
+  const phone = await startPhone();
+  const { url } = await startServer((_request, response) => response.end('through'));
+  const { host } = new URL(url);
+  const window = await TestWindow.watching(phone);
+  const client = connect(phone.proxyPort, '127.0.0.1');
+  client.write(`CONNECT ${host} HTTP/1.1\r\nHost: ${host}\r\n\r\n`);
+  expect(String((await once(client, 'data'))[0])).toMatch(/^HTTP\/1.1 200 /);
+  client.write(`GET / HTTP/1.1\r\nHost: ${host}\r\nConnection: close\r\n\r\n`);
+  let received = '';
+  for await (const chunk of client) received += chunk;
+  expect(received).toMatch(/through$/);
+
+  await window.send('Network.corvaneStartSendingLogs', { interval: '50' });
+  await vi.waitFor(() => {
+    const texts = window.all('corvaneLogsFetch').flatMap(({ logs }) => logs.map(({ text }) => text));
+    expect(texts).toContain(`${host} opened`);
+    expect(texts.join()).toMatch(/closed: \d+ bytes sent, \d+ received/);
+  });
+  expect(window.all('requestWillBeSent')).toHaveLength(0);
+});
