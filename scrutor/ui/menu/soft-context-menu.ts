@@ -75,7 +75,7 @@ export class SoftContextMenu {
 
   /** The upper left corner goes to the point; without room on the right, the right edge goes to `flippedX`. */
   private _place(x: number, y: number, flippedX: number): void {
-    const { offsetWidth: width, offsetHeight: height } = this._element;
+    const { width, height } = this._element.getBoundingClientRect();
     const { clientWidth, clientHeight } = this._topLevelMenu()._glassPane!;
     const left = x + width > clientWidth ? flippedX - width : x;
     const top = Math.min(y, clientHeight - height);
@@ -154,8 +154,10 @@ export class SoftContextMenu {
     this._subMenu = new SoftContextMenu(entry.descriptor.subItems, this);
     this._subMenu._build(this._topLevelMenu()._glassPane!);
     const menu = this._element.getBoundingClientRect();
-    const item = entry.element.getBoundingClientRect();
-    this._subMenu._place(menu.left + item.width - submenuOverlap, item.top - 1, menu.left + submenuOverlap);
+    // The first entry of the submenu stands beside the entry that opens it.
+    const { offsetTop = 0 } = this._subMenu._entries[0]?.element ?? {};
+    const top = entry.element.getBoundingClientRect().top - offsetTop - this._element.clientTop;
+    this._subMenu._place(menu.right - submenuOverlap, top, menu.left + submenuOverlap);
   }
 
   private _hideSubMenu(): void {

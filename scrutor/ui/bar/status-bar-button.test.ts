@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { StatusBarButton } from './status-bar-button.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+function show(button: StatusBarButton, style = ''): string[] {
+  const fired: string[] = [];
+  for (const type of ['click', 'longClickDown', 'longClickPress'] as const) {
+    button.addEventListener(type, () => fired.push(type));
+  }
+  button.element.style.cssText = `position: fixed; left: 100px; ${style}`;
+  document.body.append(button.element);
+  return fired;
+}
+
+function mouse(type: string, target: Element | Document = document, init?: MouseEventInit): void {
+  target.dispatchEvent(new MouseEvent(type, { bubbles: true, ...init }));
+}
+
+test('the state shows as one class', () => {
+  const toggle = new StatusBarButton('Record', 'record');
+  const side = new StatusBarButton('Side', 'side', 3);
+  toggle.toggled = true;
+  expect(toggle.element.className).toBe('record status-bar-item toggled-on');
+  for (const [state, className] of [
+    ['left', 'side status-bar-item toggled-left'],
+    ['right', 'side status-bar-item toggled-right'],
+    [0, 'side status-bar-item'],
+  ] as const) {
+    side.state = state;
+    expect(side.element.className).toBe(className);
+  }
+  expect(() => side.toggled).toThrow('use state');
+});
+
+test('a held button ticks until it is released, left, disabled or clicked', () => {
+  const button = new StatusBarButton('Step', 'step');
+  const fired = show(button);
+  button.makeLongClickEnabled();
+  const ends: [string, () => void][] = [
+    ['released', () => mouse('mouseup', button.element)],
+    ['left', () => mouse('mouseleave', button.element)],
+    ['disabled', () => button.setEnabled(false)],
+  ];
+  for (const [name, end] of ends) {
+    fired.length = 0;
+    mouse('mousedown', button.element);
+    vi.advanceTimersByTime(650);
+    end();
+    vi.advanceTimersByTime(1000);
+    expect(fired, name).toEqual(['longClickDown', 'longClickPress', 'longClickPress']);
+  }
+
+  button.setEnabled(true);
+  fired.length = 0;
+  mouse('mousedown', button.element, { button: 2 });
+  vi.advanceTimersByTime(650);
+  mouse('mousedown', button.element);
+  button.element.click();
+  vi.advanceTimersByTime(650);
+  expect(fired).toEqual(['click']);
+});
+
+test('the strip of options lies over the button, and releasing chooses', () => {
+  for (const [edge, copyPosition] of [
+    ['top: 10px', 0],
+    ['bottom: 0', 1],
+  ] as const) {
+    const button = new StatusBarButton('Resume', 'resume');
+    const other = new StatusBarButton('Resume slowly', 'slow');
+    const fired = show(button, edge);
+    const chosen = vi.fn();
+    other.addEventListener('click', chosen);
+    button.setLongClickOptionsEnabled(() => [other]);
+
+    const open = () => {
+      mouse('mousedown', button.element);
+      vi.advanceTimersByTime(200);
+      return [...document.querySelectorAll('.alternate-status-bar-buttons-bar > button')];
+    };
+    const copy = open()[copyPosition]!;
+    const { top } = button.element.getBoundingClientRect();
+    expect(Math.abs(copy.getBoundingClientRect().top - top)).toBeLessThanOrEqual(1);
+    mouse('mouseup');
+    expect(fired).toEqual(['longClickDown', 'click']);
+    expect(document.querySelector('.alternate-status-bar-buttons-bar')).toBeNull();
+
+    const emphasized = open()[copyPosition]!;
+    mouse('mouseleave', emphasized, { buttons: 1 });
+    mouse('mousemove', other.element, { buttons: 1 });
+    mouse('mouseup');
+    expect(chosen).toHaveBeenCalledOnce();
+
+    mouse('mouseleave', open()[copyPosition]!, { buttons: 1 });
+    mouse('mouseup');
+    expect(chosen).toHaveBeenCalledOnce();
+    expect(fired.filter(type => type === 'click')).toHaveLength(1);
+    button.element.remove();
+  }
+});
