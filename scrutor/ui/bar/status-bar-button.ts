@@ -181,6 +181,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
 
   /** The strip lies over the button, whose copy is under the pointer; releasing chooses. */
   private _showOptions(): void {
+    this._stopLongClick();
     const copy = new StatusBarButton(this._title, this.className, this.states);
     copy.addEventListener('click', () => this._clicked());
     copy.state = this._state;

@@ -88,9 +88,11 @@ test('the keys skip what cannot be chosen; the handler finds the menu gone and t
   const more = menu.appendSubMenuItem('More');
   more.appendItem('Inner', report);
   more.appendItem('Last', report);
+  const globalKeys = vi.fn();
+  document.addEventListener('keydown', globalKeys, true);
   menu.show();
 
-  press('ArrowDown', 'ArrowDown', 'ArrowDown');
+  press('F5', 'ArrowDown', 'ArrowDown', 'ArrowDown');
   expect(highlighted()).toEqual(['More']);
   press('ArrowRight');
   expect(highlighted()).toEqual(['More', 'Inner']);
@@ -108,6 +110,10 @@ test('the keys skip what cannot be chosen; the handler finds the menu gone and t
   expect(menus()).toEqual([]);
   expect(document.activeElement).toBe(field);
   expect(chosen).toHaveLength(2);
+  expect(globalKeys).not.toHaveBeenCalled();
+  press('Escape');
+  expect(globalKeys).toHaveBeenCalledOnce();
+  document.removeEventListener('keydown', globalKeys, true);
 });
 
 test('menus stay inside the window, beside the pointer where there is room', () => {

@@ -36,10 +36,11 @@ export class SoftContextMenu {
   private _highlighted: Entry | undefined;
   private _subMenu: SoftContextMenu | undefined;
 
-  /** These three belong to the top-level menu. */
+  /** These belong to the top-level menu. */
   private _glassPane: HTMLElement | undefined;
   private _focusedBefore: HTMLElement | undefined;
   private _opened: { x: number; y: number; time: number } | undefined;
+  private readonly _closed = new AbortController();
 
   constructor(
     private readonly _items: ContextMenuDescriptor[],
@@ -58,6 +59,13 @@ export class SoftContextMenu {
     this._glassPane.addEventListener('mouseup', event => this._glassPaneMouseUp(event));
     this._glassPane.addEventListener('contextmenu', event => consume(event, true));
 
+    // On the window, since keys that work everywhere listen on the document before anything inside it.
+    const { signal } = this._closed;
+    window.addEventListener('keydown', event => this._focusedMenu()?._keyDown(event), {
+      capture: true,
+      signal,
+    });
+
     this._build(this._glassPane);
     const { x, y } = positionInWindow(event);
     this._place(x, y, x);
@@ -68,7 +76,6 @@ export class SoftContextMenu {
   private _build(glassPane: HTMLElement): void {
     this._element.tabIndex = 0;
     this._element.addEventListener('mouseup', event => consume(event));
-    this._element.addEventListener('keydown', event => this._keyDown(event));
     for (const descriptor of this._items) this._entries.push(this._createEntry(descriptor));
     glassPane.append(this._element);
   }
@@ -177,8 +184,9 @@ export class SoftContextMenu {
   private _close(): boolean {
     const glassPane = this._glassPane;
     if (!glassPane) return false;
+    const hadFocus = Boolean(this._focusedMenu());
     this._glassPane = undefined;
-    const hadFocus = isSelfOrAncestor(glassPane, document.activeElement ?? undefined);
+    this._closed.abort();
     this._discard();
     glassPane.remove();
     // The focus may have gone through several submenus, so the record of the previous element is no help.
@@ -235,6 +243,15 @@ export class SoftContextMenu {
 
   private _focus(): void {
     this._element.focus({ preventScroll: true });
+  }
+
+  /** None while something outside the menus has the focus. */
+  private _focusedMenu(): SoftContextMenu | undefined {
+    const { activeElement } = document;
+    if (!isSelfOrAncestor(this._glassPane!, activeElement)) return undefined;
+    let menu: SoftContextMenu | undefined = this;
+    while (menu && menu._element !== activeElement) menu = menu._subMenu;
+    return menu ?? this;
   }
 
   private _topLevelMenu(): SoftContextMenu {
