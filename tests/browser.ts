@@ -20,6 +20,7 @@ export const test = base
     onCleanup(() => browser.close());
     return browser;
   })
+  // The runner wants a first parameter that is taken apart, also where nothing of it is needed.
   .extend('phone', async ({ task: _ }, { onCleanup }) => {
     const phone = new ScriptedPhone({ hostNames: [hostName] });
     await phone.start();

@@ -70,7 +70,8 @@ export class Forwarding {
       method: this.incoming.method!,
       headers: headersRecord(this.#headers),
     };
-    if (this.#postDataSize > 0 && this.#postDataSize <= longestPostData)
+    const isWhole = this.incoming.complete && this.#postDataSize <= longestPostData;
+    if (isWhole && this.#postDataSize > 0)
       record.postData = textOf(Buffer.concat(this.#postData), this.incoming.headers['content-type']);
     this.#events.requestWillBeSent(this.#stopwatch.timing.requestTime, record);
   }

@@ -10,7 +10,7 @@ export interface Command {
 export type Reply = { result: object } | { error: { code: number; message: string } };
 
 /** The front-end takes this code for an ordinary "no" and does not log it. */
-export const refusal = -32000;
+const refusal = -32000;
 
 const no = () => ({ result: false });
 
@@ -44,7 +44,7 @@ export function answer(session: Session, { method, params }: Command): Reply {
 
 function signatureOf(method: string): string | undefined {
   const [domain, name] = method.split('.');
-  const domains = new Map<string, { commands: Record<string, string> }>(Object.entries(registry));
-  const commands = domains.get(domain)?.commands ?? {};
+  const domains: Record<string, { commands: Record<string, string> }> = registry;
+  const commands = Object.hasOwn(domains, domain) ? domains[domain].commands : {};
   return Object.hasOwn(commands, name) ? commands[name] : undefined;
 }
