@@ -1,0 +1,72 @@
+import { DebuggerAgent } from '../protocol/agents.ts';
+import type { PropertiesCallback } from './object-handle.ts';
+import { type AssignmentCallback, RemoteObject, type RemoteObjectPayload } from './remote-object.ts';
+import type { RemoteObjectProperty } from './remote-object-property.ts';
+
+/** One scope of the chain of a paused call frame or of a function. */
+export interface ScopeRef {
+  /** The position in the chain, from 0. */
+  number: number;
+  callFrameId?: string;
+  functionId?: string;
+}
+
+/** The variables of a scope: read once, assigned through the debugger. */
+export class ScopeRemoteObject extends RemoteObject {
+  private _savedProperties: RemoteObjectProperty[] | undefined;
+
+  protected constructor(
+    payload: RemoteObjectPayload,
+    readonly scopeRef: ScopeRef,
+  ) {
+    super(payload);
+  }
+
+  /** Without a scope the object is an ordinary one. */
+  static override fromPayload(payload: RemoteObjectPayload, scopeRef?: ScopeRef): RemoteObject {
+    return scopeRef ? new ScopeRemoteObject(payload, scopeRef) : RemoteObject.fromPayload(payload);
+  }
+
+  protected override doGetProperties(
+    ownProperties: boolean,
+    accessorPropertiesOnly: boolean,
+    callback: PropertiesCallback<RemoteObject>,
+  ): void {
+    if (accessorPropertiesOnly) {
+      // Variables have no accessors.
+      callback([], []);
+      return;
+    }
+    if (this._savedProperties) {
+      callback([...this._savedProperties], []);
+      return;
+    }
+    super.doGetProperties(ownProperties, accessorPropertiesOnly, (properties, internalProperties) => {
+      if (properties) this._savedProperties = [...properties];
+      callback(properties, internalProperties);
+    });
+  }
+
+  protected override doSetObjectPropertyValue(
+    result: RemoteObjectPayload,
+    name: string,
+    callback: AssignmentCallback,
+  ): void {
+    const { number, callFrameId, functionId } = this.scopeRef;
+    DebuggerAgent.setVariableValue(number, name, argumentOf(result), callFrameId, functionId, error => {
+      if (error) {
+        callback(error);
+        return;
+      }
+      for (const property of this._savedProperties ?? []) {
+        if (property.name === name) property.value = RemoteObject.fromPayload(result);
+      }
+      callback();
+    });
+  }
+}
+
+function argumentOf({ type, objectId, value }: RemoteObjectPayload): object {
+  if (type === 'undefined') return {};
+  return type === 'object' || type === 'function' ? { objectId } : { value };
+}
