@@ -1,0 +1,168 @@
+import { secondsToString } from '../../foundation/numbers.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { Calculator } from '../../grids/time/timeline-grid.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+
+/** Places on a bar in percent of the waterfall's width: sent, answered, ended. */
+export interface BarPercentages {
+  start: number;
+  middle: number;
+  end: number;
+}
+
+export interface BarLabels {
+  left: string;
+  right: string;
+  tooltip?: string;
+}
+
+/**
+ * The scale of the waterfall. Its boundaries widen with the requests that it is shown; times are seconds, -1
+ * where they are not known.
+ */
+export abstract class NetworkTimeCalculator implements Calculator {
+  /** Pixels; tells the ruler to leave room for the column's title. */
+  readonly paddingLeft = 0;
+  private _minimum = Number.NaN;
+  private _maximum = Number.NaN;
+  private _workingArea = 0;
+
+  /** Whether every bar starts at the left edge, so that lengths compare and points in time mean nothing. */
+  constructor(readonly startAtZero: boolean) {}
+
+  protected abstract _lowerBound(request: NetworkRequest): number;
+  protected abstract _upperBound(request: NetworkRequest): number;
+
+  setDisplayWindow(width: number): void {
+    this._workingArea = width;
+  }
+
+  computePosition(time: number): number {
+    return (this._percentageOf(time) / 100) * this._workingArea;
+  }
+
+  minimumBoundary(): number {
+    return this._minimum;
+  }
+
+  maximumBoundary(): number {
+    return this._maximum;
+  }
+
+  zeroTime(): number {
+    return this._minimum;
+  }
+
+  boundarySpan(): number {
+    return this._maximum - this._minimum;
+  }
+
+  reset(): void {
+    this._minimum = Number.NaN;
+    this._maximum = Number.NaN;
+  }
+
+  /** Whether the scale has changed: then all bars stand wrong. */
+  updateBoundaries(request: NetworkRequest): boolean {
+    const hasLower = this._widenMinimum(this._lowerBound(request));
+    return this._widenMaximum(this._upperBound(request)) || hasLower;
+  }
+
+  /** For events of the page, such as its load. */
+  updateBoundariesForEventTime(eventTime: number): boolean {
+    return !this.startAtZero && this._widenMaximum(eventTime);
+  }
+
+  private _widenMinimum(time: number): boolean {
+    // Also true while there is no minimum.
+    if (time === -1 || this._minimum <= time) return false;
+    this._minimum = time;
+    return true;
+  }
+
+  private _widenMaximum(time: number): boolean {
+    if (time === -1 || this._maximum >= time) return false;
+    this._maximum = time;
+    return true;
+  }
+
+  computePercentageFromEventTime(eventTime: number): number {
+    return eventTime === -1 || this.startAtZero ? 0 : this._percentageOf(eventTime);
+  }
+
+  /** A bar that has not ended runs to the right edge, or, when it starts at zero, to its last known time. */
+  computeBarGraphPercentages(request: NetworkRequest): BarPercentages {
+    const { startTime, responseReceivedTime, endTime } = request;
+    const start = startTime === -1 ? 0 : this._percentageOf(startTime);
+    const openEnd = this.boundarySpan() > 0 ? 100 : 0;
+    const middle =
+      responseReceivedTime !== -1
+        ? this._percentageOf(responseReceivedTime)
+        : this.startAtZero
+          ? start
+          : openEnd;
+    const end = endTime !== -1 ? this._percentageOf(endTime) : this.startAtZero ? middle : openEnd;
+    return this.startAtZero ? { start: 0, middle: middle - start, end: end - start } : { start, middle, end };
+  }
+
+  /** 0 as long as all that is known happened at one moment. */
+  private _percentageOf(time: number): number {
+    const span = this.boundarySpan();
+    return span > 0 ? ((time - this._minimum) / span) * 100 : 0;
+  }
+
+  /** No tooltip for requests with detailed timing: they have a popover. */
+  computeBarGraphLabels(request: NetworkRequest): BarLabels {
+    const { responseReceivedTime, endTime, latency, duration } = request;
+    const hasEnd = responseReceivedTime !== -1 && endTime !== -1;
+    const right = hasEnd ? this.formatTime(endTime - responseReceivedTime) : '';
+    const left = latency > 0 ? this.formatTime(latency) : right;
+    if (request.timing) return { left, right };
+
+    let tooltip: string | undefined;
+    if (latency > 0 && right) {
+      const total = this.formatTime(duration);
+      tooltip = UIString('%s latency, %s download (%s total)', left, right, total);
+    } else if (latency > 0) {
+      tooltip = UIString('%s latency', left);
+    } else if (right) {
+      tooltip = UIString('%s download', right);
+    }
+    if (request.cached) tooltip = tooltip ? UIString('%s (from cache)', tooltip) : UIString('(from cache)');
+    return { left, right, tooltip };
+  }
+
+  formatTime(seconds: number): string {
+    return secondsToString(seconds);
+  }
+}
+
+/** One time axis, from the earliest start to the latest end. */
+export class NetworkTransferTimeCalculator extends NetworkTimeCalculator {
+  constructor() {
+    super(false);
+  }
+
+  protected override _lowerBound(request: NetworkRequest): number {
+    return request.startTime;
+  }
+
+  protected override _upperBound(request: NetworkRequest): number {
+    return request.endTime;
+  }
+}
+
+/** Bars as long as the requests took, side by side at the left edge. */
+export class NetworkTransferDurationCalculator extends NetworkTimeCalculator {
+  constructor() {
+    super(true);
+  }
+
+  protected override _lowerBound(): number {
+    return 0;
+  }
+
+  protected override _upperBound(request: NetworkRequest): number {
+    return request.duration;
+  }
+}

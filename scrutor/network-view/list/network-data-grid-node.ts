@@ -1,0 +1,114 @@
+import { enableStyleClass, removeMatchingStyleClasses } from '../../foundation/elements.ts';
+import { UserActionNames } from '../../foundation/user-metrics.ts';
+import { notifications } from '../../foundation/velsor-object.ts';
+import { columnOf, DataGridNode, type GridData } from '../../grids/table/data-grid-node.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { highlightSearchResult } from '../../ui/text/highlighting.ts';
+import type { NetworkTimeCalculator } from './calculators.ts';
+import { writeCell } from './cells.ts';
+import type { NetworkLogView } from './network-log-view.ts';
+import { WaterfallBar } from './waterfall-bar.ts';
+
+/** Rows read their request; the grid's data has nothing to add. */
+const noData: GridData = {};
+
+/**
+ * A request in the list. There are as many rows as requests, so a row holds next to nothing while it is out
+ * of view; its cells are written when it comes into the page.
+ */
+export class NetworkDataGridNode extends DataGridNode {
+  /** Whether the filters hide the row. */
+  isHidden = false;
+  /** The transfer size with which the summary counts the request; absent until it does. */
+  countedSize: number | undefined = undefined;
+  private _bar: WaterfallBar | undefined = undefined;
+
+  constructor(
+    private readonly _parentView: NetworkLogView,
+    readonly request: NetworkRequest,
+  ) {
+    super(noData);
+  }
+
+  override get selectable(): boolean {
+    return this._parentView._allowRequestSelection && !this.isHidden;
+  }
+
+  override isFilteredOut(): boolean {
+    return this.isHidden;
+  }
+
+  override createCell(columnIdentifier: string): HTMLTableCellElement {
+    const cell = this.createTD(columnIdentifier);
+    if (columnIdentifier === 'timeline') {
+      this._bar = new WaterfallBar(this.request);
+      cell.append(this._bar.element);
+    } else {
+      cell.append(document.createElement('div'));
+    }
+    return cell;
+  }
+
+  override wasAttached(): void {
+    this._parentView._rowsInPage.add(this);
+    this.refreshRequest();
+    this.refreshGraph(this._parentView.calculator);
+  }
+
+  override wasDetached(): void {
+    this._parentView._rowsInPage.delete(this);
+    this._bar = undefined;
+  }
+
+  /** Writes the cells again, if there are any. */
+  refreshRequest(): void {
+    const element = this._element;
+    if (!element) return;
+    const { request } = this;
+    for (const cell of element.cells) {
+      const columnId = columnOf(cell);
+      if (!columnId || columnId === 'timeline') continue;
+      const content = cell.firstElementChild as HTMLElement;
+      writeCell(columnId, content, request);
+      if (columnId === 'name') this._markMatch(content);
+    }
+    element.classList.add('network-item');
+    enableStyleClass(element, 'network-error-row', request.failed || request.hasErrorStatusCode);
+    const typeClass = `network-type-${request.type.name()}`;
+    for (const typed of [element, this._bar?.element]) {
+      if (!typed || typed.classList.contains(typeClass)) continue;
+      removeMatchingStyleClasses(typed, 'network-type-\\w+');
+      typed.classList.add(typeClass);
+    }
+    if (request.cached) this._bar?.element.classList.add('resource-cached');
+  }
+
+  refreshGraph(calculator: NetworkTimeCalculator): void {
+    this._bar?.refresh(calculator);
+  }
+
+  /** To be called when the search or the filter looks for something else. */
+  refreshMarks(): void {
+    // The name is the first column, and always visible.
+    const cell = this._element?.cells[0]?.firstElementChild as HTMLElement | undefined;
+    if (!cell) return;
+    writeCell('name', cell, this.request);
+    this._markMatch(cell);
+  }
+
+  private _markMatch(nameCell: HTMLElement): void {
+    const pattern = this._parentView.patternToMark(this);
+    if (!pattern) return;
+    const name = this.request.name();
+    const inName = pattern.exec(name);
+    const match = inName ?? pattern.exec(this.request.path());
+    if (match) highlightSearchResult(nameCell, match.index + (inName ? 0 : name.length), match[0].length);
+  }
+
+  override select(supressSelectedEvent?: boolean): void {
+    this._parentView.dispatchEventToListeners('RequestSelected', this.request);
+    super.select(supressSelectedEvent);
+    const action = UserActionNames.NetworkRequestSelected;
+    notifications.dispatchEventToListeners('UserAction', { action, url: this.request.url });
+  }
+}

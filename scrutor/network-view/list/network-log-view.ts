@@ -1,0 +1,481 @@
+import './network-log-view.css';
+import { createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
+import { type Setting, settings } from '../../foundation/settings.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { UserActionNames } from '../../foundation/user-metrics.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
+import { DataGrid } from '../../grids/table/data-grid.ts';
+import { openInNewTab } from '../../host/links.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
+import { NetworkAgent } from '../../protocol/agents.ts';
+import type { FilterBar } from '../../ui/bar/filter-bar.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
+import { View } from '../../ui/view/view.ts';
+import {
+  type NetworkTimeCalculator,
+  NetworkTransferDurationCalculator,
+  NetworkTransferTimeCalculator,
+} from './calculators.ts';
+import { type ColumnsVisibility, createColumns, createTimelineSelector } from './columns.ts';
+import { RequestFilters } from './filters.ts';
+import { NetworkDataGridNode } from './network-data-grid-node.ts';
+import { RequestSearch } from './search.ts';
+import { sortingFunctions } from './sorting.ts';
+import { type PageTimes, SummaryBar } from './summary-bar.ts';
+import { TimeRuler } from './time-ruler.ts';
+
+export interface NetworkLogViewEvents {
+  ViewCleared: undefined;
+  RowSizeChanged: { largeRows: boolean };
+  /** The user wants to see the request; also fired when it is selected already. */
+  RequestSelected: NetworkRequest;
+  SearchCountUpdated: number;
+  /** Counts from 0. */
+  SearchIndexUpdated: number;
+}
+
+/** Row heights in pixels; the style sheet's lines and icons are made for them. */
+const largeRowHeight = 41;
+const smallRowHeight = 21;
+
+/** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
+const refreshDelay = 500;
+
+/**
+ * The list of the traffic, newest last. It lives as long as the window.
+ *
+ * The state of all rows is data. A refresh works on the rows that have changed, and on the bars in view when
+ * the time scale has grown, so it costs the same however long the list is.
+ */
+export class NetworkLogView extends View<NetworkLogViewEvents> {
+  static readonly EventTypes = {
+    ViewCleared: 'ViewCleared',
+    RowSizeChanged: 'RowSizeChanged',
+    RequestSelected: 'RequestSelected',
+    SearchCountUpdated: 'SearchCountUpdated',
+    SearchIndexUpdated: 'SearchIndexUpdated',
+  } as const;
+
+  /** Whether keys and pointer select rows: while the details of one are shown beside the list. */
+  _allowRequestSelection = false;
+  /** Every listed request in the order of its start, those that are filtered out too. */
+  _requests: NetworkRequest[] = [];
+  /** The request that was listed last for each address. */
+  readonly _requestsByURL = new Map<string, NetworkRequest>();
+  readonly _rowsInPage = new Set<NetworkDataGridNode>();
+  private readonly _requestsById = new Map<string, NetworkRequest>();
+  private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
+  /** New, or changed since the last refresh. */
+  private readonly _staleRows = new Set<NetworkDataGridNode>();
+  private _needsRefresh = false;
+  private _refreshTimeout?: number;
+  private _highlightedRow?: NetworkDataGridNode;
+  private _isDetailed = true;
+
+  private _loadTime = -1;
+  private _domContentLoadedTime = -1;
+  private readonly _transferTimeCalculator = new NetworkTransferTimeCalculator();
+  private readonly _durationCalculator = new NetworkTransferDurationCalculator();
+  private _calculator: NetworkTimeCalculator = this._transferTimeCalculator;
+
+  private readonly _recordButton = new StatusBarButton(
+    UIString('Record Network Log'),
+    'record-profile-status-bar-item',
+  );
+  private readonly _clearButton = new StatusBarButton(UIString('Clear'), 'clear-status-bar-item');
+  private readonly _largerRequestsButton = new StatusBarButton(
+    UIString('Use small resource rows.'),
+    'network-larger-resources-status-bar-item',
+  );
+  private readonly _preserveLog = new StatusBarCheckbox(UIString('Preserve log'));
+  /** Holds the progress of an export while it runs. */
+  readonly progressBarContainer = createElementWithClass('div', 'status-bar-item');
+
+  private readonly _filters: RequestFilters;
+  private readonly _search = new RequestSearch(this);
+  private readonly _timelineSelector = createTimelineSelector(() => this._sortByTimeline());
+  private readonly _dataGrid = new DataGrid(createColumns(this._timelineSelector));
+  private readonly _timeRuler = new TimeRuler(this._dataGrid);
+  private readonly _summaryBar = new SummaryBar();
+
+  constructor(
+    private readonly _filterBar: FilterBar,
+    private readonly _columnsVisibility: Setting<ColumnsVisibility>,
+  ) {
+    super();
+    this.element.classList.add('vbox', 'fill');
+    this.element.id = 'network-container';
+    this._recordButton.toggled = true;
+    this._recordButton.addEventListener('click', this._recordButtonClicked, this);
+    this._clearButton.addEventListener('click', this._reset, this);
+    this._largerRequestsButton.addEventListener('click', this.toggleLargerRequests, this);
+    this._filters = new RequestFilters(_filterBar, () => this._filterChanged());
+    this._showGrid();
+    this.element.append(this._summaryBar.element);
+    this._setLargerRequests(this.useLargeRows);
+    this._updateColumns();
+    this._listen();
+    // The backend sends traffic once it has been asked these two. The answers say nothing that matters here.
+    NetworkAgent.canClearBrowserCache();
+    NetworkAgent.canClearBrowserCookies();
+    for (const request of Velsor.networkLog.requests) this._appendRequest(request);
+    this._updateSummary();
+  }
+
+  private _showGrid(): void {
+    const grid = this._dataGrid;
+    grid.setName('networkLog');
+    grid.resizeMethod = DataGrid.ResizeMethod.Last;
+    grid.element.classList.add('network-log-grid');
+    grid.show(this.element);
+    grid.addEventListener('SortingChanged', this._sortingChanged, this);
+    grid.addEventListener('ColumnsResized', this._columnsResized, this);
+    grid.dataTable.addEventListener('click', event => this._rowAtName(event)?.select());
+    grid.dataTable.addEventListener('dblclick', event => {
+      const row = this._rowAtName(event);
+      if (row) openInNewTab(row.request.url);
+    });
+  }
+
+  private _rowAtName({ target }: MouseEvent): NetworkDataGridNode | undefined {
+    if (this._dataGrid.columnIdentifierFromNode(target as Node) !== 'name') return undefined;
+    return this._dataGrid.dataGridNodeFromNode(target as Node) as NetworkDataGridNode | undefined;
+  }
+
+  private _listen(): void {
+    const { networkManager, resourceTreeModel } = Velsor;
+    networkManager.addEventListener('RequestStarted', ({ data }) => {
+      if (this._recordButton.toggled) this._appendRequest(data);
+    });
+    networkManager.addEventListener('RequestUpdated', ({ data }) => this._refreshRequest(data));
+    networkManager.addEventListener('RequestFinished', ({ data }) => this._refreshRequest(data));
+    resourceTreeModel.addEventListener('WillReloadPage', this._willReloadPage, this);
+    resourceTreeModel.addEventListener('MainFrameNavigated', this._mainFrameNavigated, this);
+    resourceTreeModel.addEventListener('Load', ({ data }) => {
+      if (!this._recordButton.toggled) return;
+      this._loadTime = data || -1;
+      this._scheduleRefresh();
+    });
+    resourceTreeModel.addEventListener('DOMContentLoaded', ({ data }) => {
+      if (!this._recordButton.toggled) return;
+      this._domContentLoadedTime = data || -1;
+      this._scheduleRefresh();
+    });
+  }
+
+  get statusBarItems(): HTMLElement[] {
+    return [
+      this._recordButton.element,
+      this._clearButton.element,
+      this._filterBar.filterButton().element,
+      this._largerRequestsButton.element,
+      this._preserveLog.element,
+      this.progressBarContainer,
+    ];
+  }
+
+  get requests(): readonly NetworkRequest[] {
+    return this._requests;
+  }
+
+  requestById(id: string): NetworkRequest | undefined {
+    return this._requestsById.get(id);
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this._dataGrid.scrollContainer];
+  }
+
+  override wasShown(): void {
+    if (this._needsRefresh) this.refresh();
+  }
+
+  // Rows
+
+  private _appendRequest(request: NetworkRequest): void {
+    const row = new NetworkDataGridNode(this, request);
+    this._requests.push(request);
+    this._rows.set(request, row);
+    this._requestsByURL.set(request.url, request);
+    // An earlier hop of a redirect has got a new id, since this one goes on under the old one.
+    for (const hop of request.redirects ?? []) {
+      if (!this._rows.has(hop)) continue;
+      this._requestsById.set(hop.requestId, hop);
+      this._refreshRequest(hop);
+    }
+    this._requestsById.set(request.requestId, request);
+    this._refreshRequest(request);
+  }
+
+  private _refreshRequest(request: NetworkRequest): void {
+    const row = this._rows.get(request);
+    if (!row) return;
+    this._staleRows.add(row);
+    this._scheduleRefresh();
+  }
+
+  private _scheduleRefresh(): void {
+    if (this._needsRefresh) return;
+    this._needsRefresh = true;
+    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(), refreshDelay);
+  }
+
+  /** Shows what has changed since the last refresh. */
+  refresh(): void {
+    this._needsRefresh = false;
+    clearTimeout(this._refreshTimeout);
+    this._refreshTimeout = undefined;
+
+    const grid = this._dataGrid;
+    const followsEnd = grid.isScrolledToLastRow();
+    const rows = [...this._staleRows];
+    this._staleRows.clear();
+    let isScaleChanged = this._widenToPageEvents();
+    for (const row of rows) {
+      this._applyFilter(row);
+      if (!row.dataGrid) grid.rootNode.appendChild(row);
+      if (this._calculator.updateBoundaries(row.request)) isScaleChanged = true;
+    }
+    this._sort(rows);
+    if (isScaleChanged) this._scaleChanged();
+    for (const row of rows) {
+      row.refreshRequest();
+      if (!isScaleChanged) row.refreshGraph(this._calculator);
+    }
+    this._search.rowsChanged(rows);
+    this._updateSummary();
+    if (followsEnd) grid.scrollToLastRow();
+  }
+
+  _reset(): void {
+    this.dispatchEventToListeners('ViewCleared');
+    this._search.cancel();
+    this._highlightedRow = undefined;
+    this._calculator.reset();
+    this._requests = [];
+    this._requestsById.clear();
+    this._requestsByURL.clear();
+    this._staleRows.clear();
+    this._rows.clear();
+    this._loadTime = this._domContentLoadedTime = -1;
+    this._dataGrid.rootNode.removeChildren();
+    this._summaryBar.reset();
+    this._updateTimeRuler();
+    this._updateSummary();
+  }
+
+  private _recordButtonClicked(): void {
+    if (!this._recordButton.toggled) this._reset();
+    this._recordButton.toggled = !this._recordButton.toggled;
+  }
+
+  private _willReloadPage(): void {
+    this._recordButton.toggled = true;
+    if (!this._preserveLog.checked) this._reset();
+  }
+
+  /** The new document's own requests may have started before the navigation was reported. */
+  private _mainFrameNavigated({ data: frame }: VelsorEvent<ResourceTreeFrame>): void {
+    if (!this._recordButton.toggled || this._preserveLog.checked) return;
+    const requests = Velsor.networkLog.requests.filter(({ loaderId }) => loaderId === frame.loaderId);
+    this._reset();
+    for (const request of requests) this._appendRequest(request);
+  }
+
+  private get _pageTimes(): PageTimes {
+    const { inspectedPageURL } = Velsor;
+    const page = inspectedPageURL ? this._requestsByURL.get(inspectedPageURL) : undefined;
+    return {
+      start: page?.startTime ?? -1,
+      load: this._loadTime,
+      domContentLoaded: this._domContentLoadedTime,
+    };
+  }
+
+  private _updateSummary(): void {
+    this._summaryBar.update(this._pageTimes);
+  }
+
+  // Waterfall
+
+  get calculator(): NetworkTimeCalculator {
+    return this._calculator;
+  }
+
+  /** The scale starts anew from all requests. */
+  private _setCalculator(calculator: NetworkTimeCalculator): void {
+    if (calculator === this._calculator) return;
+    this._calculator = calculator;
+    calculator.reset();
+    this._widenToPageEvents();
+    for (const request of this._requests) calculator.updateBoundaries(request);
+    this._scaleChanged();
+  }
+
+  private _widenToPageEvents(): boolean {
+    const isWidened = this._calculator.updateBoundariesForEventTime(this._loadTime);
+    return this._calculator.updateBoundariesForEventTime(this._domContentLoadedTime) || isWidened;
+  }
+
+  private _scaleChanged(): void {
+    this._updateTimeRuler();
+    for (const row of this._rowsInPage) row.refreshGraph(this._calculator);
+  }
+
+  private _columnsResized(): void {
+    this._timeRuler.place();
+    this._updateTimeRuler();
+  }
+
+  private _updateTimeRuler(): void {
+    if (this.isShowing()) this._timeRuler.update(this._calculator, this._pageTimes);
+  }
+
+  // Order
+
+  private _sortByTimeline(): void {
+    this._dataGrid.markColumnAsSortedBy('timeline', 'ascending');
+    this._sortingChanged();
+  }
+
+  private _sortingChanged(): void {
+    this._search.cancel();
+    this._removeRowHighlight();
+    const grid = this._dataGrid;
+    const column = grid.sortColumnIdentifier!;
+    if (column !== 'timeline') this._timelineSelector.selectedIndex = 0;
+    const showsDurations = ['duration', 'latency'].includes(this._timelineSelector.value);
+    this._setCalculator(showsDurations ? this._durationCalculator : this._transferTimeCalculator);
+    this._sort();
+    const details = { column, sortOrder: grid.sortOrder! };
+    notifications.dispatchEventToListeners('UserAction', { action: UserActionNames.NetworkSort, ...details });
+  }
+
+  /** Puts the changed rows into their places, or all rows into a new order. */
+  private _sort(changedRows?: NetworkDataGridNode[]): void {
+    const grid = this._dataGrid;
+    const column = grid.sortColumnIdentifier!;
+    const order = column === 'timeline' ? this._timelineSelector.value : column;
+    const comparator = sortingFunctions.get(order);
+    if (comparator) grid.sortNodes(comparator, !grid.isSortOrderAscending(), changedRows);
+  }
+
+  // Filters
+
+  private _applyFilter(row: NetworkDataGridNode): void {
+    this._summaryBar.discount(row);
+    row.isHidden = !this._filters.accept(row.request);
+    this._summaryBar.count(row);
+  }
+
+  private _filterChanged(): void {
+    this._removeRowHighlight();
+    this._search.cancel();
+    for (const row of this._rows.values()) this._applyFilter(row);
+    this._dataGrid.updateFilter();
+    this.refreshMarks();
+    this._updateSummary();
+  }
+
+  // Search
+
+  performSearch(query: string, shouldJump: boolean): void {
+    this._search.perform(query, shouldJump, this._dataGrid.displayedNodes() as Iterable<NetworkDataGridNode>);
+  }
+
+  jumpToNextSearchResult(): void {
+    this._search.jump(1);
+  }
+
+  jumpToPreviousSearchResult(): void {
+    this._search.jump(-1);
+  }
+
+  searchCanceled(): void {
+    this._search.cancel();
+  }
+
+  /** The text to mark in a row. A search puts the filter's marks aside. */
+  patternToMark(row: NetworkDataGridNode): RegExp | undefined {
+    return this._search.isActive ? this._search.patternToMark(row) : this._filters.textPattern;
+  }
+
+  refreshMarks(): void {
+    for (const row of this._rowsInPage) row.refreshMarks();
+  }
+
+  /** Small rows have no path: a match that shows only there brings the large ones. */
+  showPathOfMatch({ request }: NetworkDataGridNode, pattern: RegExp): void {
+    if (!this.useLargeRows && !pattern.test(request.name())) this.toggleLargerRequests();
+  }
+
+  /** Scrolls the row into view and lets it light up. */
+  revealRow(row: NetworkDataGridNode): void {
+    row.reveal();
+    this._removeRowHighlight();
+    row.setRowClass('highlighted-row', true);
+    this._highlightedRow = row;
+  }
+
+  private _removeRowHighlight(): void {
+    this._highlightedRow?.setRowClass('highlighted-row', false);
+    this._highlightedRow = undefined;
+  }
+
+  revealAndHighlightRequest(request: NetworkRequest): void {
+    const row = this._rows.get(request);
+    if (!row) return;
+    this._dataGrid.element.focus();
+    this.revealRow(row);
+  }
+
+  // Looks
+
+  get useLargeRows(): boolean {
+    return settings.resourcesLargeRows.get();
+  }
+
+  toggleLargerRequests(): void {
+    settings.resourcesLargeRows.set(!this.useLargeRows);
+    this._setLargerRequests(this.useLargeRows);
+  }
+
+  private _setLargerRequests(enabled: boolean): void {
+    this._largerRequestsButton.toggled = enabled;
+    this._largerRequestsButton.title = enabled
+      ? UIString('Use small resource rows.')
+      : UIString('Use large resource rows.');
+    enableStyleClass(this._dataGrid.element, 'small', !enabled);
+    this._timeRuler.setSmall(!enabled);
+    this._dataGrid.rowHeight = enabled ? largeRowHeight : smallRowHeight;
+    this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
+  }
+
+  /** All columns that the user wants to see. */
+  switchToDetailedView(): void {
+    this._dataGrid.selectedNode?.deselect();
+    this.element.classList.remove('brief-mode');
+    this._isDetailed = true;
+    this._updateColumns();
+  }
+
+  /** Only the names, beside the details of a request. */
+  switchToBriefView(): void {
+    this.element.classList.add('brief-mode');
+    this._removeRowHighlight();
+    this._isDetailed = false;
+    this._updateColumns();
+  }
+
+  private _updateColumns(): void {
+    const grid = this._dataGrid;
+    for (const [id, isVisible] of Object.entries(this._columnsVisibility.get())) {
+      grid.setColumnVisible(id, this._isDetailed && isVisible);
+    }
+    grid.setColumnVisible('timeline', this._isDetailed);
+    grid.applyColumnWeights();
+  }
+}

@@ -1,0 +1,39 @@
+import { compareByKey, type RowComparator, type SortKey } from '../../grids/table/row-order.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+
+export type RequestComparator = RowComparator<NetworkDataGridNode>;
+
+/** By column, and by the orders that the waterfall's header offers. Other columns cannot be sorted. */
+export const sortingFunctions: ReadonlyMap<string, RequestComparator> = new Map([
+  ['name', by(request => request.name())],
+  ['method', by(request => request.requestMethod)],
+  ['status', by(request => request.statusCode)],
+  ['scheme', by(request => request.scheme)],
+  ['domain', by(request => request.domain)],
+  ['type', by(request => request.mimeType)],
+  ['initiator', by(initiatorKey)],
+  ['cookies', by(request => request.requestCookies?.length ?? 0)],
+  ['setCookies', by(request => request.responseCookies?.length ?? 0)],
+  ['size', by(request => (request.cached ? -1 : request.transferSize))],
+  ['time', by(request => request.duration)],
+  ['startTime', by(request => request.startTime)],
+  ['responseTime', by(request => request.responseReceivedTime)],
+  ['endTime', by(request => request.endTime)],
+  ['duration', by(request => request.duration, true)],
+  ['latency', by(request => request.latency, true)],
+]);
+
+function by(key: (request: NetworkRequest) => SortKey, isDescending = false): RequestComparator {
+  return compareByKey(({ request }) => key(request), isDescending);
+}
+
+/** Orders by type, then address, line and column. Unknown lines come first. */
+function initiatorKey({ initiatorInfo }: NetworkRequest): string {
+  const { type, source, lineNumber, columnNumber } = initiatorInfo;
+  return [type, source, sortableNumber(lineNumber), sortableNumber(columnNumber)].join('\0');
+}
+
+function sortableNumber(number: number): string {
+  return number >= 0 ? String(number).padStart(10, '0') : '';
+}

@@ -1,0 +1,47 @@
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { DataGrid } from '../../grids/table/data-grid.ts';
+import { TimelineGrid } from '../../grids/time/timeline-grid.ts';
+import type { NetworkTimeCalculator } from './calculators.ts';
+import type { PageTimes } from './summary-bar.ts';
+
+/** The scale over the waterfall column, with a line for each event of the page. */
+export class TimeRuler {
+  private readonly _timelineGrid = new TimelineGrid();
+
+  constructor(private readonly _dataGrid: DataGrid) {
+    this._timelineGrid.element.classList.add('network-timeline-grid');
+    _dataGrid.element.append(this._timelineGrid.element);
+  }
+
+  setSmall(isSmall: boolean): void {
+    enableStyleClass(this._timelineGrid.element, 'small', isSmall);
+  }
+
+  /** Follows the column after the grid's columns have changed. */
+  place(): void {
+    const { columnsArray, resizers } = this._dataGrid;
+    const border = resizers.find(
+      ({ rightNeighboringColumnIndex: index }) => columnsArray[index]?.identifier === 'timeline',
+    );
+    if (border) this._timelineGrid.element.style.left = `${border.position}px`;
+  }
+
+  update(calculator: NetworkTimeCalculator, { load, domContentLoaded }: PageTimes): void {
+    const grid = this._timelineGrid;
+    calculator.setDisplayWindow(grid.dividersElement.clientWidth);
+    grid.updateDividers(calculator);
+    grid.removeEventDividers();
+    if (calculator.startAtZero) return;
+    const addEvent = (time: number, title: string, className: string) => {
+      if (time === -1) return;
+      const padding = createElementWithClass('div', 'network-event-divider-padding');
+      padding.title = title;
+      padding.style.left = `${calculator.computePercentageFromEventTime(time)}%`;
+      createChild(padding, 'div', `network-event-divider ${className}`);
+      grid.addEventDivider(padding);
+    };
+    addEvent(load, UIString('Load event fired'), 'network-red-divider');
+    addEvent(domContentLoaded, UIString('DOMContentLoaded event fired'), 'network-blue-divider');
+  }
+}
