@@ -5,7 +5,7 @@ const api = 'https://api.shop.test/v2';
 const json = 'application/json; charset=utf-8';
 
 /** Enough products for a reply of a few megabytes. */
-const wholeCatalogue = 7000;
+const wholeCatalogue = 10_000;
 
 /** The shop's own app: it signs in, browses, fills the cart and pays. */
 export function useApp(recorder: Recorder, products: Product[]): void {
