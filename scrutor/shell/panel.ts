@@ -1,0 +1,115 @@
+import './panel.css';
+import { consume } from '../foundation/events.ts';
+import { createChild } from '../foundation/elements.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
+import { SearchableView } from '../grids/find/searchable-view.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import { TreeOutline } from '../ui/tree/tree-outline.ts';
+import { SidebarPosition, SidebarView } from '../ui/view/sidebar-view.ts';
+import { View } from '../ui/view/view.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    /** The panels that exist, by name. */
+    panels: Map<string, Panel>;
+  }
+}
+
+/** Returns whether it dealt with the key. */
+export type ShortcutHandler = (event: KeyboardEvent) => boolean;
+
+/** A top-level tab of the main window. */
+export class Panel<Events extends EventTable = object> extends View<Events> {
+  /** By key number. */
+  readonly _shortcuts = new Map<number, ShortcutHandler>();
+  splitView?: SidebarView;
+  sidebarElement?: Element;
+  sidebarTreeElement?: HTMLOListElement;
+  sidebarTree?: TreeOutline;
+
+  /** The name is the panel's identity: its tab, its place in the history and its stored sizes go by it. */
+  constructor(private readonly _panelName: string) {
+    super();
+    this.element.classList.add('panel', _panelName);
+    Velsor.panels ??= new Map();
+    Velsor.panels.set(_panelName, this);
+  }
+
+  get name(): string {
+    return this._panelName;
+  }
+
+  reset(): void {}
+
+  override defaultFocusedElement(): HTMLElement {
+    return this.sidebarTreeElement ?? this.element;
+  }
+
+  /** The bar that this panel's find keys open. */
+  searchableView(): SearchableView | undefined {
+    return undefined;
+  }
+
+  replaceSelectionWith(_text: string): void {}
+
+  replaceAllWith(_query: string, _text: string): void {}
+
+  /** Splits the panel once; its size is remembered under the panel's name. */
+  createSidebarView(
+    parentElement: HTMLElement = this.element,
+    position: SidebarPosition = SidebarPosition.Start,
+    defaultWidth?: number,
+    defaultHeight?: number,
+  ): void {
+    if (this.splitView) return;
+    this.splitView = new SidebarView(position, `${this._panelName}SidebarWidth`, defaultWidth, defaultHeight);
+    this.splitView.show(parentElement);
+    this.splitView.addEventListener(SidebarView.EventTypes.Resized, this.sidebarResized, this);
+    this.sidebarElement = this.splitView.sidebarElement;
+  }
+
+  createSidebarViewWithTree(parentElement?: HTMLElement, position?: SidebarPosition): void {
+    if (this.splitView) return;
+    this.createSidebarView(parentElement, position);
+    this.sidebarTreeElement = createChild(this.sidebarElement!, 'ol', 'sidebar-tree');
+    this.sidebarElement!.classList.add('sidebar');
+    this.sidebarTree = new TreeOutline(this.sidebarTreeElement);
+  }
+
+  get statusBarItems(): HTMLElement[] {
+    return [];
+  }
+
+  sidebarResized(_event: VelsorEvent<number>): void {}
+
+  statusBarResized(): void {}
+
+  /** Shows the resource behind a link, if this panel can. */
+  showAnchorLocation(_anchor: HTMLAnchorElement): boolean {
+    return false;
+  }
+
+  override elementsToRestoreScrollPositionsFor(): HTMLElement[] {
+    return [];
+  }
+
+  /** The panel's own keys first, then those of its find bar. A key that was dealt with is consumed. */
+  handleShortcut(event: KeyboardEvent): void {
+    const key = KeyboardShortcut.makeKeyFromEvent(event);
+    if (this._shortcuts.get(key)?.(event) || this._handleFindKey(key)) consume(event, true);
+  }
+
+  private _handleFindKey(key: number): boolean {
+    const bar = this.searchableView();
+    if (!bar) return false;
+    const isOneOf = (shortcuts: ShortcutDescriptor[]) => shortcuts.some(shortcut => shortcut.key === key);
+    if (isOneOf(SearchableView.findShortcuts())) return bar.handleFindShortcut();
+    if (isOneOf(SearchableView.cancelSearchShortcuts())) return bar.handleCancelSearchShortcut();
+    return false;
+  }
+
+  registerShortcuts(keys: ShortcutDescriptor[], handler: ShortcutHandler): void {
+    for (const { key } of keys) this._shortcuts.set(key, handler);
+  }
+}

@@ -1,0 +1,266 @@
+import './scrutor-view.css';
+import { createChild, removeChildren } from '../foundation/elements.ts';
+import { consume } from '../foundation/events.ts';
+import { queryParamsObject } from '../foundation/query-parameters.ts';
+import { settings } from '../foundation/settings.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { Drawer } from '../ui/view/drawer.ts';
+import { SplitView } from '../ui/view/split-view.ts';
+import { TabbedPane } from '../ui/view/tabbed-pane.ts';
+import { View, type ViewFactory, ViewWithResizeCallback } from '../ui/view/view.ts';
+import { DockController } from './dock-controller.ts';
+import type { Panel } from './panel.ts';
+import type { PanelDescriptor } from './panel-descriptor.ts';
+import { PanelHistory } from './panel-history.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    scrutorView: ScrutorView;
+  }
+}
+
+/** Room for the overlay's resizer beside the inspected page, in px. */
+const overlayResizerWidth = 3;
+
+/** The main window: a tool bar with one tab for each panel, the current panel, and the drawer. */
+export class ScrutorView extends View {
+  private readonly _mirvashElement = createChild(this.element, 'div', 'main-window vbox fill');
+  private readonly _toolbarElement = createChild(this._mirvashElement, 'div', 'toolbar toolbar-background');
+  private readonly _leftToolbarElement = createChild(this._toolbarElement, 'div', 'toolbar-controls');
+  private readonly _tabbedPane = new TabbedPane();
+  private readonly _rightToolbarElement: HTMLElement;
+  private readonly _errorWarningCountElement: HTMLElement;
+  private readonly _splitView = new SplitView(false, 'overlaySplitView', 300, 300);
+  private readonly _overlayView = new ViewWithResizeCallback(() => this._onOverlayResized());
+  private readonly _drawer: Drawer;
+  private readonly _panelDescriptors = new Map<string, PanelDescriptor>();
+  private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
+  private readonly _history = new PanelHistory();
+  private _currentPanel?: Panel;
+
+  constructor() {
+    super();
+    this.markAsRoot();
+    this.element.classList.add('fill');
+
+    this._toolbarElement.append(this._tabbedPane.headerElement());
+    this._rightToolbarElement = createChild(this._toolbarElement, 'div', 'toolbar-controls');
+    this._errorWarningCountElement = createChild(this._rightToolbarElement, 'div', 'hidden');
+    this._errorWarningCountElement.id = 'error-warning-count';
+
+    this._splitView.show(createChild(this._mirvashElement, 'div', 'main-window-panels'));
+    this._overlayView.element.classList.add('fill');
+    this._overlayView.show(this._splitView.firstElement());
+    this._tabbedPane.element.classList.add('fill');
+    this._tabbedPane.show(this._splitView.secondElement());
+    this._drawer = new Drawer(this);
+    this._mirvashElement.append(this._drawer.element);
+
+    const { DockSideChanged } = DockController.Events;
+    Velsor.dockController.addEventListener(DockSideChanged, this._updateSplitView, this);
+    this._updateSplitView();
+    document.addEventListener('keydown', event => this._keyDown(event));
+  }
+
+  appendToLeftToolbar(element: Element): void {
+    this._leftToolbarElement.append(element);
+  }
+
+  appendToRightToolbar(element: Element): void {
+    this._rightToolbarElement.append(element);
+  }
+
+  drawer(): Drawer {
+    return this._drawer;
+  }
+
+  /** The outermost element; help screens cover it, the drawer is measured against it. */
+  mirvashElement(): HTMLElement {
+    return this._mirvashElement;
+  }
+
+  /** Adds a tab; its panel is made when the tab is first shown. */
+  addPanel(descriptor: PanelDescriptor): void {
+    const name = descriptor.name();
+    this._panelDescriptors.set(name, descriptor);
+    this._tabbedPane.appendTab(name, descriptor.title(), new View());
+    if (this._lastActivePanelSetting.get() === name) this._tabbedPane.selectTab(name);
+  }
+
+  /** The named panel, made if needed. An unknown name gives the first tab's panel. */
+  panel(name: string): Panel | undefined {
+    const descriptor = this._panelDescriptors.get(name) ?? this._panelDescriptors.values().next().value;
+    return descriptor?.panel();
+  }
+
+  showPanel(name: string): Panel | undefined {
+    const panel = this.panel(name);
+    if (panel) this.setCurrentPanel(panel);
+    return panel;
+  }
+
+  /** None until the first panel is shown. */
+  currentPanel(): Panel | undefined {
+    return this._currentPanel;
+  }
+
+  /** From now on a selected tab shows its panel; the tab selected now is the first. */
+  showInitialPanel(): void {
+    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+    this._tabSelected();
+    this._drawer.showOnLoadIfNecessary();
+  }
+
+  private _tabSelected(): void {
+    const name = this._tabbedPane.selectedTabId;
+    const descriptor = name !== undefined && this._panelDescriptors.get(name);
+    if (!descriptor) return;
+    const panel = descriptor.panel();
+    this._tabbedPane.changeTabView(name, panel);
+    this._currentPanel = panel;
+    this._lastActivePanelSetting.set(panel.name);
+    this._history.push(panel.name);
+    userMetrics.panelShown(panel.name);
+    panel.focus();
+  }
+
+  setCurrentPanel(panel: Panel): void {
+    if (this._currentPanel === panel) return;
+    this._tabbedPane.changeTabView(panel.name, panel);
+    this._tabbedPane.selectTab(panel.name);
+  }
+
+  closeViewInDrawer(id: string): void {
+    this._drawer.closeView(id);
+  }
+
+  showCloseableViewInDrawer(id: string, title: string, view: View): void {
+    this._drawer.showCloseableView(id, title, view);
+  }
+
+  registerViewInDrawer(id: string, title: string, factory: ViewFactory): void {
+    this._drawer.registerView(id, title, factory);
+  }
+
+  unregisterViewInDrawer(id: string): void {
+    this._drawer.unregisterView(id);
+  }
+
+  showViewInDrawer(id: string): void {
+    this._drawer.showView(id);
+  }
+
+  selectedViewInDrawer(): string | undefined {
+    return this._drawer.selectedViewId();
+  }
+
+  closeDrawer(): void {
+    this._drawer.hide();
+  }
+
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this._currentPanel?.defaultFocusedElement();
+  }
+
+  override onResize(): void {
+    this._drawer.resize();
+  }
+
+  showScreencastView(view: View): void {
+    if (view.parentView() !== this._overlayView) view.show(this._overlayView.element);
+    this._splitView.setVertical(true);
+    this._splitView.showBoth();
+  }
+
+  hideScreencastView(): void {
+    this._splitView.showOnlySecond();
+  }
+
+  /** Whether the inspected page is drawn into the front-end's own window. */
+  private _hasOverlaidContents(): boolean {
+    return Boolean(queryParamsObject.overlayContents) && Velsor.dockController.dockSide() !== 'undocked';
+  }
+
+  private _updateSplitView(): void {
+    if (!this._hasOverlaidContents()) {
+      this._splitView.showOnlySecond();
+      return;
+    }
+    const isVertical = Velsor.dockController.dockSide() === 'right';
+    const [resizer, other] = [this._splitView.resizerElement(), this._tabbedPane.headerElement()];
+    this._splitView.setVertical(isVertical);
+    this._splitView.uninstallResizer(isVertical ? other : resizer);
+    this._splitView.installResizer(isVertical ? resizer : other);
+    this._splitView.showBoth();
+  }
+
+  private _onOverlayResized(): void {
+    if (this._hasOverlaidContents()) {
+      const size = Math.ceil(this._splitView.sidebarSize() * Velsor.zoomFactor());
+      const isVertical = this._splitView.isVertical();
+      const [bottom, right] = isVertical ? [0, size + overlayResizerWidth] : [size, 0];
+      ScrutorFrontendHost.setContentsInsets(0, 0, bottom, right);
+    }
+    this._drawer.resize();
+  }
+
+  setErrorAndWarningCounts(errors: number, warnings: number): void {
+    const counter = this._errorWarningCountElement;
+    counter.classList.toggle('hidden', !errors && !warnings);
+    if (errors || warnings) {
+      removeChildren(counter);
+      const texts: string[] = [];
+      if (errors) {
+        texts.push(errors === 1 ? UIString('%d error', errors) : UIString('%d errors', errors));
+        appendCount('error', errors);
+      }
+      if (warnings) {
+        texts.push(warnings === 1 ? UIString('%d warning', warnings) : UIString('%d warnings', warnings));
+        appendCount('warning', warnings);
+      }
+      counter.title = texts.join(', ');
+    }
+    this._tabbedPane.headerResized();
+
+    function appendCount(kind: string, count: number): void {
+      createChild(counter, 'div', `${kind}-icon-small`);
+      const number = createChild(counter, 'span');
+      number.id = `${kind}-count`;
+      number.textContent = String(count);
+    }
+  }
+
+  private _keyDown(event: KeyboardEvent): void {
+    if (!KeyboardShortcut.eventHasCtrlOrMeta(event)) return;
+    const isPlain = !event.shiftKey && !event.altKey;
+    const digit = /^(?:Digit|Numpad)([1-9])$/.exec(event.code);
+    if (digit && isPlain && settings.shortcutPanelSwitch.get()) {
+      const name = this._tabbedPane.allTabs()[Number(digit[1]) - 1];
+      if (name === undefined) return;
+      this.showPanel(name);
+      consume(event, true);
+      return;
+    }
+    const step = event.code === 'BracketLeft' ? -1 : event.code === 'BracketRight' ? 1 : 0;
+    // With AltGr, which reports Ctrl and Alt, the key types a character.
+    if (!step || event.getModifierState('AltGraph')) return;
+    if (isPlain) this._showNeighbour(step);
+    else if (!event.altKey || !this._history.move(step, name => this._showFromHistory(name))) return;
+    consume(event, true);
+  }
+
+  private _showNeighbour(step: -1 | 1): void {
+    const names = this._tabbedPane.allTabs();
+    const index = names.indexOf(this._currentPanel?.name ?? '');
+    if (index >= 0) this.showPanel(names.at((index + step) % names.length)!);
+  }
+
+  private _showFromHistory(name: string): void {
+    const panel = Velsor.panels.get(name);
+    if (panel) this.setCurrentPanel(panel);
+  }
+}

@@ -1,0 +1,73 @@
+import { consume, isHandled } from '../foundation/events.ts';
+import { experimentsSettings } from '../foundation/experiments.ts';
+import { keyCodeOf } from '../foundation/keys.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { isMac } from '../host/platform.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { showConsole } from './frontend-console.ts';
+import { documentClick } from './links.ts';
+import { reload } from './reload.ts';
+import { zoom } from './zoom.ts';
+
+/** What the front-end does for the whole document. Panels and focused controls come first. */
+export function addMainEventListeners(doc: Document): void {
+  doc.addEventListener('keydown', documentKeyDown, true);
+  doc.addEventListener('keydown', postDocumentKeyDown);
+  doc.addEventListener('contextmenu', contextMenuEventFired, true);
+  doc.addEventListener('click', documentClick, true);
+}
+
+function documentKeyDown(event: KeyboardEvent): void {
+  Velsor.scrutorView.currentPanel()?.handleShortcut(event);
+  if (isHandled(event)) return;
+
+  const key = event.key.toLowerCase();
+  const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);
+  if (key === 'r' && hasCommandKey) {
+    Velsor.resourceTreeModel.reloadPage(event.shiftKey);
+    consume(event, true);
+  }
+  if (event.code === 'KeyR' && event.altKey && !isBeingEdited(event.target as Node)) {
+    reload();
+    return;
+  }
+  if (key === 'f5' && !isMac()) {
+    Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
+    consume(event, true);
+  }
+  if (hasCommandKey && !event.altKey && !ScrutorFrontendHost.isStub) zoomByKey(event);
+}
+
+function zoomByKey(event: KeyboardEvent): void {
+  const step = ({ '+': 1, '=': 1, '-': -1, _: -1, '0': 'reset' } as const)[event.key];
+  if (!step) return;
+  zoom(step);
+  consume(event, true);
+}
+
+/** Sees only the keys that nothing stopped. */
+function postDocumentKeyDown(event: KeyboardEvent): void {
+  const asksForHelp = event.key === '?' && (event.metaKey || !isBeingEdited(event.target as Node));
+  if (event.key === 'F1' || asksForHelp) {
+    Velsor.settingsController.showSettingsScreen('general');
+    consume(event, true);
+    return;
+  }
+  if (isHandled(event)) return;
+  if (event.key === 'Escape') toggleDrawer();
+  const { Tilde } = KeyboardShortcut.Keys;
+  if (KeyboardShortcut.eventHasCtrlOrMeta(event) && keyCodeOf(event) === Tilde.code) showConsole();
+}
+
+function toggleDrawer(): void {
+  const drawer = Velsor.scrutorView.drawer();
+  if (drawer.visible()) drawer.hide();
+  else if (!experimentsSettings.doNotOpenDrawerOnEsc.isEnabled()) drawer.show();
+}
+
+/** A view that has shown a menu of its own has handled the event. */
+function contextMenuEventFired(event: MouseEvent): void {
+  if (isHandled(event)) event.preventDefault();
+}

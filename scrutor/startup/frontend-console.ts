@@ -1,0 +1,60 @@
+import { Velsor } from '../foundation/velsor.ts';
+import { ConsoleMessage, type MessageLevel } from '../runtime/console-message.ts';
+import { ConsoleModel } from '../runtime/console-model.ts';
+
+/** How often messages that came before the console look whether it is there, in ms. */
+const consolePollInterval = 1000;
+
+interface QueuedMessage {
+  text: string;
+  level: MessageLevel;
+  show: boolean;
+}
+
+const queued: QueuedMessage[] = [];
+let interval: number | undefined;
+
+/** Puts a message into the front-end's console, at once or as soon as there is one. */
+export function log(text: string, level: MessageLevel = 'debug', show = false): void {
+  queued.push({ text, level, show });
+  if (Velsor.console) flush();
+  else interval ??= window.setInterval(() => Velsor.console && flush(), consolePollInterval);
+}
+
+export function showErrorMessage(error: string): void {
+  log(error, 'error', true);
+}
+
+function flush(): void {
+  clearInterval(interval);
+  interval = undefined;
+  for (const { text, level, show } of queued.splice(0)) {
+    Velsor.console.addMessage(ConsoleMessage.create(ConsoleMessage.MessageSource.Other, level, text));
+    if (show) showConsole();
+  }
+}
+
+/** In its own panel when that is the current one, else in the drawer. */
+export function showConsole(): void {
+  const { scrutorView } = Velsor;
+  if (scrutorView.currentPanel()?.name === 'console') Velsor.consoleView.afterShow();
+  else scrutorView.showViewInDrawer('console');
+}
+
+/** Runs the expression as if the user had typed it into the console. */
+export function evaluateInConsole(expression: string, showResultOnly?: boolean): void {
+  showConsole();
+  Velsor.consoleView.evaluateUsingTextPrompt(expression, showResultOnly);
+}
+
+/** Keeps the counter in the tool bar in step with the console. */
+export function watchErrorCounts(): void {
+  const { ConsoleCleared, MessageAdded, RepeatCountUpdated } = ConsoleModel.Events;
+  for (const type of [ConsoleCleared, MessageAdded, RepeatCountUpdated] as const) {
+    Velsor.console.addEventListener(type, updateErrorCounts);
+  }
+}
+
+export function updateErrorCounts(): void {
+  Velsor.scrutorView.setErrorAndWarningCounts(Velsor.console.errors, Velsor.console.warnings);
+}

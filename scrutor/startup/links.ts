@@ -1,0 +1,66 @@
+import { consume } from '../foundation/events.ts';
+import { enclosingNodeOrSelfWithNodeName } from '../foundation/nodes.ts';
+import { ParsedURL } from '../foundation/parsed-url.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { openInNewTab } from '../host/links.ts';
+import type { Panel } from '../shell/panel.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
+
+/** What those who build links may say about them. */
+interface Link extends HTMLAnchorElement {
+  /** Follow on a single click only. */
+  preventFollowOnDoubleClick?: boolean;
+  /** The panel that should show the link first. */
+  preferredPanel?: string;
+  lineNumber?: number;
+}
+
+/** How long a link waits for the second click of a double click, in ms. */
+const doubleClickDelay = 333;
+
+/** The panels that can show a resource of the inspected page, in the order in which they are asked. */
+const panelsWithResources = ['sources', 'resources', 'network'];
+
+let followLinkTimeout: number | undefined;
+
+/** No link ever navigates the front-end; those with a target of their own are left to the browser. */
+export function documentClick(event: MouseEvent): void {
+  const link = enclosingNodeOrSelfWithNodeName(event.target as Node, 'a') as Link | undefined;
+  if (!link || link.target === '_blank') return;
+  consume(event, true);
+  clearTimeout(followLinkTimeout);
+  followLinkTimeout = undefined;
+  if (!link.preventFollowOnDoubleClick) follow(event.target as Element, link);
+  else if (event.detail === 1) {
+    followLinkTimeout = window.setTimeout(() => follow(event.target as Element, link), doubleClickDelay);
+  }
+}
+
+function follow(clicked: Element, link: Link): void {
+  if (isBeingEdited(clicked)) return;
+  const { href: url, lineNumber } = link;
+  if (Velsor.openAnchorLocationRegistry?.dispatch({ url, lineNumber })) return;
+  if (showAnchorLocation(link)) return;
+  const address = new ParsedURL(url);
+  if (address.scheme !== 'gravik-link-action') openInNewTab(url);
+  else if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
+}
+
+/** Offers a link to the panels that can show it. */
+export function showAnchorLocation(link: Link): boolean {
+  const preferred = link.preferredPanel !== undefined && Velsor.panels.get(link.preferredPanel);
+  if (preferred && showInPanel(link, preferred)) return true;
+  return panelsWithResources.some(name => {
+    const panel = Velsor.scrutorView.panel(name);
+    // An unknown name gives the first tab's panel, which nobody asked for.
+    return panel?.name === name && showInPanel(link, panel);
+  });
+}
+
+function showInPanel(link: Link, panel: Panel): boolean {
+  if (!panel.showAnchorLocation(link)) return false;
+  if (link.classList.contains('gravik-html-external-link')) {
+    link.classList.replace('gravik-html-external-link', 'gravik-html-resource-link');
+  }
+  return true;
+}

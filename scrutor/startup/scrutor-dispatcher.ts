@@ -1,0 +1,30 @@
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { registerScrutorDispatcher } from '../protocol/agents.ts';
+import { RemoteObject, type RemoteObjectPayload } from '../runtime/remote-object.ts';
+import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
+import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
+
+/** What the backend says about the front-end itself. */
+export function listenToBackend(): void {
+  registerScrutorDispatcher({ inspect, detached, targetCrashed });
+}
+
+function inspect(payload: RemoteObjectPayload, hints: { copyToClipboard?: boolean }): void {
+  const object = RemoteObject.fromPayload(payload);
+  if (hints.copyToClipboard) ScrutorFrontendHost.copyText(String(object.value));
+  object.release();
+}
+
+function detached(reason: string): void {
+  if (Velsor.socket) Velsor.socket._detachReason = reason;
+  new RemoteDebuggingTerminatedScreen(reason).showModal();
+}
+
+function targetCrashed(): void {
+  new HelpScreenUntilReload(
+    UIString('Inspected target crashed'),
+    UIString('Inspected target has crashed. Once it reloads we will attach to it automatically.'),
+  ).showModal();
+}

@@ -1,0 +1,171 @@
+import { Capabilities } from '../foundation/preferences.ts';
+import { queryParamsObject } from '../foundation/query-parameters.ts';
+import { settings } from '../foundation/settings.ts';
+import { VersionController } from '../foundation/settings-migration.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { notifications } from '../foundation/velsor-object.ts';
+import { FileManager } from '../host/file-manager.ts';
+import { ScrutorFrontendAPI } from '../host/frontend-api.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { installPortStyles } from '../host/platform.ts';
+import { NetworkLog } from '../network/network-log.ts';
+import { NetworkManager } from '../network/network-manager.ts';
+import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
+import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
+import { ConsoleModel } from '../runtime/console-model.ts';
+import { DockController } from '../shell/dock-controller.ts';
+import { ScrutorView } from '../shell/scrutor-view.ts';
+import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
+import { HelpScreen } from '../ui/dialogs/help-screen.ts';
+import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
+import { installFocusTracking } from '../ui/input/focus.ts';
+import { setToolbarColors } from '../ui/input/toolbar-colors.ts';
+import { HandlerRegistry } from '../ui/link/handler-registry.ts';
+import { ContextMenu } from '../ui/menu/context-menu.ts';
+import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
+import { connect, socketAddress } from './connection.ts';
+import { addMainEventListeners } from './document-handlers.ts';
+import { log, showConsole, showErrorMessage, updateErrorCounts, watchErrorCounts } from './frontend-console.ts';
+import { panelDescriptors } from './panels.ts';
+import { suggestReload } from './reload.ts';
+import { listenToBackend } from './scrutor-dispatcher.ts';
+import { registerShortcuts } from './shortcuts.ts';
+import { WorkerManager } from './worker-manager.ts';
+import { applyStoredZoom, zoomFactor } from './zoom.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    log: typeof log;
+    showErrorMessage: typeof showErrorMessage;
+  }
+}
+
+declare module '../foundation/velsor-object.ts' {
+  interface Notifications {
+    /** Start-up is complete. */
+    ScrutorLoaded: undefined;
+  }
+}
+
+/** The document is there: find the backend. */
+export function loaded(): void {
+  Object.assign(Velsor, { log, showErrorMessage, suggestReload, zoomFactor });
+  Velsor.fileManager = new FileManager();
+  Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
+  installFocusTracking();
+  Velsor.dockController = new DockController();
+  Velsor.scrutorView = new ScrutorView();
+  Velsor.scrutorView.show(document.body);
+
+  if (!('sendMessageToEmbedder' in ScrutorFrontendHost)) {
+    const screen = new HelpScreen(UIString('Incompatible Brenlow version'));
+    const text = document.createElement('p');
+    text.className = 'help-section';
+    text.textContent = UIString(
+      'Please upgrade to a newer Brenlow version (you might need a Dev or Wrenfold build).',
+    );
+    screen.contentElement.append(text);
+    screen.showModal();
+    return;
+  }
+
+  if (queryParamsObject.dedicatedWorkerId) {
+    askForCapabilities();
+    return;
+  }
+  const address = socketAddress(queryParamsObject, location.host);
+  if (address) {
+    Velsor.socket = connect(address, askForCapabilities);
+    return;
+  }
+  askForCapabilities();
+  if (!ScrutorFrontendHost.isStub) return;
+  ScrutorFrontendAPI.dispatchQueryParameters(queryParamsObject);
+  startUp();
+}
+
+/** The connection is there. Start-up goes on with the answer to the second question. */
+function askForCapabilities(): void {
+  installPortStyles();
+  const { overlayContents, toolbarColor, textColor } = queryParamsObject;
+  document.body.classList.toggle('remote', Boolean(Velsor.socket));
+  document.body.classList.toggle('overlay-contents', Boolean(overlayContents));
+  if (toolbarColor && textColor) setToolbarColors(toolbarColor, textColor);
+  WorkerManager.loaded();
+  PageAgent.canScreencast((_error, result) => {
+    Capabilities.canScreencast = Boolean(result);
+  });
+  WorkerAgent.canInspectWorkers((_error, result) => {
+    Capabilities.canInspectWorkers = Boolean(result);
+    startUp();
+  });
+}
+
+/** Creates what lives as long as the page. The order matters: each step may use what stands above it. */
+function startUp(): void {
+  new VersionController().updateVersion();
+
+  Velsor.shortcutsScreen = new ShortcutsScreen();
+  registerShortcuts();
+  // Fixes the places of these two, which their owners fill later.
+  Velsor.shortcutsScreen.section(UIString('Console'));
+  Velsor.shortcutsScreen.section(UIString('Elements Panel'));
+
+  Velsor.console = new ConsoleModel();
+  watchErrorCounts();
+  Velsor.networkManager = new NetworkManager();
+  Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
+  Velsor.networkLog = new NetworkLog();
+  applyStoredZoom();
+
+  const descriptors = panelDescriptors();
+  for (const descriptor of descriptors) descriptor.registerShortcuts();
+  listenToBackend();
+
+  const automatically = UIString('a panel chosen automatically');
+  const openLinkHandler = settings.createSetting('openLinkHandler', automatically);
+  Velsor.openAnchorLocationRegistry = new HandlerRegistry(openLinkHandler);
+  Velsor.openAnchorLocationRegistry.registerHandler(automatically, () => false);
+  ContextMenu.registerProvider(Velsor.openAnchorLocationRegistry);
+
+  startBatchUpdate();
+  for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);
+  endBatchUpdate();
+
+  addMainEventListeners(document);
+  window.addEventListener('resize', () => Velsor.scrutorView.doResize(), true);
+  document.getElementById('error-warning-count')!.addEventListener('click', showConsole);
+  updateErrorCounts();
+
+  Velsor.console.enableAgent();
+  ScrutorAgent.enable(() => {
+    Velsor.scrutorView.showInitialPanel();
+    // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
+    Velsor.scrutorView.panel('network');
+  });
+
+  createRenderingSettings();
+  WorkerManager.loadCompleted();
+  notifications.dispatchEventToListeners('ScrutorLoaded');
+}
+
+/** Overlays that the backend draws; a choice that was stored goes out at once. */
+function createRenderingSettings(): void {
+  const overlays = [
+    settings.createBackendSetting('showPaintRects', false, PageAgent.setShowPaintRects),
+    settings.createBackendSetting('showDebugBorders', false, PageAgent.setShowDebugBorders),
+    settings.createBackendSetting('continuousPainting', false, PageAgent.setContinuousPaintingEnabled),
+    settings.createBackendSetting('showFPSCounter', false, PageAgent.setShowFPSCounter),
+    settings.createBackendSetting(
+      'showScrollBottleneckRects',
+      false,
+      PageAgent.setShowScrollBottleneckRects,
+    ),
+  ];
+  if (overlays.some(setting => setting.get())) settings.showRenderingViewInDrawer.set(true);
+
+  const showRulers = () => PageAgent.setShowViewportSizeOnResize(true, settings.showMetricsRulers.get());
+  settings.showMetricsRulers.addChangeListener(showRulers);
+  showRulers();
+}

@@ -1,0 +1,202 @@
+import { queryParamsObject } from '../foundation/query-parameters.ts';
+import { settings } from '../foundation/settings.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-frontend.ts';
+import { DebuggerAgent, RuntimeAgent, registerWorkerDispatcher, WorkerAgent } from '../protocol/agents.ts';
+import { type CommandMessage, ScrutorBackend } from '../protocol/client.ts';
+import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    /** Absent in the front-end of a dedicated worker. */
+    workerManager?: WorkerManager;
+  }
+}
+
+export interface WorkerDescription {
+  workerId: number;
+  url: string;
+  /** Whether the worker waits at its start for its front-end, which has been opened. */
+  scrutorConnected: boolean;
+}
+
+export interface WorkerManagerEvents {
+  'worker-added': WorkerDescription;
+  'worker-removed': number;
+  'workers-cleared': undefined;
+}
+
+/** What a worker's window posts to the window that opened it; the way back carries bare messages. */
+interface WorkerWindowMessage {
+  workerId: string;
+  command: 'sendMessageToBackend';
+  message: CommandMessage;
+}
+
+/** Keeps the front-end windows of the page's workers and carries their messages. */
+export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
+  static readonly Events = {
+    WorkerAdded: 'worker-added',
+    WorkerRemoved: 'worker-removed',
+    WorkersCleared: 'workers-cleared',
+  } as const;
+
+  private readonly _workerIdToWindow = new Map<number, Window>();
+  /** Set when this page goes: its workers' windows have then been dealt with. */
+  private _ignoreWorkerScrutorClosing = false;
+
+  /** Before the first command is sent. */
+  static loaded(): void {
+    if (isDedicatedWorkerFrontend()) connectThroughOpener(queryParamsObject.dedicatedWorkerId!);
+    else Velsor.workerManager = new WorkerManager();
+  }
+
+  /** When everything else has been created. */
+  static loadCompleted(): void {
+    if (queryParamsObject.workerPaused) {
+      // The worker is held before its first statement: it runs on and stops there.
+      DebuggerAgent.pause();
+      RuntimeAgent.run(showWorkerTitle);
+    } else if (isWorkerFrontend()) {
+      showWorkerTitle();
+    }
+    const manager = Velsor.workerManager;
+    if (manager) {
+      Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', manager._mainFrameNavigated, manager);
+    }
+  }
+
+  constructor() {
+    super();
+    registerWorkerDispatcher({
+      workerCreated: (workerId: number, url: string, scrutorConnected: boolean) =>
+        this._workerCreated({ workerId, url, scrutorConnected }),
+      workerTerminated: (workerId: number) => {
+        this.closeWorkerScrutor(workerId);
+        this.dispatchEventToListeners('worker-removed', workerId);
+      },
+      dispatchMessageFromWorker: (workerId: number, message: string | object) =>
+        this._workerIdToWindow.get(workerId)?.postMessage(message, location.origin),
+      disconnectedFromWorker: () => new WorkerTerminatedScreen().showModal(),
+    });
+    window.addEventListener('message', event => this._receiveMessage(event), true);
+    window.addEventListener('pagehide', () => this._pageScrutorClosing(), true);
+  }
+
+  /** Shows the worker's front-end, in a new window unless it has one. */
+  openWorkerScrutor(workerId: number): void {
+    const existing = this._workerIdToWindow.get(workerId);
+    if (existing) existing.focus();
+    else if (this._openScrutorWindow(workerId, false)) WorkerAgent.connectToWorker(workerId);
+  }
+
+  closeWorkerScrutor(workerId: number): void {
+    this._workerIdToWindow.get(workerId)?.close();
+  }
+
+  private _workerCreated(worker: WorkerDescription): void {
+    if (worker.scrutorConnected) this._openScrutorWindow(worker.workerId, true);
+    this.dispatchEventToListeners('worker-added', worker);
+  }
+
+  /** Whether the browser let the window open. */
+  private _openScrutorWindow(workerId: number, workerIsPaused: boolean): boolean {
+    const size = `width=${settings.workerScrutorWidth.get()},height=${settings.workerScrutorHeight.get()}`;
+    // Not through the common way of opening links: the window talks to its opener.
+    const opened = window.open(
+      workerFrontendAddress(location.href, workerId, workerIsPaused),
+      '',
+      `location=0,${size}`,
+    );
+    if (!opened) return false;
+    this._workerIdToWindow.set(workerId, opened);
+    opened.addEventListener('resize', () => this._onWorkerScrutorResize(opened));
+    opened.addEventListener('beforeunload', event => this._workerScrutorClosing(workerId, event), true);
+    return true;
+  }
+
+  private _onWorkerScrutorResize({ innerWidth, innerHeight }: Window): void {
+    if (innerWidth) settings.workerScrutorWidth.set(innerWidth);
+    if (innerHeight) settings.workerScrutorHeight.set(innerHeight);
+  }
+
+  private _workerScrutorClosing(workerId: number, event: Event): void {
+    const document = event.target as Document;
+    // A new window starts with an empty document, which goes when the front-end arrives.
+    if (document.location.href === 'about:blank' || this._ignoreWorkerScrutorClosing) return;
+    this._workerIdToWindow.delete(workerId);
+    WorkerAgent.disconnectFromWorker(workerId);
+  }
+
+  private _pageScrutorClosing(): void {
+    this._ignoreWorkerScrutorClosing = true;
+    for (const [workerId, opened] of this._workerIdToWindow) {
+      opened.close();
+      WorkerAgent.disconnectFromWorker(workerId);
+    }
+  }
+
+  private _mainFrameNavigated(): void {
+    for (const workerId of this._workerIdToWindow.keys()) this.closeWorkerScrutor(workerId);
+    this.dispatchEventToListeners('workers-cleared');
+  }
+
+  private _receiveMessage({ data, source, origin }: MessageEvent<WorkerWindowMessage | null>): void {
+    if (origin !== location.origin || data?.command !== 'sendMessageToBackend') return;
+    const workerId = Number.parseInt(data.workerId, 10);
+    if (source && source === this._workerIdToWindow.get(workerId)) {
+      WorkerAgent.sendMessageToWorker(workerId, data.message);
+    }
+  }
+}
+
+/** The worker has gone; the screen goes when it is back. */
+class WorkerTerminatedScreen extends HelpScreenUntilReload {
+  constructor() {
+    super(
+      UIString('Inspected worker terminated'),
+      UIString('Inspected worker has terminated. Once it restarts we will attach to it automatically.'),
+    );
+  }
+}
+
+/** This page's address with the worker's parameters, and without those that dock the page. */
+export function workerFrontendAddress(href: string, workerId: number, workerIsPaused: boolean): string {
+  const { search, hash } = new URL(href);
+  const address = hash ? href.slice(0, -hash.length) : href;
+  const parameters = `dedicatedWorkerId=${workerId}${workerIsPaused ? '&workerPaused=true' : ''}`;
+  const joined = `${address}${search ? '&' : '?'}${parameters}`;
+  return joined.replace('docked=true&', '').replace('can_dock=true&', '') + hash;
+}
+
+/** The opener owns the connection: it wraps what is posted to it and posts back what comes for the worker. */
+function connectThroughOpener(workerId: string): void {
+  const opener = window.opener as Window | null;
+  window.addEventListener(
+    'message',
+    ({ data, source, origin }) => {
+      if (source && source === opener && origin === location.origin) ScrutorBackend.dispatch(data);
+    },
+    true,
+  );
+  ScrutorBackend.sendMessageObjectToBackend = message => {
+    const wrapped: WorkerWindowMessage = { workerId, command: 'sendMessageToBackend', message };
+    opener?.postMessage(wrapped, location.origin);
+  };
+}
+
+function showWorkerTitle(): void {
+  const expression = queryParamsObject.isSharedWorker
+    ? 'location.href + (self.name ? " (" + self.name + ")" : "")'
+    : 'location.href';
+  RuntimeAgent.evaluate.invoke(
+    { expression, doNotPauseOnExceptionsAndMuteConsole: true, returnByValue: true },
+    (error, result: { value: string }, wasThrown: boolean) => {
+      if (error || wasThrown) console.error(error ?? `${expression} failed`);
+      else ScrutorFrontendHost.inspectedURLChanged(result.value);
+    },
+  );
+}
