@@ -1,6 +1,9 @@
 import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import type { Setting } from '../../foundation/settings.ts';
 import { UIString } from '../../foundation/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns.ts';
+import type { DataGrid } from '../../grids/table/data-grid.ts';
+import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 
 /** Each has a column with the header's value. */
 export const responseHeaderColumns = [
@@ -104,4 +107,23 @@ export function createTimelineSelector(onChange: () => void): HTMLSelectElement 
   selector.addEventListener('click', event => event.stopPropagation());
   selector.addEventListener('change', onChange);
   return selector;
+}
+
+/** An item for each column that can be switched off, by their titles. */
+export function appendColumnItems(
+  menu: ContextMenu,
+  { columns }: DataGrid,
+  visibility: Setting<ColumnsVisibility>,
+  onChange: () => void,
+): void {
+  const current = visibility.get();
+  const items = Object.keys(current).map(id => ({ id, title: columns.get(id)?.title ?? id }));
+  items.sort((a, b) => (a.title < b.title ? -1 : 1));
+  for (const { id, title } of items) {
+    const toggle = () => {
+      visibility.set({ ...current, [id]: !current[id] });
+      onChange();
+    };
+    menu.appendCheckboxItem(title, toggle, current[id]);
+  }
 }

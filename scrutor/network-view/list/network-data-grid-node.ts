@@ -50,13 +50,13 @@ export class NetworkDataGridNode extends DataGridNode {
   }
 
   override wasAttached(): void {
-    this._parentView._rowsInPage.add(this);
+    this._parentView.rowEntered(this);
     this.refreshRequest();
     this.refreshGraph(this._parentView.calculator);
   }
 
   override wasDetached(): void {
-    this._parentView._rowsInPage.delete(this);
+    this._parentView.rowLeft(this);
     this._bar = undefined;
   }
 

@@ -1,3 +1,4 @@
+import './network-log-grid.css';
 import './network-log-view.css';
 import { createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
 import { type Setting, settings } from '../../foundation/settings.ts';
@@ -13,15 +14,22 @@ import { NetworkAgent } from '../../protocol/agents.ts';
 import type { FilterBar } from '../../ui/bar/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import {
   type NetworkTimeCalculator,
   NetworkTransferDurationCalculator,
   NetworkTransferTimeCalculator,
 } from './calculators.ts';
-import { type ColumnsVisibility, createColumns, createTimelineSelector } from './columns.ts';
+import {
+  appendColumnItems,
+  type ColumnsVisibility,
+  createColumns,
+  createTimelineSelector,
+} from './columns.ts';
 import { RequestFilters } from './filters.ts';
 import { NetworkDataGridNode } from './network-data-grid-node.ts';
+import { RequestPopovers } from './popovers.ts';
 import { RequestSearch } from './search.ts';
 import { sortingFunctions } from './sorting.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
@@ -65,7 +73,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _requests: NetworkRequest[] = [];
   /** The request that was listed last for each address. */
   readonly _requestsByURL = new Map<string, NetworkRequest>();
-  readonly _rowsInPage = new Set<NetworkDataGridNode>();
+  private readonly _rowsInPage = new Set<NetworkDataGridNode>();
   private readonly _requestsById = new Map<string, NetworkRequest>();
   private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
   /** New, or changed since the last refresh. */
@@ -100,6 +108,10 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _dataGrid = new DataGrid(createColumns(this._timelineSelector));
   private readonly _timeRuler = new TimeRuler(this._dataGrid);
   private readonly _summaryBar = new SummaryBar();
+  private readonly _popovers = new RequestPopovers(
+    this.element,
+    element => this._dataGrid.dataGridNodeFromNode(element) as NetworkDataGridNode | undefined,
+  );
 
   constructor(
     private readonly _filterBar: FilterBar,
@@ -133,7 +145,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.show(this.element);
     grid.addEventListener('SortingChanged', this._sortingChanged, this);
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
-    grid.dataTable.addEventListener('click', event => this._rowAtName(event)?.select());
+    // Before the grid's own menu.
+    grid.element.addEventListener('contextmenu', event => this._contextMenu(event), true);
+    grid.dataTable.addEventListener('click', event => {
+      // Where rows can be selected, the pressed button has done it.
+      if (!this._allowRequestSelection) this._rowAtName(event)?.select();
+    });
     grid.dataTable.addEventListener('dblclick', event => {
       const row = this._rowAtName(event);
       if (row) openInNewTab(row.request.url);
@@ -143,6 +160,14 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _rowAtName({ target }: MouseEvent): NetworkDataGridNode | undefined {
     if (this._dataGrid.columnIdentifierFromNode(target as Node) !== 'name') return undefined;
     return this._dataGrid.dataGridNodeFromNode(target as Node) as NetworkDataGridNode | undefined;
+  }
+
+  private _contextMenu(event: MouseEvent): void {
+    const menu = new ContextMenu(event);
+    if (this._isDetailed && this._dataGrid.headerTableBody.contains(event.target as Node)) {
+      appendColumnItems(menu, this._dataGrid, this._columnsVisibility, () => this._updateColumns());
+    }
+    menu.show();
   }
 
   private _listen(): void {
@@ -191,6 +216,24 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   override wasShown(): void {
     if (this._needsRefresh) this.refresh();
+  }
+
+  override willHide(): void {
+    this._popovers.hide();
+  }
+
+  set allowPopover(allow: boolean) {
+    this._popovers.isAllowed = allow;
+  }
+
+  /** For the rows. */
+  rowEntered(row: NetworkDataGridNode): void {
+    this._rowsInPage.add(row);
+  }
+
+  rowLeft(row: NetworkDataGridNode): void {
+    this._rowsInPage.delete(row);
+    this._popovers.rowLeft(row);
   }
 
   // Rows
@@ -246,6 +289,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
       if (!isScaleChanged) row.refreshGraph(this._calculator);
     }
     this._search.rowsChanged(rows);
+    this._showPathsOfMatches(rows, this._filters.textPattern);
     this._updateSummary();
     if (followsEnd) grid.scrollToLastRow();
   }
@@ -253,6 +297,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _reset(): void {
     this.dispatchEventToListeners('ViewCleared');
     this._search.cancel();
+    this._popovers.hide();
     this._highlightedRow = undefined;
     this._calculator.reset();
     this._requests = [];
@@ -377,6 +422,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     for (const row of this._rows.values()) this._applyFilter(row);
     this._dataGrid.updateFilter();
     this.refreshMarks();
+    this._showPathsOfMatches(this._rows.values(), this._filters.textPattern);
     this._updateSummary();
   }
 
@@ -408,8 +454,13 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   /** Small rows have no path: a match that shows only there brings the large ones. */
-  showPathOfMatch({ request }: NetworkDataGridNode, pattern: RegExp): void {
-    if (!this.useLargeRows && !pattern.test(request.name())) this.toggleLargerRequests();
+  _showPathsOfMatches(matches: Iterable<NetworkDataGridNode>, pattern: RegExp | undefined): void {
+    if (this.useLargeRows || !pattern) return;
+    for (const { isHidden, request } of matches) {
+      if (isHidden || pattern.test(request.name())) continue;
+      this.toggleLargerRequests();
+      return;
+    }
   }
 
   /** Scrolls the row into view and lets it light up. */
@@ -468,6 +519,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._removeRowHighlight();
     this._isDetailed = false;
     this._updateColumns();
+    this._popovers.hide();
   }
 
   private _updateColumns(): void {

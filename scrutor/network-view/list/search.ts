@@ -77,7 +77,7 @@ export class RequestSearch {
     if (!row) return;
     const previous = this._current;
     this._current = row;
-    this._view.showPathOfMatch(row, this._pattern!);
+    this._view._showPathsOfMatches([row], this._pattern);
     previous?.refreshMarks();
     row.refreshMarks();
     if (reveal) this._view.revealRow(row);

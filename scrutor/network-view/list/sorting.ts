@@ -1,4 +1,5 @@
-import { compareByKey, type RowComparator, type SortKey } from '../../grids/table/row-order.ts';
+import type { SortKey } from '../../grids/table/key-order.ts';
+import { compareByKey, type RowComparator } from '../../grids/table/row-order.ts';
 import type { NetworkRequest } from '../../network/network-request.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 

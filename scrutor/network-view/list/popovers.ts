@@ -1,0 +1,64 @@
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
+import { linkifyResourceAsNode } from '../../ui/link/links.ts';
+import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+
+/** The bars invite the pointer to run along them: what they tell comes at once. In milliseconds. */
+const hoverDelay = 100;
+
+/** What the list tells when the pointer rests: where the script was that sent a request. */
+export class RequestPopovers {
+  private _isAllowed = true;
+  /** The row that the popover belongs to. */
+  private _row?: NetworkDataGridNode;
+  private readonly _helper: PopoverHelper<HTMLElement>;
+
+  constructor(
+    element: HTMLElement,
+    private readonly _rowOf: (element: Element) => NetworkDataGridNode | undefined,
+  ) {
+    this._helper = new PopoverHelper<HTMLElement>(
+      element,
+      hovered => this._anchorAt(hovered),
+      (anchor, popover) => {
+        this._row = this._rowOf(anchor);
+        if (this._row) popover.show(createStackTable(this._row.request), anchor);
+      },
+    );
+    this._helper.setTimeout(hoverDelay);
+  }
+
+  set isAllowed(isAllowed: boolean) {
+    this._isAllowed = isAllowed;
+    if (!isAllowed) this.hide();
+  }
+
+  hide(): void {
+    this._helper.hidePopover();
+  }
+
+  /** A popover has nothing to point at when its row has left the page. */
+  rowLeft(row: NetworkDataGridNode): void {
+    if (row === this._row) this.hide();
+  }
+
+  private _anchorAt(hovered: Element): HTMLElement | undefined {
+    if (!this._isAllowed) return undefined;
+    return enclosingNodeOrSelfWithClass(hovered, 'network-script-initiated') as HTMLElement | undefined;
+  }
+}
+
+/** The calls that led to the request, the innermost first. */
+function createStackTable({ initiator }: NetworkRequest): HTMLTableElement {
+  const table = createElementWithClass('table', 'network-stack-trace');
+  for (const { functionName, url, lineNumber } of initiator?.stackTrace ?? []) {
+    const row = createChild(table, 'tr');
+    createChild(row, 'td').textContent = functionName || UIString('(anonymous function)');
+    createChild(row, 'td').textContent = ' @ ';
+    createChild(row, 'td').append(linkifyResourceAsNode(url, lineNumber - 1));
+  }
+  return table;
+}
