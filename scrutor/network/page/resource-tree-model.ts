@@ -95,10 +95,8 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 
   private _processTree(error: string | null, tree: FrameResourceTree | undefined): void {
-    if (error || !tree?.frame) {
-      console.error(JSON.stringify(error));
-      return;
-    }
+    // A proxy has no page: it refuses, and there are no frames.
+    if (error || !tree?.frame) return;
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(tree.frame.url);
     this._addFrameTree(undefined, tree);
