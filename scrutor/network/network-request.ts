@@ -481,7 +481,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   }
 }
 
-function sortedByName(headers: readonly NameValue[]): NameValue[] {
+export function sortedByName(headers: readonly NameValue[]): NameValue[] {
   return headers
     .map(header => ({ header, key: header.name.toLowerCase() }))
     .sort((a, b) => (a.key < b.key ? -1 : Number(a.key > b.key)))

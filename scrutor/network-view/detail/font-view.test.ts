@@ -1,0 +1,47 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { startModels } from '../../network/test-backend.ts';
+import { FontView } from './font-view.ts';
+import { requestWith, showAlone } from './testing.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+function show(): FontView {
+  const backend = startModels();
+  const view = showAlone(new FontView(requestWith({ type: resourceTypes.Font })));
+  backend.answer('Network.getResponseBody', { body: btoa('no font'), base64Encoded: true });
+  return view;
+}
+
+test('the sample fills the view, and the font goes with it', async () => {
+  vi.spyOn(FontFace.prototype, 'load').mockImplementation(function (this: FontFace) {
+    return Promise.resolve(this);
+  });
+  const view = show();
+  const sample = await vi.waitUntil(() => view.fontPreviewElement);
+  const isKnown = () => [...document.fonts].some(({ family }) => family === sample.style.fontFamily);
+  expect(isKnown()).toBe(true);
+
+  vi.spyOn(view, '_measureElement').mockReturnValue({ width: 250, height: 50 });
+  const sizes: string[] = [];
+  for (const [width, height] of [
+    [550, 330],
+    [550, 80],
+    [50, 330],
+    [40, 20],
+  ]) {
+    view.element.style.cssText = `right: auto; bottom: auto; width: ${width}px; height: ${height}px`;
+    view.doResize();
+    sizes.push(sample.style.fontSize);
+  }
+  expect(sizes).toEqual(['98px', '48px', '', '']);
+
+  view.detach();
+  expect(isKnown()).toBe(false);
+});
+
+test('a body that is no font is not shown in another one', async () => {
+  const view = show();
+  await vi.waitUntil(() => view.element.textContent);
+  expect(view.element.textContent).toBe('This font cannot be shown.');
+});

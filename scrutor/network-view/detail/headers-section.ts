@@ -1,0 +1,88 @@
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { consume } from '../../foundation/events.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+
+/** A titled part of the headers tab: rows of names and values, or a text as it was sent. Open at first. */
+export class HeadersSection extends TreeElement {
+  /** Whether the parsed form gives way to the text as it was sent. */
+  viewSource = false;
+
+  constructor(private readonly _name: string) {
+    super('', null, true);
+    this.selectable = false;
+    this.toggleOnClick = true;
+    this.expanded = true;
+  }
+
+  override onattach(): void {
+    this.listItemElement!.classList.add('headers-section');
+  }
+
+  /** Starts the title row anew; toggles and notes come after it. */
+  showTitle(count?: number): void {
+    const title = document.createDocumentFragment();
+    title.append(this._name);
+    if (count !== undefined)
+      createChild(title, 'span', 'header-count').textContent = UIString(' (%d)', count);
+    this.title = title;
+  }
+
+  appendToTitle(...nodes: Node[]): void {
+    this.listItemElement!.append(...nodes);
+  }
+
+  /** The text names the form that a click switches to. */
+  appendToggle(text: string, onClick: () => void): void {
+    const toggle = createElementWithClass('span', 'header-toggle');
+    toggle.textContent = text;
+    toggle.addEventListener('click', event => {
+      // The title row itself opens and closes the section.
+      consume(event);
+      onClick();
+    });
+    this.appendToTitle(toggle);
+  }
+
+  showRows(rows: Node[]): void {
+    this.removeChildren();
+    const hadTree = !this.hasChildren;
+    for (const row of rows) this._appendRow(row);
+    if (hadTree) this.expand();
+  }
+
+  /** A tree that opens and closes by itself, in place of rows. */
+  showTree(tree: HTMLElement): void {
+    this.removeChildren();
+    this.hasChildren = false;
+    this.appendToTitle(tree);
+  }
+
+  showSourceText(text: string): void {
+    const source = createElementWithClass('span', 'header-value source-code');
+    source.textContent = text.trim();
+    this.showRows([source]);
+  }
+
+  private _appendRow(content: Node): void {
+    const row = new TreeElement(content);
+    row.selectable = false;
+    this.appendChild(row);
+  }
+}
+
+/** A row whose value may be an element that the caller has made. */
+export function nameValueRow(name: string | HTMLElement, value: string | HTMLElement): DocumentFragment {
+  const row = document.createDocumentFragment();
+  row.append(
+    typeof name === 'string' ? cell('header-name', `${name}:`) : name,
+    typeof value === 'string' ? cell('header-value source-code', value) : value,
+  );
+  return row;
+}
+
+function cell(className: string, text: string): HTMLElement {
+  const element = createElementWithClass('div', className);
+  element.textContent = text;
+  return element;
+}

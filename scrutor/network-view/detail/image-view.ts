@@ -1,0 +1,100 @@
+import './image-view.css';
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { bytesToString } from '../../foundation/numbers.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { linkifyURLAsNode } from '../../ui/link/links.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { ResourceView } from './resource-view.ts';
+
+/** A picture and what is known about it. */
+export class ImageView extends ResourceView {
+  private _container: HTMLElement | undefined;
+  private readonly _imagePreviewElement = createElementWithClass('img', 'resource-image-view');
+
+  override wasShown(): void {
+    this._createContentIfNeeded();
+  }
+
+  private _createContentIfNeeded(): void {
+    if (this._container) return;
+    this.element.classList.add('image-view');
+    const image = this._imagePreviewElement;
+    createChild(this.element, 'div', 'image').append(image);
+    image.addEventListener('contextmenu', event => this._contextMenu(event), true);
+
+    const container = createChild(this.element, 'div', 'info');
+    this._container = container;
+    createChild(container, 'h1', 'title').textContent = this.resource.displayName;
+    const list = createElementWithClass('dl', 'infoList');
+    image.addEventListener('load', () => {
+      // An SVG without a size of its own would be as narrow as it can get.
+      image.width = image.naturalWidth;
+      list.replaceChildren(...this._facts());
+      container.append(list);
+    });
+    this.resource.populateImageSource(image);
+  }
+
+  private _facts(): HTMLElement[] {
+    const { naturalWidth, naturalHeight } = this._imagePreviewElement;
+    const size = this._fileSize();
+    const facts: [string, string | Node][] = [
+      [UIString('Dimensions'), UIString('%d × %d', naturalWidth, naturalHeight)],
+      ...(size === undefined ? [] : [[UIString('File size'), bytesToString(size)] as [string, string]]),
+      [UIString('MIME type'), this.resource.mimeType ?? ''],
+      [UIString('URL'), linkifyURLAsNode(this.resource.url, undefined, undefined, true)],
+    ];
+    return facts.flatMap(([term, description]) => {
+      const title = createElementWithClass('dt');
+      const value = createElementWithClass('dd');
+      title.append(term);
+      value.append(description);
+      return [title, value];
+    });
+  }
+
+  /** In bytes; nothing for a page's file whose content could not be had. */
+  private _fileSize(): number | undefined {
+    const { resource } = this;
+    const { content, contentEncoded } = resource;
+    if (typeof content === 'string') {
+      return contentEncoded ? this._base64ToSize(content) : new TextEncoder().encode(content).length;
+    }
+    return 'resourceSize' in resource ? resource.resourceSize : undefined;
+  }
+
+  private _base64ToSize(content: string): number {
+    const padding = /={0,2}$/.exec(content)![0].length;
+    return Math.max((content.length * 3) / 4 - padding, 0);
+  }
+
+  private _contextMenu(event: MouseEvent): void {
+    const lowerCase = useLowerCaseMenuTitles();
+    const menu = new ContextMenu(event);
+    menu.appendItem(UIString(lowerCase ? 'Copy image URL' : 'Copy Image URL'), () => this._copyImageURL());
+    if (this._imagePreviewElement.src) {
+      menu.appendItem(UIString(lowerCase ? 'Copy image as Data URL' : 'Copy Image As Data URL'), () =>
+        this._copyImageAsDataURL(),
+      );
+    }
+    menu.appendItem(UIString(lowerCase ? 'Open image in new tab' : 'Open Image in New Tab'), () =>
+      this._openInNewTab(),
+    );
+    menu.show();
+  }
+
+  private _copyImageURL(): void {
+    ScrutorFrontendHost.copyText(this.resource.url);
+  }
+
+  /** An image that is too big for a data URL has its own address as its source. */
+  private _copyImageAsDataURL(): void {
+    ScrutorFrontendHost.copyText(this._imagePreviewElement.src);
+  }
+
+  private _openInNewTab(): void {
+    ScrutorFrontendHost.openInNewTab(this.resource.url);
+  }
+}

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { RequestHeadersView } from './request-headers-view.ts';
+import { requestWith, showAlone, textsOf } from './testing.ts';
+
+const form = 'application/x-www-form-urlencoded';
+
+function show(request: NetworkRequest) {
+  const view = showAlone(new RequestHeadersView(request));
+  const section = (title: string) =>
+    [...view.element.querySelectorAll<HTMLElement>('.headers-section')].find(
+      row => row.offsetParent && row.textContent!.startsWith(title),
+    );
+  return {
+    view,
+    title: (name: string) => section(name)?.textContent,
+    rows: (name: string) =>
+      [...(section(name)?.nextElementSibling?.children ?? [])].map(row => row.textContent),
+    toggle(name: string, text: string) {
+      const toggles = [...section(name)!.querySelectorAll<HTMLElement>('.header-toggle')];
+      toggles.find(toggle => toggle.textContent === text)!.click();
+    },
+  };
+}
+
+test('headers are sorted, counted, and shown as they were sent on demand', () => {
+  const request = requestWith();
+  request.setRequestHeaders([
+    { name: 'b', value: '2' },
+    { name: 'A', value: '<b>1</b>' },
+  ]);
+  const { title, rows, toggle, view } = show(request);
+  expect(title('Request Headers')).toBe('Request Headers (2) CAUTION: Provisional headers are shown.');
+  expect(rows('Request Headers')).toEqual(['A:<b>1</b>', 'b:2']);
+
+  request.setRequestHeadersText('GET /a HTTP/1.1\r\nb: 2\r\n\r\n');
+  expect(title('Request Headers')).toBe('Request Headers (2)view source');
+  toggle('Request Headers', 'view source');
+  expect(title('Request Headers')).toBe('Request Headers (2)view parsed');
+  expect(rows('Request Headers')).toEqual(['GET /a HTTP/1.1\r\nb: 2']);
+
+  view.detach();
+  request.setRequestHeaders([]);
+  expect(rows('Request Headers')).toEqual([]);
+});
+
+test('parameters are decoded together, and each section has its own source', () => {
+  const request = requestWith(
+    { requestFormData: 'f=%41&+%zz' },
+    'http://h/?a=a+b%20c&bad=%E0%A4%A&x=1=2&y#end',
+  );
+  request.setRequestHeaders([{ name: 'content-type', value: form }]);
+  const { title, rows, toggle } = show(request);
+  const query = 'Query String Parameters';
+  expect(title(query)).toBe(`${query} (4)view sourceview URL encoded`);
+  expect(rows(query)).toEqual(['a:a b c', 'bad:(unable to decode value)', 'x:1=2', 'y:']);
+  expect(rows('Form Data')).toEqual(['f:A', '(unable to decode value)']);
+
+  toggle(query, 'view URL encoded');
+  expect(rows(query)[0]).toBe('a:a+b%20c');
+  expect(rows('Form Data')).toEqual(['f:%41', '+%zz:']);
+  toggle(query, 'view source');
+  expect(rows(query)).toEqual(['a=a+b%20c&bad=%E0%A4%A&x=1=2&y']);
+  expect(title('Form Data')).toBe('Form Data (2)view sourceview decoded');
+});
+
+test('a JSON body is a tree with its numbers whole; any other is a text', () => {
+  const text = '{"id":12345678901234567890}';
+  const { title, rows, toggle } = show(requestWith({ requestFormData: text }));
+  expect(title('Request Payload')).toContain(
+    `view source${text.replaceAll('"', '')}id: 12345678901234567890`,
+  );
+  toggle('Request Payload', 'view source');
+  expect(rows('Request Payload')).toEqual([text]);
+  toggle('Request Payload', 'view parsed');
+  expect(title('Request Payload')).toContain('id: 1234');
+
+  const other = show(requestWith({ requestFormData: ' {"id": ' }));
+  expect(other.title('Request Payload')).toBe('Request Payload');
+  expect(other.rows('Request Payload')).toEqual(['{"id":']);
+});
+
+test('method and status appear with the end of the exchange', () => {
+  const request = requestWith({ finished: false, statusCode: 0 });
+  const { view } = show(request);
+  expect(textsOf(view, '.header-name')).toEqual(['Request URL:']);
+  request.statusCode = 304;
+  request.statusText = 'Not Modified';
+  request.finished = true;
+  expect(textsOf(view, '.header-value')).toEqual(['http://shop.test/a', 'GET', '304 Not Modified']);
+
+  const balls = { 200: 'green', 304: 'green', 302: 'orange', 404: 'red', 500: 'red' };
+  for (const [statusCode, color] of Object.entries(balls)) {
+    const shown = show(requestWith({ statusCode: Number(statusCode), cached: true }));
+    expect(shown.view.element.querySelector(`.${color}-ball`), statusCode).not.toBeNull();
+    expect(textsOf(shown.view, '.header-value').at(-1)).toBe(`${statusCode} OK (from cache)`);
+  }
+});

@@ -1,0 +1,217 @@
+import './request-headers-view.css';
+import { ObjectPropertiesSection } from '../../console/objects/object-property-tree.ts';
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { NameValue } from '../../network/name-value.ts';
+import { NetworkRequest, sortedByName } from '../../network/network-request.ts';
+import { parseExactJSON } from '../../runtime/exact-json.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { TreeOutline } from '../../ui/tree/tree-outline.ts';
+import { HeadersSection, nameValueRow } from './headers-section.ts';
+import { RequestView } from './request-view.ts';
+
+const { RequestHeadersChanged, ResponseHeadersChanged, FinishedLoading } = NetworkRequest.Events;
+
+/** The request line, the headers of both sides, the parameters and the body that was sent. */
+export class RequestHeadersView extends RequestView {
+  private readonly _treeOutline = new TreeOutline(createChild(this.element, 'ol', 'request-headers-tree'));
+  private readonly _urlTreeElement = this._append(new TreeElement());
+  private readonly _requestMethodTreeElement = this._append(new TreeElement());
+  private readonly _statusCodeTreeElement = this._append(new TreeElement());
+  private readonly _requestHeadersTreeElement = this._appendSection(UIString('Request Headers'));
+  private readonly _queryStringTreeElement = this._appendSection(UIString('Query String Parameters'));
+  private readonly _formDataTreeElement = this._appendSection(UIString('Form Data'));
+  private readonly _requestPayloadTreeElement = this._appendSection(UIString('Request Payload'));
+  private readonly _responseHeadersTreeElement = this._appendSection(UIString('Response Headers'));
+
+  private _showRequestHeadersText = false;
+  private _showResponseHeadersText = false;
+  /** For the query string and the form together. */
+  private _decodeRequestParameters = true;
+
+  constructor(request: NetworkRequest) {
+    super(request);
+    this.element.classList.add('request-headers-view');
+    this._treeOutline.setFocusable(false);
+  }
+
+  private _appendSection(name: string): HeadersSection {
+    return this._append(new HeadersSection(name));
+  }
+
+  private _append<Element extends TreeElement>(element: Element): Element {
+    element.selectable = false;
+    this._treeOutline.appendChild(element);
+    return element;
+  }
+
+  override wasShown(): void {
+    this.request.addEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
+    this.request.addEventListener(ResponseHeadersChanged, this._refreshResponseHeaders, this);
+    this.request.addEventListener(FinishedLoading, this._refreshHTTPInformation, this);
+    this._refreshURL();
+    this._refreshQueryString();
+    this._refreshRequestHeaders();
+    this._refreshResponseHeaders();
+    this._refreshHTTPInformation();
+  }
+
+  override willHide(): void {
+    this.request.removeEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
+    this.request.removeEventListener(ResponseHeadersChanged, this._refreshResponseHeaders, this);
+    this.request.removeEventListener(FinishedLoading, this._refreshHTTPInformation, this);
+  }
+
+  private _refreshURL(): void {
+    this._urlTreeElement.title = nameValueRow(UIString('Request URL'), this.request.url);
+  }
+
+  private _refreshHTTPInformation(): void {
+    const { statusCode, statusText, requestMethod = '', cached } = this.request;
+    this._requestMethodTreeElement.hidden = !statusCode;
+    this._statusCodeTreeElement.hidden = !statusCode;
+    if (!statusCode) return;
+
+    this._requestMethodTreeElement.title = nameValueRow(UIString('Request Method'), requestMethod);
+    const row = nameValueRow(UIString('Status Code'), `${statusCode} ${statusText ?? ''}`);
+    const value = row.lastElementChild!;
+    const image = createElementWithClass('div', `resource-status-image ${ballClass(statusCode)}`);
+    image.title = value.textContent;
+    value.before(image);
+    if (cached) createChild(value, 'span', 'status-from-cache').textContent = UIString(' (from cache)');
+    this._statusCodeTreeElement.title = row;
+  }
+
+  private _refreshRequestHeaders(): void {
+    const { requestHeaders, requestHeadersText: text } = this.request;
+    const section = this._requestHeadersTreeElement;
+    this._refreshHeaders(section, sortedByName(requestHeaders), this._showRequestHeadersText ? text : '');
+    if (text === undefined) {
+      const caution = createElementWithClass('span', 'caution');
+      caution.textContent = UIString(' CAUTION: Provisional headers are shown.');
+      section.appendToTitle(caution);
+    }
+    if (text) {
+      section.appendToggle(sourceToggleText(this._showRequestHeadersText), () => {
+        this._showRequestHeadersText = !this._showRequestHeadersText;
+        this._refreshRequestHeaders();
+      });
+    }
+    this._refreshFormData();
+  }
+
+  private _refreshResponseHeaders(): void {
+    const { sortedResponseHeaders, responseHeadersText: text } = this.request;
+    const section = this._responseHeadersTreeElement;
+    this._refreshHeaders(section, sortedResponseHeaders, this._showResponseHeadersText ? text : '');
+    if (!text) return;
+    section.appendToggle(sourceToggleText(this._showResponseHeadersText), () => {
+      this._showResponseHeadersText = !this._showResponseHeadersText;
+      this._refreshResponseHeaders();
+    });
+  }
+
+  /** Shows the text, if there is one, in place of the headers. */
+  private _refreshHeaders(section: HeadersSection, headers: NameValue[], text: string | undefined): void {
+    section.showTitle(headers.length);
+    if (text) section.showSourceText(text);
+    else section.showRows(headers.map(({ name, value }) => nameValueRow(name, value)));
+    section.hidden = !text && !headers.length;
+  }
+
+  private _refreshQueryString(): void {
+    const { queryParameters, queryString = '' } = this.request;
+    this._queryStringTreeElement.hidden = !queryParameters;
+    if (queryParameters) this._refreshParams(this._queryStringTreeElement, queryParameters, queryString);
+  }
+
+  private _refreshFormData(): void {
+    const { requestFormData: text, formParameters } = this.request;
+    this._formDataTreeElement.hidden = !formParameters;
+    this._requestPayloadTreeElement.hidden = !text || formParameters !== undefined;
+    if (!text) return;
+    if (formParameters) this._refreshParams(this._formDataTreeElement, formParameters, text);
+    else this._refreshPayload(text);
+  }
+
+  private _refreshParams(section: HeadersSection, params: NameValue[], sourceText: string): void {
+    section.showTitle(params.length);
+    this._appendSourceToggle(section, () => this._refreshParams(section, params, sourceText));
+    if (section.viewSource) {
+      section.showSourceText(sourceText);
+      return;
+    }
+    const decode = this._decodeRequestParameters;
+    section.appendToggle(decode ? UIString('view URL encoded') : UIString('view decoded'), () =>
+      this._toggleURLDecoding(),
+    );
+    section.showRows(
+      params.map(({ name, value }) =>
+        nameValueRow(
+          formatParameter(`${name}:`, 'header-name', decode),
+          formatParameter(value, 'header-value source-code', decode),
+        ),
+      ),
+    );
+  }
+
+  private _toggleURLDecoding(): void {
+    this._decodeRequestParameters = !this._decodeRequestParameters;
+    this._refreshQueryString();
+    this._refreshFormData();
+  }
+
+  private _refreshPayload(text: string): void {
+    let parsed: unknown;
+    try {
+      parsed = parseExactJSON(text);
+    } catch {
+      this._requestPayloadTreeElement.showTitle();
+      this._requestPayloadTreeElement.showSourceText(text);
+      return;
+    }
+    this._refreshRequestJSONPayload(parsed, text);
+  }
+
+  private _refreshRequestJSONPayload(parsed: unknown, sourceText: string): void {
+    const section = this._requestPayloadTreeElement;
+    section.showTitle();
+    this._appendSourceToggle(section, () => this._refreshRequestJSONPayload(parsed, sourceText));
+    if (section.viewSource) {
+      section.showSourceText(sourceText);
+      return;
+    }
+    const object = RemoteObject.fromLocalObject(parsed);
+    const properties = new ObjectPropertiesSection(object, object.description);
+    properties.expand();
+    properties.editable = false;
+    section.showTree(properties.element);
+  }
+
+  private _appendSourceToggle(section: HeadersSection, refresh: () => void): void {
+    section.appendToggle(sourceToggleText(section.viewSource), () => {
+      section.viewSource = !section.viewSource;
+      refresh();
+    });
+  }
+}
+
+function sourceToggleText(isSourceShown: boolean): string {
+  return isSourceShown ? UIString('view parsed') : UIString('view source');
+}
+
+function ballClass(statusCode: number): string {
+  if (statusCode < 300 || statusCode === 304) return 'green-ball';
+  return statusCode < 400 ? 'orange-ball' : 'red-ball';
+}
+
+function formatParameter(value: string, className: string, decode: boolean): HTMLElement {
+  const element = createElementWithClass('div', className);
+  try {
+    element.textContent = decode ? decodeURIComponent(value.replaceAll('+', ' ')) : value;
+  } catch {
+    createChild(element, 'span', 'error-message').textContent = UIString('(unable to decode value)');
+  }
+  return element;
+}

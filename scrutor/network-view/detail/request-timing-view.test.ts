@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import type { ResourceTiming } from '../../network/request-payloads.ts';
+import { RequestTimingView } from './request-timing-view.ts';
+import { requestWith, showAlone, textsOf } from './testing.ts';
+
+const nothingElse = {
+  proxyStart: -1,
+  proxyEnd: -1,
+  dnsStart: -1,
+  dnsEnd: -1,
+  connectStart: -1,
+  connectEnd: -1,
+};
+
+function timingWith(fields: Partial<ResourceTiming>): ResourceTiming {
+  const sent = {
+    requestTime: 1000,
+    sslStart: -1,
+    sslEnd: -1,
+    sendStart: 100,
+    sendEnd: 300,
+    receiveHeadersEnd: 360,
+  };
+  return { ...nothingElse, ...sent, ...fields };
+}
+
+test('bars and labels on a scale of 200 px', () => {
+  const request = requestWith({ timing: timingWith({}), endTime: 1000.4 });
+  const table = RequestTimingView.createTimingTable(request);
+  const rows = [...table.querySelectorAll('tr')].map(row => {
+    const [bar, label] = row.querySelectorAll<HTMLElement>('span');
+    const side = label.style.left ? 'left' : 'right';
+    return `${row.cells[0].textContent} ${bar.style.left} ${bar.style.right} ${label.textContent} ${side} ${Math.round(parseFloat(label.style[side]))}`;
+  });
+  expect(rows).toEqual([
+    'Blocking 0px 150px 100.000\u2009ms left 3',
+    'Sending 50px 50px 200.000\u2009ms left 53',
+    'Waiting 150px 20px 60.000\u2009ms right 23',
+    'Receiving 180px 0px 40.000\u2009ms right 3',
+  ]);
+});
+
+test('only the phases that happened', () => {
+  const titles = (timing: Partial<ResourceTiming>, times: { endTime?: number } = { endTime: 1001 }) => {
+    const table = RequestTimingView.createTimingTable(requestWith({ timing: timingWith(timing), ...times }));
+    return [...table.querySelectorAll('tr')].map(row => row.cells[0].textContent).join();
+  };
+  expect(titles({ sendStart: 0, proxyStart: 0, sslStart: 2 })).toBe('Proxy,SSL,Sending,Waiting,Receiving');
+  expect(titles({ dnsStart: 0, connectStart: 5 })).toBe(
+    'Blocking,DNS Lookup,Connecting,Sending,Waiting,Receiving',
+  );
+  // Nobody knows yet when it ends.
+  expect(titles({}, {})).toBe('Blocking,Sending,Waiting');
+});
+
+test('the table takes the place of the message, and grows at the end', () => {
+  const request = requestWith({ finished: false });
+  const view = showAlone(new RequestTimingView(request));
+  expect(view.element.textContent).toBe('This request has no detailed timing info.');
+  request.timing = timingWith({});
+  expect(textsOf(view, '.empty-view')).toEqual([]);
+  expect(textsOf(view, 'tr')).toHaveLength(3);
+  request.endTime = 1001;
+  request.finished = true;
+  expect(textsOf(view, 'tr')).toHaveLength(4);
+});

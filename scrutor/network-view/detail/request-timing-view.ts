@@ -1,0 +1,101 @@
+import './request-timing-view.css';
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { secondsToString } from '../../foundation/numbers.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { NetworkRequest } from '../../network/network-request.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
+import { RequestView } from './request-view.ts';
+
+/** In px. */
+const chartWidth = 200;
+
+/** A phase of the exchange, in ms after the request began. */
+interface TimingRow {
+  title: string;
+  className: string;
+  start: number;
+  end: number;
+}
+
+/** Where the request's time went. */
+export class RequestTimingView extends RequestView {
+  private _tableElement: HTMLElement | undefined;
+  private _emptyView: EmptyView | undefined;
+
+  override wasShown(): void {
+    this.request.addEventListener(NetworkRequest.Events.TimingChanged, this._refresh, this);
+    this.request.addEventListener(NetworkRequest.Events.FinishedLoading, this._refresh, this);
+    this._refresh();
+  }
+
+  override willHide(): void {
+    this.request.removeEventListener(NetworkRequest.Events.TimingChanged, this._refresh, this);
+    this.request.removeEventListener(NetworkRequest.Events.FinishedLoading, this._refresh, this);
+  }
+
+  private _refresh(): void {
+    this._tableElement?.remove();
+    this._tableElement = undefined;
+    if (!this.request.timing) {
+      this._emptyView ??= new EmptyView(UIString('This request has no detailed timing info.'));
+      this._emptyView.show(this.element);
+      return;
+    }
+    this._emptyView?.detach();
+    this._tableElement = RequestTimingView.createTimingTable(this.request);
+    this.element.append(this._tableElement);
+  }
+
+  /** Bars on one scale. The request must have timing; of one that still runs, the chart ends at the response. */
+  static createTimingTable(request: NetworkRequest): HTMLElement {
+    const rows = timingRows(request);
+    const total = rows.at(-1)!.end;
+    const scale = total > 0 ? chartWidth / total : 0;
+
+    const table = createElementWithClass('table', 'network-timing-table');
+    for (const { title, className, start, end } of rows) {
+      const tableRow = createChild(table, 'tr');
+      createChild(tableRow, 'td').textContent = title;
+      const cell = createChild(tableRow, 'td');
+      cell.setAttribute('width', `${chartWidth}px`);
+      const chart = createChild(cell, 'div', 'network-timing-row');
+
+      const bar = createChild(chart, 'span', `network-timing-bar ${className}`);
+      bar.style.left = `${Math.floor(scale * start)}px`;
+      bar.style.right = `${Math.floor(scale * (total - end))}px`;
+      // Keeps the height of a bar that has no width.
+      bar.textContent = '\u200B';
+
+      const label = createChild(chart, 'span', 'network-timing-bar-title');
+      const rest = total - end;
+      if (rest < start) label.style.right = `${scale * rest + 3}px`;
+      else label.style.left = `${scale * start + 3}px`;
+      label.textContent = secondsToString((end - start) / 1000, true);
+    }
+    return table;
+  }
+}
+
+function timingRows({ timing, responseReceivedTime, endTime }: NetworkRequest): TimingRow[] {
+  const rows: TimingRow[] = [];
+  const add = (title: string, className: string, start: number, end: number) =>
+    rows.push({ title, className, start, end });
+  const addIfHappened: typeof add = (title, className, start, end) =>
+    start >= 0 ? add(title, className, start, end) : 0;
+
+  const { requestTime, dnsStart, connectStart, sendStart, sendEnd, receiveHeadersEnd } = timing!;
+  const blocking = [dnsStart, connectStart].find(start => start > 0) ?? sendStart;
+  if (blocking > 0) add(UIString('Blocking'), 'blocking', 0, blocking);
+  addIfHappened(UIString('Proxy'), 'proxy', timing!.proxyStart, timing!.proxyEnd);
+  addIfHappened(UIString('DNS Lookup'), 'dns', dnsStart, timing!.dnsEnd);
+  addIfHappened(UIString('Connecting'), 'connecting', connectStart, timing!.connectEnd);
+  addIfHappened(UIString('SSL'), 'ssl', timing!.sslStart, timing!.sslEnd);
+  add(UIString('Sending'), 'sending', sendStart, sendEnd);
+  add(UIString('Waiting'), 'waiting', sendEnd, receiveHeadersEnd);
+  if (endTime !== -1) {
+    // Rounded to microseconds: the rest of a difference between two large times is noise.
+    const sinceStart = (time: number) => Math.round((time - requestTime) * 1e6) / 1000;
+    add(UIString('Receiving'), 'receiving', sinceStart(responseReceivedTime), sinceStart(endTime));
+  }
+  return rows;
+}

@@ -1,0 +1,10 @@
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { View } from '../../ui/view/view.ts';
+
+/** Shows something of one request, the same for as long as the view lives. */
+export class RequestView extends View {
+  constructor(readonly request: NetworkRequest) {
+    super();
+    this.element.classList.add('fill');
+  }
+}

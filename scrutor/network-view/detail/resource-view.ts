@@ -1,0 +1,11 @@
+import type { NetworkRequest } from '../../network/network-request.ts';
+import type { Resource } from '../../network/page/resource.ts';
+import { View } from '../../ui/view/view.ts';
+
+/** Shows the content of a captured request, or of a file that a frame of the page has loaded. */
+export class ResourceView extends View {
+  constructor(readonly resource: NetworkRequest | Resource) {
+    super();
+    this.element.classList.add('fill');
+  }
+}

@@ -1,0 +1,138 @@
+import './resource-websocket-frame-view.css';
+import { UIString } from '../../foundation/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGridNode } from '../../grids/table/data-grid-node.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import type { WebSocketFrame, WebSocketFrameError } from '../../network/request-payloads.ts';
+import type { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { RequestView } from './request-view.ts';
+
+type Entry = WebSocketFrame | WebSocketFrameError;
+
+/** In ms. Busy sockets send hundreds of frames a second, and nobody reads that fast. */
+const followInterval = 500;
+
+/** In characters: more than a row has room for. A frame may hold megabytes. */
+const shownLength = 1000;
+
+/** What went over a WebSocket, the newest first. */
+export class ResourceWebSocketFrameView extends RequestView {
+  /** Of RFC 6455. */
+  static readonly OpCodes = {
+    ContinuationFrame: 0,
+    TextFrame: 1,
+    BinaryFrame: 2,
+    ConnectionCloseFrame: 8,
+    PingFrame: 9,
+    PongFrame: 10,
+  } as const;
+
+  private readonly _dataGrid: DataGrid;
+  private readonly _rows = new Map<Entry, FrameRow>();
+  private _followTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(request: NetworkRequest) {
+    super(request);
+    this.element.classList.add('resource-websocket');
+    this._dataGrid = new DataGrid(
+      [
+        { id: 'data', title: UIString('Data'), weight: 88 },
+        { id: 'length', title: UIString('Length'), weight: 10, align: 'right' },
+        { id: 'time', title: UIString('Time'), weight: 12 },
+      ],
+      undefined,
+      undefined,
+      undefined,
+      (contextMenu, row) => this._onContextMenu(contextMenu, row as FrameRow),
+    );
+    this._dataGrid.rowHeight = 21;
+    this._dataGrid.setName('resourceWebSocketFrameView');
+    this._dataGrid.show(this.element);
+  }
+
+  override wasShown(): void {
+    this.refresh();
+    Velsor.networkManager.addEventListener('RequestUpdated', this._onRequestUpdated, this);
+  }
+
+  override willHide(): void {
+    Velsor.networkManager.removeEventListener('RequestUpdated', this._onRequestUpdated, this);
+    clearTimeout(this._followTimer);
+    this._followTimer = undefined;
+  }
+
+  /** Rows of frames that are still there stay: somebody may be reading or selecting them. */
+  refresh(): void {
+    const { rootNode } = this._dataGrid;
+    const frames = new Set(this.request.frames);
+    for (const [frame, row] of this._rows) {
+      if (frames.has(frame)) continue;
+      rootNode.removeChild(row);
+      this._rows.delete(frame);
+    }
+    for (const frame of frames) {
+      if (this._rows.has(frame)) continue;
+      const row = new FrameRow(frame);
+      rootNode.insertChild(row, 0);
+      this._rows.set(frame, row);
+    }
+  }
+
+  private _onRequestUpdated({ data: request }: VelsorEvent<NetworkRequest>): void {
+    if (request !== this.request || this._followTimer !== undefined) return;
+    this._followTimer = setTimeout(() => {
+      this._followTimer = undefined;
+      this.refresh();
+    }, followInterval);
+  }
+
+  private _onContextMenu(contextMenu: ContextMenu, row: FrameRow): void {
+    const title = useLowerCaseMenuTitles() ? 'Copy message' : 'Copy Message';
+    contextMenu.appendItem(UIString(title), () => this._copyMessage(row));
+  }
+
+  private _copyMessage(row: FrameRow): void {
+    ScrutorFrontendHost.copyText(row.message);
+  }
+}
+
+class FrameRow extends DataGridNode {
+  /** What the row says, in full length. */
+  readonly message: string;
+
+  constructor(frame: Entry) {
+    const { message, length, kind } = describe(frame);
+    const time = frame.time > 0 ? new Date(frame.time * 1000).toLocaleTimeString() : '';
+    super({ data: message.slice(0, shownLength), length: String(length), time });
+    this.message = message;
+    if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);
+  }
+}
+
+const { OpCodes } = ResourceWebSocketFrameView;
+const opCodeNames = new Map<number, string>([
+  [OpCodes.ContinuationFrame, UIString('Continuation Frame')],
+  [OpCodes.BinaryFrame, UIString('Binary Frame')],
+  [OpCodes.ConnectionCloseFrame, UIString('Connection Close Frame')],
+  [OpCodes.PingFrame, UIString('Ping Frame')],
+  [OpCodes.PongFrame, UIString('Pong Frame')],
+]);
+
+/** The length is that of the payload, which only text frames show. */
+function describe(frame: Entry): { message: string; length: number; kind?: string } {
+  if ('errorMessage' in frame) {
+    return { message: frame.errorMessage, length: frame.errorMessage.length, kind: 'error' };
+  }
+  const { opcode, mask, payloadData, sent } = frame;
+  const { length } = payloadData;
+  if (opcode === OpCodes.TextFrame) {
+    return { message: payloadData, length, kind: sent && 'outcoming' };
+  }
+  const name = opCodeNames.get(opcode) ?? '';
+  const message = UIString('%s (Opcode %d%s)', name, opcode, mask ? UIString(', mask') : '');
+  return { message, length, kind: 'opcode' };
+}
