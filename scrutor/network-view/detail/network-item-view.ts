@@ -1,0 +1,51 @@
+import './network-item-view.css';
+import { settings } from '../../foundation/settings.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
+import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
+import { RequestHeadersView } from './request-headers-view.ts';
+import { RequestPreviewView } from './request-preview-view.ts';
+import { RequestResponseView } from './request-response-view.ts';
+import { RequestTimingView } from './request-timing-view.ts';
+import { ResourceWebSocketFrameView } from './resource-websocket-frame-view.ts';
+
+/** All about one request, in tabs. Opens on the tab that the user chose last, whatever the request was. */
+export class NetworkItemView extends TabbedPane {
+  constructor(readonly request: NetworkRequest) {
+    super();
+    this.element.classList.add('network-item-view');
+
+    this.appendTab('headers', UIString('Headers'), new RequestHeadersView(request));
+    if (request.type === resourceTypes.WebSocket) {
+      this.appendTab('frames', UIString('Frames'), new ResourceWebSocketFrameView(request));
+    } else {
+      const responseView = new RequestResponseView(request);
+      this.appendTab('preview', UIString('Preview'), new RequestPreviewView(request, responseView));
+      this.appendTab('response', UIString('Response'), responseView);
+    }
+    this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));
+    this.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this._selectTab();
+  }
+
+  private _selectTab(tabId = settings.resourceViewTab.get()): void {
+    this.selectTab(this.hasTab(tabId) ? tabId : 'headers');
+  }
+
+  private _tabSelected({ data: { tabId, isUserGesture } }: VelsorEvent<TabbedPaneEventData>): void {
+    if (!isUserGesture) return;
+    settings.resourceViewTab.set(tabId);
+    notifications.dispatchEventToListeners(userMetrics.UserAction, {
+      action: UserActionNames.NetworkRequestTabSelected,
+      tab: tabId,
+      url: this.request.url,
+    });
+  }
+}

@@ -1,0 +1,44 @@
+import type { View } from '../../ui/view/view.ts';
+import { RequestView } from './request-view.ts';
+
+/** The base of the tabs that show the response's body. They ask for it when they are first shown. */
+export class RequestContentView extends RequestView {
+  private _innerView: View | undefined;
+  private _isWaitingForContent = false;
+
+  /** What the tab shows now: nothing until the body was looked at. */
+  get innerView(): View | undefined {
+    return this._innerView;
+  }
+
+  set innerView(view: View | undefined) {
+    if (view !== this._innerView) this._innerView?.detach();
+    this._innerView = view;
+    view?.show(this.element);
+  }
+
+  override wasShown(): void {
+    this._ensureInnerViewShown();
+  }
+
+  /** Sets the inner view. The request's `content` is known now, though it may be none. */
+  contentLoaded(): void {}
+
+  override canHighlightPosition(): boolean {
+    return this._innerView?.canHighlightPosition() ?? false;
+  }
+
+  override highlightPosition(line: number, column?: number): void {
+    if (this.canHighlightPosition()) this._innerView!.highlightPosition(line, column);
+  }
+
+  private _ensureInnerViewShown(): void {
+    if (this._isWaitingForContent) return;
+    this._isWaitingForContent = true;
+    this.request.requestContent(() => {
+      this._isWaitingForContent = false;
+      // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
+      if (this.isShowing()) this.contentLoaded();
+    });
+  }
+}

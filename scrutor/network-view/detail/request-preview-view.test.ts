@@ -1,0 +1,96 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { FontView } from './font-view.ts';
+import { ImageView } from './image-view.ts';
+import { NetworkItemView } from './network-item-view.ts';
+import { RequestHTMLView } from './request-html-view.ts';
+import { RequestJSONView } from './request-json-view.ts';
+import { RequestPreviewView } from './request-preview-view.ts';
+import { RequestResponseView } from './request-response-view.ts';
+import { requestWith, showAlone } from './testing.ts';
+
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = startModels();
+});
+
+const { Document, Font, Image, Other, Script, XHR } = resourceTypes;
+
+test('each body has the view that tells most about it', () => {
+  const json = '{"a":1}';
+  const tree = RequestJSONView;
+  const page = RequestHTMLView;
+  const cases: [Partial<NetworkRequest>, string, unknown][] = [
+    [{ type: Other, mimeType: 'application/json' }, json, tree],
+    [{ type: Document, mimeType: 'application/hal+json; v=1' }, json, tree],
+    [{ type: XHR, mimeType: 'application/json' }, '{"a":', 'text'],
+    [{ type: Document, mimeType: 'text/html', statusCode: 404 }, '<p>', page],
+    [{ type: XHR, mimeType: 'application/json', statusCode: 404 }, json, tree],
+    [{ type: Document, mimeType: 'text/html', statusCode: 404 }, 'x'.repeat(2 ** 20 + 1), 'text'],
+    [{ type: XHR, mimeType: 'text/plain' }, json, tree],
+    [{ type: XHR, mimeType: 'text/html' }, '<p>', page],
+    [{ type: Document, mimeType: 'text/html' }, '<p>', 'text'],
+    [{ type: Other, mimeType: 'application/xml; charset=utf-8' }, '<a/>', 'text'],
+    [{ type: Image, mimeType: 'image/svg+xml' }, '<svg/>', ImageView],
+    [{ type: Font, mimeType: 'font/ttf' }, 'AAAA', FontView],
+    [{ type: Other, mimeType: 'video/mp4' }, 'AAAA', 'This request has no preview available.'],
+    [{ type: Script }, '', 'This request has no preview available.'],
+  ];
+  for (const [fields, body, expected] of cases) {
+    const request = requestWith(fields);
+    const responseView = new RequestResponseView(request);
+    const view = showAlone(new RequestPreviewView(request, responseView));
+    expect(view.innerView).toBeUndefined();
+    backend.answer('Network.getResponseBody', { body });
+
+    const shown = `${JSON.stringify({ ...fields, type: fields.type!.name() })} ${body.slice(0, 9)}`;
+    if (expected === 'text') expect(view.innerView, shown).toBe(responseView.sourceView);
+    else if (typeof expected === 'string') expect(view.element.textContent, shown).toBe(expected);
+    else expect(view.innerView?.constructor, shown).toBe(expected);
+  }
+});
+
+test('preview and response share one text and one fetch, also when they were opened before the end', () => {
+  const request = requestWith({ type: Script, finished: false });
+  const view = showAlone(new NetworkItemView(request));
+  for (const tab of ['preview', 'response', 'preview']) view.selectTab(tab);
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+  request.finished = true;
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(1);
+  backend.answer('Network.getResponseBody', { body: 'let a;' });
+
+  const textElements = () => view.element.querySelectorAll('.source-code');
+  for (const tab of ['preview', 'response', 'preview']) {
+    view.selectTab(tab);
+    expect([...textElements()].map(element => element.textContent)).toEqual(['let a;']);
+  }
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+});
+
+test('pages run no scripts and live as long as they are seen', () => {
+  const view = showAlone(new RequestHTMLView(requestWith(), 'data:text/html,<p>'));
+  const frame = view.element.querySelector('iframe')!;
+  expect([frame.getAttribute('sandbox'), frame.src]).toEqual(['', 'data:text/html,<p>']);
+  view.detach();
+  expect(view.element.childElementCount).toBe(0);
+});
+
+test('JSON is found behind a guard and inside one call', () => {
+  const cases: [string, unknown][] = [
+    [' {"a":1} ', { data: { a: 1 }, prefix: '', suffix: '' }],
+    [`)]}',\n[1]`, { data: [1], prefix: `)]}',`, suffix: '' }],
+    ['while(1);{}', { data: {}, prefix: 'while(1);', suffix: '' }],
+    ['/**/ jQuery.cb_1( {"a":")"} );\n', { data: { a: ')' }, prefix: '/**/ jQuery.cb_1(', suffix: ');' }],
+    ['[12345678901234567890]', { data: [12345678901234567890n], prefix: '', suffix: '' }],
+    ['"text"', undefined],
+    ['12', undefined],
+    ['f(1)', undefined],
+    ['{"a":1} {"a":2}', undefined],
+    ['{a:1}', undefined],
+    ['', undefined],
+  ];
+  for (const [text, parsed] of cases) expect(RequestJSONView.parseJSON(text), text).toEqual(parsed);
+});
