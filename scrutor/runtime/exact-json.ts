@@ -1,13 +1,13 @@
-/** Digits that a number needs at least to lose some of them as a double. */
-const longNumber = /\d{16}/;
+/** A whole number of at least as many digits as a double may lose some of. Texts may hold such a thing, too. */
+const longWholeNumber = /(?:^|[\s:,[])-?\d{16,}(?=$|[\s,\]}])/;
 
 /**
  * Reads JSON text; whole numbers that a double can't hold, such as long ids, become a `bigint`. Throws a
  * `SyntaxError` like `JSON.parse`.
  */
 export function parseExactJSON(text: string): unknown {
-  // The reviver costs several times as much as the parsing, and hardly a text needs it.
-  return longNumber.test(text) ? JSON.parse(text, keepWholeNumber) : JSON.parse(text);
+  // With a reviver the parsing takes many times as long, and hardly a text needs it.
+  return longWholeNumber.test(text) ? JSON.parse(text, keepWholeNumber) : JSON.parse(text);
 }
 
 /** Older browsers don't tell the source. */

@@ -1,3 +1,4 @@
+import { naturalOrderComparator } from '../foundation/lists.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import type { RemoteObject } from './remote-object.ts';
 
@@ -43,4 +44,14 @@ export class RemoteObjectProperty<Handle extends ObjectHandle = RemoteObject> {
   isAccessorProperty(): boolean {
     return Boolean(this.getter || this.setter);
   }
+}
+
+/** Numbers in names count by value, and "__proto__" comes last. */
+export function compareProperties(
+  a: RemoteObjectProperty<ObjectHandle>,
+  b: RemoteObjectProperty<ObjectHandle>,
+): number {
+  if (a.name === '__proto__') return 1;
+  if (b.name === '__proto__') return -1;
+  return naturalOrderComparator(a.name, b.name);
 }

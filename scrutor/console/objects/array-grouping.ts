@@ -1,0 +1,95 @@
+import { sprintf } from '../../foundation/format.ts';
+import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import {
+  bucketThreshold,
+  buildArrayFragment,
+  buildObjectFragment,
+  type IndexRange,
+  packRanges,
+} from './array-functions.ts';
+import { beginLoad, sectionOf } from './row-loading.ts';
+
+/** Where a part of an array is shown. */
+interface Target {
+  node: TreeNode;
+  array: ObjectHandle;
+  isWanted(): boolean;
+}
+
+/** Appends a long array to an empty node: its elements in buckets, then its other properties. */
+export function populateArray(node: TreeNode, array: ObjectHandle): void {
+  const target = { node, array, isWanted: beginLoad(node) };
+  populateRanges(target, 0, array.arrayLength() - 1, () => populateNonIndexProperties(target));
+}
+
+/** A stretch of an array, which loads its elements when it is opened. */
+export class ArrayGroupingTreeElement extends TreeElement {
+  private _populated = false;
+
+  constructor(
+    private readonly _array: ObjectHandle,
+    private readonly _range: IndexRange,
+  ) {
+    const [first, last] = _range;
+    super(sprintf('[%d … %d]', first, last), undefined, true);
+    this.toggleOnClick = true;
+    this.selectable = false;
+  }
+
+  override onpopulate(): void {
+    if (this._populated) return;
+    this._populated = true;
+    const [first, last, count] = this._range;
+    const target = { node: this, array: this._array, isWanted: beginLoad(this) };
+    if (count >= bucketThreshold) populateRanges(target, first, last);
+    else populateAsFragment(target, first, last);
+  }
+
+  override onattach(): void {
+    this.listItemElement!.classList.add('name');
+  }
+}
+
+function populateRanges(target: Target, from: number, to: number, afterwards?: () => void): void {
+  const { node, array, isWanted } = target;
+  array.callFunctionJSON(packRanges, [{ value: from }, { value: to }], ranges => {
+    if (!ranges || !isWanted()) return;
+    for (const range of ranges) {
+      const [first, last] = range;
+      if (ranges.length === 1 || first === last) populateAsFragment(target, first, last);
+      else node.appendChild(new ArrayGroupingTreeElement(array, range));
+    }
+    afterwards?.();
+  });
+}
+
+function populateAsFragment(target: Target, from: number, to: number): void {
+  target.array.callFunction(buildArrayFragment, [{ value: from }, { value: to }], (fragment, wasThrown) => {
+    if (!fragment || wasThrown) return;
+    fragment.getAllProperties(false, properties => appendRows(target, properties));
+  });
+}
+
+function populateNonIndexProperties(target: Target): void {
+  target.array.callFunction(buildObjectFragment, undefined, (fragment, wasThrown) => {
+    if (!fragment || wasThrown) return;
+    fragment.getOwnProperties(properties => appendRows(target, properties));
+  });
+}
+
+function appendRows(
+  { node, array, isWanted }: Target,
+  properties: RemoteObjectProperty<ObjectHandle>[] | null,
+): void {
+  if (!properties || !isWanted()) return;
+  const { treeElementConstructor } = sectionOf(node);
+  for (const property of properties.toSorted(compareProperties)) {
+    property.parentObject = array;
+    const row = new treeElementConstructor(property);
+    row.readOnly = true;
+    node.appendChild(row);
+  }
+}

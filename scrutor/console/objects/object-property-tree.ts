@@ -1,0 +1,185 @@
+import { createElementWithClass } from '../../foundation/elements.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { PropertiesSection } from '../../ui/tree/properties-section.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import { bucketThreshold } from './array-functions.ts';
+import { populateArray } from './array-grouping.ts';
+import { populate, populateWithProperties } from './populating.ts';
+import {
+  createNameElement,
+  createRemoteObjectAccessorPropertySpan,
+  createSeparator,
+  createUnreadableValueElement,
+  createValueElement,
+} from './property-row.ts';
+import { beginLoad } from './row-loading.ts';
+
+type TreeProperty = RemoteObjectProperty<ObjectHandle>;
+export type PropertyRowConstructor = new (property: TreeProperty) => ObjectPropertyTreeElement;
+
+/** One property as a row, with those of its value below it. */
+export class ObjectPropertyTreeElement extends TreeElement {
+  static readonly populate = populate;
+  static readonly populateWithProperties = populateWithProperties;
+  static readonly createRemoteObjectAccessorPropertySpan = createRemoteObjectAccessorPropertySpan;
+
+  nameElement!: HTMLElement;
+  valueElement!: HTMLElement;
+  /** Such rows are never edited. */
+  readOnly = false;
+  private _propertyPath: string | undefined;
+
+  constructor(readonly property: TreeProperty) {
+    super();
+    this.toggleOnClick = true;
+    this.selectable = false;
+  }
+
+  override onpopulate(): void {
+    if (this.property.value) populate(this, this.property.value);
+  }
+
+  override onattach(): void {
+    this.update();
+  }
+
+  /** Builds the row anew. */
+  update(): void {
+    const { property } = this;
+    this.nameElement = createNameElement(property);
+    this.valueElement = this._createValueElement();
+    this.listItemElement!.replaceChildren(this.nameElement, createSeparator(), this.valueElement);
+    this.hasChildren = Boolean(property.value?.hasChildren && !property.wasThrown);
+  }
+
+  /** For rows that offer something of their own. */
+  populateContextMenu(_contextMenu: ContextMenu): void {}
+
+  /** The names on the way from the top level to this row, joined by dots. */
+  propertyPath(): string {
+    this._propertyPath ??= pathOf(this).join('.');
+    return this._propertyPath;
+  }
+
+  private _createValueElement(): HTMLElement {
+    const { value, wasThrown, getter, name, parentObject } = this.property;
+    if (value) {
+      const { element } = createValueElement(value, wasThrown);
+      element.addEventListener('contextmenu', event => this._contextMenuFired(event, value));
+      return element;
+    }
+    if (!getter) return createUnreadableValueElement();
+    // Only objects of the page have getters.
+    const owner = parentObject as RemoteObject;
+    return createRemoteObjectAccessorPropertySpan(owner, [name], (result, isException) =>
+      this._onInvokeGetterClick(result, isException),
+    );
+  }
+
+  private _contextMenuFired(event: MouseEvent, value: ObjectHandle): void {
+    const contextMenu = new ContextMenu(event);
+    this.populateContextMenu(contextMenu);
+    contextMenu.appendApplicableItems(value);
+    contextMenu.show();
+  }
+
+  private _onInvokeGetterClick(result: RemoteObject | null, wasThrown: boolean): void {
+    if (!result) return;
+    this.property.value = result;
+    this.property.wasThrown = wasThrown;
+    this.update();
+    this.shouldRefreshChildren = true;
+  }
+}
+
+/** A titled block with the properties of one value, which are read when it is first opened. */
+export class ObjectPropertiesSection extends PropertiesSection {
+  static readonly CompareProperties = compareProperties;
+
+  /** Whether values can be changed by a double click. */
+  editable = true;
+  /** Leaves out the rows named "__proto__". */
+  skipProto = false;
+
+  /** With `ignoreHasOwnProperty` the top level also lists what the object inherits. */
+  constructor(
+    readonly object: ObjectHandle,
+    title?: string | Node,
+    subtitle?: string | Node,
+    readonly emptyPlaceholder = UIString('No Properties'),
+    readonly ignoreHasOwnProperty = false,
+    readonly extraProperties: TreeProperty[] = [],
+    readonly treeElementConstructor: PropertyRowConstructor = ObjectPropertyTreeElement,
+  ) {
+    super(title, subtitle);
+    this.element.classList.add('object-properties');
+  }
+
+  /** Offers what others can do with the object. */
+  enableContextMenu(): void {
+    this.element.addEventListener('contextmenu', event => {
+      const contextMenu = new ContextMenu(event);
+      contextMenu.appendApplicableItems(this.object);
+      contextMenu.show();
+    });
+  }
+
+  override onpopulate(): void {
+    this.update();
+  }
+
+  /** Reads the top level again. When that fails the rows stay as they are. */
+  update(): void {
+    const { object, propertiesTreeOutline } = this;
+    if (object.arrayLength() > bucketThreshold) {
+      propertiesTreeOutline.removeChildren();
+      populateArray(propertiesTreeOutline, object);
+      return;
+    }
+    const isWanted = beginLoad(propertiesTreeOutline);
+    RemoteObject.loadFromObject(object, this.ignoreHasOwnProperty, (properties, internalProperties) => {
+      if (properties && isWanted()) this.updateProperties(properties, internalProperties);
+    });
+  }
+
+  updateProperties(
+    properties: TreeProperty[],
+    internalProperties?: TreeProperty[] | null,
+    rootTreeElementConstructor = this.treeElementConstructor,
+    rootPropertyComparer = compareProperties,
+  ): void {
+    const outline = this.propertiesTreeOutline;
+    outline.removeChildren();
+    populateWithProperties(
+      outline,
+      [...properties, ...this.extraProperties],
+      internalProperties,
+      rootTreeElementConstructor,
+      rootPropertyComparer,
+      this.skipProto,
+      this.object,
+    );
+    if (!outline.children.length) outline.appendChild(createPlaceholder(this.emptyPlaceholder));
+  }
+}
+
+function pathOf(row: TreeElement): string[] {
+  const names: string[] = [];
+  for (let node: TreeNode | undefined = row; node && !node.root; node = (node as TreeElement).parent) {
+    if (node instanceof ObjectPropertyTreeElement) names.unshift(node.property.name);
+  }
+  return names;
+}
+
+function createPlaceholder(text: string): TreeElement {
+  const title = createElementWithClass('div', 'info');
+  title.textContent = text;
+  const row = new TreeElement(title);
+  row.selectable = false;
+  return row;
+}

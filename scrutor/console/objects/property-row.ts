@@ -1,0 +1,87 @@
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { consume } from '../../foundation/events.ts';
+import { trimEnd } from '../../foundation/text.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import type { RemoteObject } from '../../runtime/remote-object.ts';
+import type { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import './formatted-values.css';
+import './object-property-tree.css';
+
+/** A row of a million characters, as bodies may hold, takes the browser seconds to minutes to lay out. */
+const shownCharacters = 10_000;
+
+type ReadCallback = (value: RemoteObject | null, wasThrown: boolean) => void;
+
+export function createNameElement(property: RemoteObjectProperty<ObjectHandle>): HTMLElement {
+  const element = createElementWithClass('span', 'name');
+  element.textContent = quoteUnclearName(property.name);
+  element.classList.toggle('dimmed', !property.enumerable);
+  element.classList.toggle('properties-accessor-property-name', property.isAccessorProperty());
+  return element;
+}
+
+/** Quotes a name whose ends could not be seen otherwise, and keeps it on one line. */
+export function quoteUnclearName(name: string): string {
+  return /^\s|\s$|^$|\n/.test(name) ? `"${inOneLine(name)}"` : name;
+}
+
+export function createSeparator(): HTMLElement {
+  const element = createElementWithClass('span', 'separator');
+  element.textContent = ': ';
+  return element;
+}
+
+/** Also gives the text that editing starts from, where it is another than the one shown. */
+export function createValueElement(
+  value: ObjectHandle,
+  wasThrown: boolean,
+): { element: HTMLElement; fullText?: string } {
+  const { type, subtype, description } = value;
+  const element = createElementWithClass('span', 'value');
+  element.classList.add(`console-formatted-${subtype ?? type}`);
+  element.title = description;
+  if (wasThrown) {
+    element.classList.add('error');
+    element.textContent = `[Exception: ${description}]`;
+    return { element };
+  }
+  if (type === 'string') {
+    element.textContent = `"${inOneLine(trimEnd(description, shownCharacters))}"`;
+    return { element, fullText: `"${description}"` };
+  }
+  if (type === 'function') {
+    element.textContent = trimEnd(/.*/.exec(description)![0].trimEnd(), shownCharacters);
+    return { element, fullText: description };
+  }
+  element.textContent = description;
+  return { element };
+}
+
+export function createUnreadableValueElement(): HTMLElement {
+  const element = createElementWithClass('span', 'console-formatted-undefined');
+  element.textContent = UIString('<unreadable>');
+  element.title = UIString('No property getter');
+  return element;
+}
+
+/** Reading a property may change the page, so that it waits for a click on this. */
+export function createRemoteObjectAccessorPropertySpan(
+  object: RemoteObject,
+  propertyPath: string[],
+  callback: ReadCallback,
+): HTMLElement {
+  const root = document.createElement('span');
+  const button = createChild(root, 'span', 'properties-calculate-value-button');
+  button.textContent = UIString('(...)');
+  button.title = UIString('Invoke property getter');
+  button.addEventListener('click', event => {
+    consume(event);
+    object.getProperty(propertyPath, callback);
+  });
+  return root;
+}
+
+function inOneLine(text: string): string {
+  return text.replaceAll('\n', '↵');
+}
