@@ -1,12 +1,10 @@
-import './network-log-grid.css';
 import './network-log-view.css';
-import { createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
+import { createElementWithClass } from '../../foundation/elements.ts';
 import { type Setting, settings } from '../../foundation/settings.ts';
 import { UIString } from '../../foundation/ui-string.ts';
-import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { announceSort, createLogGrid, setLargeRows } from '../../grids/log/log-grid.ts';
 import { openInNewTab } from '../../host/links.ts';
 import type { NetworkRequest } from '../../network/network-request.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
@@ -44,10 +42,6 @@ export interface NetworkLogViewEvents {
   /** Counts from 0. */
   SearchIndexUpdated: number;
 }
-
-/** Row heights in pixels; the style sheet's lines and icons are made for them. */
-const largeRowHeight = 41;
-const smallRowHeight = 21;
 
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
@@ -105,7 +99,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _filters: RequestFilters;
   private readonly _search = new RequestSearch(this);
   private readonly _timelineSelector = createTimelineSelector(() => this._sortByTimeline());
-  private readonly _dataGrid = new DataGrid(createColumns(this._timelineSelector));
+  private readonly _dataGrid = createLogGrid('networkLog', createColumns(this._timelineSelector));
   private readonly _timeRuler = new TimeRuler(this._dataGrid);
   private readonly _summaryBar = new SummaryBar();
   private readonly _popovers = new RequestPopovers(
@@ -139,9 +133,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _showGrid(): void {
     const grid = this._dataGrid;
-    grid.setName('networkLog');
-    grid.resizeMethod = DataGrid.ResizeMethod.Last;
-    grid.element.classList.add('network-log-grid');
     grid.show(this.element);
     grid.addEventListener('SortingChanged', this._sortingChanged, this);
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
@@ -395,8 +386,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const showsDurations = ['duration', 'latency'].includes(this._timelineSelector.value);
     this._setCalculator(showsDurations ? this._durationCalculator : this._transferTimeCalculator);
     this._sort();
-    const details = { column, sortOrder: grid.sortOrder! };
-    notifications.dispatchEventToListeners('UserAction', { action: UserActionNames.NetworkSort, ...details });
+    announceSort(grid);
   }
 
   /** Puts the changed rows into their places, or all rows into a new order. */
@@ -499,9 +489,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._largerRequestsButton.title = enabled
       ? UIString('Use small resource rows.')
       : UIString('Use large resource rows.');
-    enableStyleClass(this._dataGrid.element, 'small', !enabled);
+    setLargeRows(this._dataGrid, enabled);
     this._timeRuler.setSmall(!enabled);
-    this._dataGrid.rowHeight = enabled ? largeRowHeight : smallRowHeight;
     this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
   }
 

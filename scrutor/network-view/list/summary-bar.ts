@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
 import { bytesToString, secondsToString } from '../../foundation/numbers.ts';
 import { UIString } from '../../foundation/ui-string.ts';
+import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 
 /** When the inspected page was asked for and was there, in seconds; -1 where that is not known. */
@@ -12,7 +12,7 @@ export interface PageTimes {
 
 /** The line under the list. Its sums follow each row's changes, so they cost nothing for the other rows. */
 export class SummaryBar {
-  readonly element = createElementWithClass('div', 'network-summary-bar');
+  readonly element = createSummaryBar();
   private _count = 0;
   private _size = 0;
   private _shownCount = 0;
@@ -46,25 +46,14 @@ export class SummaryBar {
   }
 
   update(times: PageTimes): void {
-    if (!this._count) {
-      this._showWarning();
+    if (this._count) {
+      writeSummary(this.element, this._parts(times).join('  \u2758  '));
       return;
     }
-    const text = this._parts(times).join('  \u2758  ');
-    if (this.element.title === text) return;
-    this.element.textContent = text;
-    this.element.title = text;
-  }
-
-  private _showWarning(): void {
     const text = UIString(
       'No requests captured. Reload the page to see detailed information on the network activity.',
     );
-    if (this.element.title === text) return;
-    this.element.replaceChildren();
-    createChild(this.element, 'div', 'warning-icon-small');
-    this.element.append(text);
-    this.element.title = text;
+    writeSummary(this.element, text, 'warning-icon-small');
   }
 
   private _parts({ start, domContentLoaded, load }: PageTimes): string[] {

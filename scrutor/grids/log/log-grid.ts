@@ -1,0 +1,47 @@
+import './log-grid.css';
+import { createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
+import { UserActionNames } from '../../foundation/user-metrics.ts';
+import { notifications } from '../../foundation/velsor-object.ts';
+import type { ColumnDescriptor } from '../table/columns.ts';
+import { DataGrid } from '../table/data-grid.ts';
+
+/** Row heights in pixels; the style sheet's lines and icons are made for them. */
+const largeRowHeight = 41;
+const smallRowHeight = 21;
+
+/** A grid in the dress of the proxy's lists. Its columns keep their weights under the name. */
+export function createLogGrid(name: string, columns: ColumnDescriptor[]): DataGrid {
+  const grid = new DataGrid(columns);
+  grid.setName(name);
+  grid.resizeMethod = DataGrid.ResizeMethod.Last;
+  grid.element.classList.add('network-log-grid');
+  return grid;
+}
+
+/** Large rows have room for two lines, small ones for one. */
+export function setLargeRows(grid: DataGrid, large: boolean): void {
+  enableStyleClass(grid.element, 'small', !large);
+  grid.rowHeight = large ? largeRowHeight : smallRowHeight;
+}
+
+/** To be called when the user has chosen another order. */
+export function announceSort({ sortColumnIdentifier, sortOrder }: DataGrid): void {
+  notifications.dispatchEventToListeners('UserAction', {
+    action: UserActionNames.NetworkSort,
+    column: sortColumnIdentifier!,
+    sortOrder: sortOrder!,
+  });
+}
+
+/** The line under a list. */
+export function createSummaryBar(): HTMLElement {
+  return createElementWithClass('div', 'network-summary-bar');
+}
+
+/** Writes the line, unless it reads so already; the class names an icon for the start of it. */
+export function writeSummary(bar: HTMLElement, text: string, iconClass?: string): void {
+  if (bar.title === text) return;
+  bar.title = text;
+  bar.textContent = text;
+  if (iconClass) bar.prepend(createElementWithClass('div', iconClass));
+}
