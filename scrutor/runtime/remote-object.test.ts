@@ -1,0 +1,142 @@
+import { beforeEach, expect, test } from 'vitest';
+import { TestBackend } from '../network/test-backend.ts';
+import type { ObjectHandle } from './object-handle.ts';
+import { RemoteObject } from './remote-object.ts';
+import type { RemoteObjectProperty } from './remote-object-property.ts';
+import { ScopeRemoteObject } from './scope-remote-object.ts';
+import { TestRuntime } from './test-runtime.ts';
+
+let runtime: TestRuntime;
+
+beforeEach(() => {
+  runtime = new TestRuntime();
+});
+
+type Answer = [RemoteObjectProperty<ObjectHandle>[] | null, unknown?];
+
+function loadPerProto(object: ObjectHandle): Answer | undefined {
+  let answer: Answer | undefined;
+  RemoteObject.loadFromObjectPerProto(object, (...values) => {
+    answer = values;
+  });
+  return answer;
+}
+
+test('an expression is assigned as what it evaluates to, also where JSON has no word for it', () => {
+  const object: Record<string, unknown> = {};
+  const errors: unknown[] = [];
+  for (const text of ['2.5', 'NaN', '-1 / 0', '-0', '"a"', '[1, { b: 2 }]', 'undefined']) {
+    runtime.handle(object).setPropertyValue(text, text, error => errors.push(error));
+  }
+  expect(object).toEqual({
+    '2.5': 2.5,
+    NaN: Number.NaN,
+    '-1 / 0': Number.NEGATIVE_INFINITY,
+    '-0': -0,
+    '"a"': 'a',
+    '[1, { b: 2 }]': [1, { b: 2 }],
+    undefined: undefined,
+  });
+  expect(errors).toEqual(Array(7).fill(undefined));
+  expect(runtime.commands.filter(command => command === 'Runtime.releaseObject')).toHaveLength(1);
+});
+
+test('an expression or a setter that throws answers with what it threw', () => {
+  const errors: unknown[] = [];
+  const object = {
+    set strict(_value: number) {
+      throw new RangeError('no');
+    },
+  };
+  runtime.handle(object).setPropertyValue('strict', 'nowhere.at', error => errors.push(error));
+  expect(runtime.commands).toEqual(['Runtime.evaluate']);
+  runtime.handle(object).setPropertyValue('strict', '1', error => errors.push(error));
+  runtime.handle(1).setPropertyValue('strict', '1', error => errors.push(error));
+  expect(errors).toEqual([
+    'ReferenceError: nowhere is not defined',
+    'RangeError: no',
+    "Can't set a property of non-object.",
+  ]);
+});
+
+test('own values are listed with the accessors of the whole chain, whose getters see the object itself', () => {
+  class Base {
+    name = 'base';
+    get greeting(): string {
+      return `I am ${this.name}`;
+    }
+  }
+  const object = runtime.handle(Object.assign(new Base(), { name: 'own' }));
+  const [properties] = loadPerProto(object)!;
+  const names = properties!.map(({ name, isOwn }) => [name, isOwn]);
+  expect(names).toEqual([
+    ['greeting', false],
+    ['__proto__', false],
+    ['name', true],
+  ]);
+  expect(properties![0]).toMatchObject({ value: undefined, writable: false, setter: undefined });
+
+  const read: unknown[] = [];
+  object.getProperty(['greeting', 'length'], value => read.push(value!.value));
+  expect(read).toEqual([8]);
+});
+
+test('when one of the two lists fails there is none, in whatever order they come', () => {
+  const backend = new TestBackend();
+  const answers: Answer[] = [];
+  const load = () =>
+    RemoteObject.loadFromObjectPerProto(
+      RemoteObject.fromPayload({ type: 'object', objectId: '1' }),
+      (...values) => answers.push(values),
+    );
+  load();
+  backend.answer('Runtime.getProperties', 'gone');
+  expect(answers).toEqual([]);
+  backend.answer('Runtime.getProperties', { result: [] });
+  load();
+  backend.answer('Runtime.getProperties', { result: [] });
+  backend.answer('Runtime.getProperties', {
+    result: [],
+    internalProperties: [{ name: '[[Empty]]' }, { name: '[[Value]]', value: { type: 'number', value: 1 } }],
+  });
+  expect(answers[0]).toEqual([null, null]);
+  expect(answers[1]).toMatchObject([[], [{ name: '[[Value]]', writable: true }]]);
+});
+
+test.each([
+  ['array', 'Array[16]', 16],
+  ['array', 'Array', 0],
+  [undefined, 'Thing[16]', 0],
+] as const)('a value of subtype %s described as %s has %d elements', (subtype, description, length) => {
+  expect(RemoteObject.fromPayload({ type: 'object', subtype, description }).arrayLength()).toBe(length);
+});
+
+test('the variables of a scope are read once, and follow what is assigned to them', () => {
+  const backend = new TestBackend();
+  const scope = ScopeRemoteObject.fromPayload(
+    { type: 'object', objectId: 'scope' },
+    { number: 2, functionId: 'f' },
+  );
+  const seen: unknown[] = [];
+  const read = () => loadPerPropertiesInto(seen, scope);
+  read();
+  backend.answer('Runtime.getProperties', { result: [{ name: 'a', value: { type: 'number', value: 1 } }] });
+  scope.setPropertyValue('a', '{}', () => seen.push('assigned'));
+  backend.answer('Runtime.evaluate', { result: { type: 'object', objectId: '7', description: 'Object' } });
+  expect(backend.sent('Debugger.setVariableValue')[0].params).toEqual({
+    scopeNumber: 2,
+    variableName: 'a',
+    newValue: { objectId: '7' },
+    functionObjectId: 'f',
+  });
+  backend.answer('Debugger.setVariableValue');
+  read();
+  expect(seen).toEqual([['a', '1'], 'assigned', ['a', 'Object']]);
+  expect(backend.sent('Runtime.getProperties')).toEqual([]);
+});
+
+function loadPerPropertiesInto(seen: unknown[], object: ObjectHandle): void {
+  RemoteObject.loadFromObjectPerProto(object, properties =>
+    seen.push(...properties!.map(({ name, value }) => [name, value!.description])),
+  );
+}

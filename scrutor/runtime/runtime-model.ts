@@ -1,0 +1,132 @@
+import { UIString } from '../foundation/ui-string.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
+import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
+import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
+import { type CompletionsCallback, completionsForTextPrompt } from './completions.ts';
+import {
+  ExecutionContext,
+  type ExecutionContextPayload,
+  FrameExecutionContextList,
+} from './execution-context.ts';
+import { RemoteObject, type RemoteObjectPayload } from './remote-object.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    runtimeModel: RuntimeModel;
+  }
+}
+
+export interface RuntimeModelEvents {
+  FrameExecutionContextListAdded: FrameExecutionContextList;
+  /** The model still has the list. */
+  FrameExecutionContextListRemoved: FrameExecutionContextList;
+}
+
+/** Asked for by value, there is a result record instead of an object. */
+export type EvaluationCallback = (
+  object: RemoteObject | null,
+  wasThrown: boolean,
+  result?: RemoteObjectPayload | null,
+) => void;
+
+/** Where scripts run in the inspected page, and the one of these places that expressions are evaluated in. */
+export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
+  static readonly Events = {
+    FrameExecutionContextListAdded: 'FrameExecutionContextListAdded',
+    FrameExecutionContextListRemoved: 'FrameExecutionContextListRemoved',
+  } as const;
+
+  private readonly _contextLists = new Map<string, FrameExecutionContextList>();
+  private _currentExecutionContext: ExecutionContext | undefined;
+
+  constructor(resourceTreeModel: ResourceTreeModel) {
+    super();
+    resourceTreeModel.addEventListener('FrameAdded', ({ data }) => this._frameAdded(data));
+    resourceTreeModel.addEventListener('FrameNavigated', ({ data }) => this._frameNavigated(data));
+    resourceTreeModel.addEventListener('FrameDetached', ({ data }) => this._frameDetached(data));
+    resourceTreeModel.addEventListener('CachedResourcesLoaded', () => this._enable());
+  }
+
+  setCurrentExecutionContext(context: ExecutionContext | undefined): void {
+    this._currentExecutionContext = context;
+  }
+
+  currentExecutionContext(): ExecutionContext | undefined {
+    return this._currentExecutionContext;
+  }
+
+  contextLists(): FrameExecutionContextList[] {
+    return [...this._contextLists.values()];
+  }
+
+  contextListByFrame(frame: ResourceTreeFrame): FrameExecutionContextList | undefined {
+    return this._contextLists.get(frame.id);
+  }
+
+  /** An expression without text is `this`. */
+  evaluate(
+    expression: string,
+    objectGroup: string,
+    includeCommandLineAPI: boolean,
+    doNotPauseOnExceptionsAndMuteConsole: boolean,
+    returnByValue: boolean,
+    generatePreview: boolean,
+    callback: EvaluationCallback,
+  ): void {
+    RuntimeAgent.evaluate(
+      expression || 'this',
+      objectGroup,
+      includeCommandLineAPI,
+      doNotPauseOnExceptionsAndMuteConsole,
+      this._currentExecutionContext?.id,
+      returnByValue,
+      generatePreview,
+      (error, result: RemoteObjectPayload, wasThrown: boolean) => {
+        if (error) callback(null, false);
+        else if (returnByValue) callback(null, Boolean(wasThrown), wasThrown ? null : result);
+        else callback(RemoteObject.fromPayload(result), Boolean(wasThrown));
+      },
+    );
+  }
+
+  /** What may follow in a text prompt: members, commands of the console, keywords. */
+  completionsForTextPrompt(
+    proxyElement: Element,
+    wordRange: Range,
+    force: boolean,
+    completionsReadyCallback: CompletionsCallback,
+  ): void {
+    completionsForTextPrompt(this, proxyElement, wordRange, force, completionsReadyCallback);
+  }
+
+  private _frameAdded(frame: ResourceTreeFrame): void {
+    const list = new FrameExecutionContextList(frame);
+    this._contextLists.set(frame.id, list);
+    this.dispatchEventToListeners('FrameExecutionContextListAdded', list);
+  }
+
+  private _frameNavigated(frame: ResourceTreeFrame): void {
+    this._contextLists.get(frame.id)?._frameNavigated(frame);
+  }
+
+  private _frameDetached(frame: ResourceTreeFrame): void {
+    const list = this._contextLists.get(frame.id);
+    if (!list) return;
+    this.dispatchEventToListeners('FrameExecutionContextListRemoved', list);
+    this._contextLists.delete(frame.id);
+  }
+
+  /** The backend answers with the contexts that exist, so that their frames have to be known by now. */
+  private _enable(): void {
+    registerRuntimeDispatcher({
+      executionContextCreated: (context: ExecutionContextPayload) => this._executionContextCreated(context),
+    });
+    RuntimeAgent.enable();
+  }
+
+  private _executionContextCreated({ id, name, isPageContext, frameId }: ExecutionContextPayload): void {
+    const title = isPageContext && !name ? UIString('<page context>') : name;
+    this._contextLists.get(frameId)?._addExecutionContext(new ExecutionContext(id, title, isPageContext));
+  }
+}
