@@ -40,9 +40,9 @@ export class ResourceWebSocketFrameView extends RequestView {
     this.element.classList.add('resource-websocket');
     this._dataGrid = new DataGrid(
       [
-        { id: 'data', title: UIString('Data'), weight: 88 },
+        { id: 'data', title: UIString('Data'), weight: 74 },
         { id: 'length', title: UIString('Length'), weight: 10, align: 'right' },
-        { id: 'time', title: UIString('Time'), weight: 12 },
+        { id: 'time', title: UIString('Time'), weight: 16 },
       ],
       undefined,
       undefined,
