@@ -24,10 +24,6 @@ export type PropertyRowConstructor = new (property: TreeProperty) => ObjectPrope
 
 /** One property as a row, with those of its value below it. */
 export class ObjectPropertyTreeElement extends TreeElement {
-  static readonly populate = populate;
-  static readonly populateWithProperties = populateWithProperties;
-  static readonly createRemoteObjectAccessorPropertySpan = createRemoteObjectAccessorPropertySpan;
-
   nameElement!: HTMLElement;
   valueElement!: HTMLElement;
   /** Such rows are never edited. */
@@ -99,8 +95,6 @@ export class ObjectPropertyTreeElement extends TreeElement {
 
 /** A titled block with the properties of one value, which are read when it is first opened. */
 export class ObjectPropertiesSection extends PropertiesSection {
-  static readonly CompareProperties = compareProperties;
-
   /** Whether values can be changed by a double click. */
   editable = true;
   /** Leaves out the rows named "__proto__". */

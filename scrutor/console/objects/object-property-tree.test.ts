@@ -1,0 +1,167 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { TestBackend } from '../../network/test-backend.ts';
+import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { TestRuntime } from '../../runtime/test-runtime.ts';
+import type { TreeElement } from '../../ui/tree/tree-element.ts';
+import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import { ObjectPropertiesSection } from './object-property-tree.ts';
+
+function open(object: ObjectHandle): ObjectPropertiesSection {
+  const section = new ObjectPropertiesSection(object, object.description);
+  section.skipProto = true;
+  document.body.replaceChildren(section.element);
+  section.expand();
+  return section;
+}
+
+const openLocal = (value: unknown) => open(RemoteObject.fromLocalObject(value));
+const texts = (node: TreeNode) => node.children.map(({ listItemElement }) => listItemElement!.textContent);
+const rowsOf = (section: ObjectPropertiesSection) => texts(section.propertiesTreeOutline);
+
+function row(section: ObjectPropertiesSection, name: string): TreeElement {
+  const isNamed = ({ listItemElement }: TreeElement) => listItemElement!.textContent!.startsWith(name);
+  return section.propertiesTreeOutline.children.find(isNamed)!;
+}
+
+test('a JSON value is listed by name, each row with its value in short', () => {
+  const section = openLocal({
+    '10': 1n,
+    '2': null,
+    '1a': true,
+    b: 'two\nlines',
+    B: [1, 2],
+    '': '',
+    ' x': { y: 1 },
+    'line\nfeed': [],
+  });
+  expect(rowsOf(section)).toEqual([
+    '"": ""',
+    '1a: true',
+    '2: null',
+    '10: 1',
+    '" x": {y:1}',
+    'B: [1, 2]',
+    'b: "two↵lines"',
+    '"line↵feed": []',
+  ]);
+  expect(section.propertiesTreeOutline.children.filter(({ hasChildren }) => hasChildren)).toHaveLength(2);
+  expect(rowsOf(openLocal({}))).toEqual(['No Properties']);
+});
+
+test('a long array opens in buckets, which read their elements when they are opened', () => {
+  const section = openLocal({ list: Array.from({ length: 10_001 }, (_, index) => ({ index })) });
+  const list = row(section, 'list');
+  list.expand();
+  expect(texts(list)).toEqual(['[0 … 9999]', '10000: {index:10000}']);
+  const [bucket] = list.children;
+  bucket.expand();
+  expect(texts(bucket)).toHaveLength(100);
+  bucket.children[99].expand();
+  expect(texts(bucket.children[99])).toHaveLength(100);
+  expect(texts(bucket.children[99])[3]).toBe('9903: {index:9903}');
+});
+
+test('a very long text shows its beginning', () => {
+  const [text] = rowsOf(openLocal({ body: 'line\n'.repeat(100_000) }));
+  expect(text!.length).toBeLessThan(10_100);
+  expect(text).toMatch(/↵line…"$/);
+});
+
+test('what an object of the page can tell', () => {
+  const runtime = new TestRuntime();
+  class Base {
+    get inherited(): string {
+      return 'from base';
+    }
+    set writeOnly(_value: number) {}
+  }
+  const object = Object.assign(new Base(), {
+    call: function call() {
+      return 1;
+    },
+  });
+  Object.defineProperty(object, 'own', {
+    get() {
+      throw new Error('no');
+    },
+    set() {},
+    enumerable: true,
+  });
+  const section = open(runtime.handle(object));
+  expect(rowsOf(section)).toEqual([
+    'call: function call() {',
+    'inherited: (...)',
+    'own: (...)',
+    'get own: get() {',
+    'set own: set() {}',
+  ]);
+  const read = (name: string) =>
+    row(section, name)
+      .listItemElement!.querySelector<HTMLElement>('.properties-calculate-value-button')!
+      .click();
+  read('inherited');
+  read('own');
+  expect(rowsOf(section)).toEqual(
+    expect.arrayContaining(['inherited: "from base"', 'own: [Exception: Error: no]']),
+  );
+});
+
+test('a long array of the page also shows what it has besides its elements', () => {
+  const runtime = new TestRuntime();
+  const section = open(runtime.handle(Object.assign(Array(250).fill(0), { name: 'n' })));
+  expect(rowsOf(section)).toEqual(['[0 … 99]', '[100 … 199]', '[200 … 249]', 'length: 250', 'name: "n"']);
+});
+
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = new TestBackend();
+});
+
+const array = () =>
+  RemoteObject.fromPayload({ type: 'object', subtype: 'array', objectId: '1', description: 'A[200]' });
+
+test('answers that come late are dropped: another load has begun, or the row is gone', () => {
+  const section = open(array());
+  section.update();
+  const ranges = {
+    result: {
+      value: [
+        [0, 99, 100],
+        [100, 199, 100],
+      ],
+    },
+  };
+  backend.answer('Runtime.callFunctionOn', ranges);
+  backend.answer('Runtime.callFunctionOn', ranges);
+  expect(rowsOf(section)).toEqual(['[0 … 99]', '[100 … 199]']);
+
+  const [bucket] = section.propertiesTreeOutline.children;
+  bucket.expand();
+  section.propertiesTreeOutline.removeChildren();
+  while (backend.commands.length) backend.answer(backend.commands[0].method, ranges);
+  expect(rowsOf(section)).toEqual([]);
+});
+
+test('a function lists the scopes that it sees, a bound one has none', () => {
+  const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const section = open(
+    RemoteObject.fromPayload({ type: 'function', objectId: 'f', description: 'function' }),
+  );
+  const answerProperties = (internalProperties: object[]) => {
+    backend.answer('Runtime.getProperties', { result: [] });
+    backend.answer('Runtime.getProperties', { result: [], internalProperties });
+  };
+  answerProperties([]);
+  row(section, '<function scope>').expand();
+  const object = { type: 'object', objectId: 's', description: 'Object' };
+  const scopeChain = ['closure', 'module', 'global'].map(type => ({ type, object }));
+  backend.answer('Debugger.getFunctionDetails', { details: { scopeChain } });
+  expect(texts(row(section, '<function scope>'))).toEqual(['Closure', 'Global: Object']);
+  expect(error).toHaveBeenCalledWith('Unknown scope type: module');
+
+  section.update();
+  answerProperties([{ name: '[[TargetFunction]]', value: object }]);
+  expect(rowsOf(section)).toEqual(['[[TargetFunction]]: Object']);
+});
