@@ -40,13 +40,14 @@ export class HeadersSection extends TreeElement {
       // The title row itself opens and closes the section.
       consume(event);
       onClick();
+      this.expand();
     });
     this.appendToTitle(toggle);
   }
 
   showRows(rows: Node[]): void {
-    this.removeChildren();
     const hadTree = !this.hasChildren;
+    this.removeChildren();
     for (const row of rows) this._appendRow(row);
     if (hadTree) this.expand();
   }
@@ -71,7 +72,7 @@ export class HeadersSection extends TreeElement {
   }
 }
 
-/** A row whose value may be an element that the caller has made. */
+/** Texts get the usual cells; elements are taken as they are. */
 export function nameValueRow(name: string | HTMLElement, value: string | HTMLElement): DocumentFragment {
   const row = document.createDocumentFragment();
   row.append(

@@ -5,7 +5,9 @@ import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
 import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { NetworkRequest } from '../../network/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
+import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
+import { RequestContentView } from './request-content-view.ts';
 import { RequestHeadersView } from './request-headers-view.ts';
 import { RequestPreviewView } from './request-preview-view.ts';
 import { RequestResponseView } from './request-response-view.ts';
@@ -28,6 +30,12 @@ export class NetworkItemView extends TabbedPane {
     }
     this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));
     this.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+  }
+
+  /** The text in the current tab, for the find bar; none when the tab shows something else. */
+  get textView(): SourceFrame | undefined {
+    const view = this.visibleView instanceof RequestContentView ? this.visibleView.innerView : undefined;
+    return view instanceof SourceFrame ? view : undefined;
   }
 
   override wasShown(): void {

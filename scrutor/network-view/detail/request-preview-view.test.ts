@@ -62,11 +62,14 @@ test('preview and response share one text and one fetch, also when they were ope
   expect(backend.sent('Network.getResponseBody')).toHaveLength(1);
   backend.answer('Network.getResponseBody', { body: 'let a;' });
 
-  const textElements = () => view.element.querySelectorAll('.source-code');
   for (const tab of ['preview', 'response', 'preview']) {
     view.selectTab(tab);
-    expect([...textElements()].map(element => element.textContent)).toEqual(['let a;']);
+    expect(view.textView!.textEditor.text()).toBe('let a;');
+    expect(view.visibleView!.element.contains(view.textView!.element), tab).toBe(true);
+    expect(view.canHighlightPosition()).toBe(true);
   }
+  view.selectTab('headers');
+  expect([view.textView, view.canHighlightPosition()]).toEqual([undefined, false]);
   expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
 });
 

@@ -1,19 +1,19 @@
 import { UIString } from '../../foundation/ui-string.ts';
+import { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { hasTextContent } from './content-views.ts';
-import { PlainTextFrame } from './plain-text-frame.ts';
 import { RequestContentView } from './request-content-view.ts';
 
 /** The response's body as text. */
 export class RequestResponseView extends RequestContentView {
-  private _sourceView: PlainTextFrame | undefined;
+  private _sourceView: ResourceSourceFrame | undefined;
   private _emptyView: EmptyView | undefined;
 
   /** None for a body that is no text. The preview shows the same view, one tab at a time. */
-  get sourceView(): PlainTextFrame | undefined {
+  get sourceView(): ResourceSourceFrame | undefined {
     const { request } = this;
     if (!this._sourceView && hasTextContent(request)) {
-      this._sourceView = new PlainTextFrame(request);
+      this._sourceView = new ResourceSourceFrame(request);
       this._sourceView.setHighlighterType(request.type.canonicalMimeType() || (request.mimeType ?? ''));
     }
     return this._sourceView;
