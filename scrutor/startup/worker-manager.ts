@@ -114,7 +114,7 @@ export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
     if (!opened) return false;
     this._workerIdToWindow.set(workerId, opened);
     opened.addEventListener('resize', () => this._onWorkerScrutorResize(opened));
-    opened.addEventListener('beforeunload', event => this._workerScrutorClosing(workerId, event), true);
+    opened.addEventListener('pagehide', event => this._workerScrutorClosing(workerId, event), true);
     return true;
   }
 
