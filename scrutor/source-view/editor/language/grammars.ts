@@ -1,4 +1,4 @@
-import type { NodePropSource } from '@lezer/common';
+import type { NodePropSource, Parser } from '@lezer/common';
 import { parser as cssParser } from '@lezer/css';
 import { styleTags, tags as t } from '@lezer/highlight';
 import { configureNesting, parser as htmlParser } from '@lezer/html';
@@ -24,10 +24,13 @@ export const css = cssParser.configure({
 /** Scripts of a type that no browser runs stay plain text: templates, as a rule. */
 const scriptTypes = /^$|^module$|^text\/babel$|^(?:text|application)\/(?:x-)?(?:java|ecma|j)script/i;
 
-export const html = htmlParser.configure({
-  props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })],
-  wrap: configureNesting([
-    { tag: 'script', attrs: ({ type = '' }) => scriptTypes.test(type.trim()), parser: javascript },
-    { tag: 'style', parser: css },
-  ]),
-});
+/** Markup with the given parsers for the scripts and style sheets inside it. */
+export function markup(script: Parser, style: Parser) {
+  return htmlParser.configure({
+    props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })],
+    wrap: configureNesting([
+      { tag: 'script', attrs: ({ type = '' }) => scriptTypes.test(type.trim()), parser: script },
+      { tag: 'style', parser: style },
+    ]),
+  });
+}

@@ -66,7 +66,7 @@ export const tagEnd = Tag.define(t.angleBracket);
 const tagEndClass = `${tokenClassPrefix}xml-tag ${tokenClassPrefix}xml-tag-end`;
 
 /** One for each family: texts of mixed languages have several. */
-const highlighters = Object.entries(tokenTypes).map(([family, types]) =>
+export const tokenHighlighters = Object.entries(tokenTypes).map(([family, types]) =>
   tagHighlighter(
     [
       ...Object.entries(types).map(([type, tag]) => ({ tag, class: tokenClassPrefix + type })),
@@ -93,7 +93,7 @@ export function styledSpans(tree: Tree, start = 0, end = tree.length): StyledSpa
     if (last?.to === from && last.classes === classes) last.to = to;
     else spans.push({ from, to, classes });
   };
-  highlightTree(tree, highlighters, put, start, end);
+  highlightTree(tree, tokenHighlighters, put, start, end);
   return spans;
 }
 

@@ -1,5 +1,5 @@
 import type { Parser } from '@lezer/common';
-import { css, html, javascript } from './grammars.ts';
+import { css, javascript, markup } from './grammars.ts';
 import { styledSpans, tokenTypeOfClass } from './token-types.ts';
 
 export interface Token {
@@ -20,7 +20,7 @@ export type Tokenize = (text: string, callback: (token: Token) => void) => void;
 const parsers = new Map<string, Parser>([
   ['text/javascript', javascript],
   ['text/css', css],
-  ['text/html', html],
+  ['text/html', markup(javascript, css)],
 ]);
 
 /** In a text that has no known type, every token is plain. Works without a page, in workers. */

@@ -1,0 +1,507 @@
+import './component-text-editor.css';
+import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
+import { history, isolateHistory, redo, undo } from '@codemirror/commands';
+import { bracketMatching, indentUnit, type Language } from '@codemirror/language';
+import { Compartment, EditorState, type Extension, type StateCommand, Transaction } from '@codemirror/state';
+import { type Command, EditorView, keymap, lineNumbers } from '@codemirror/view';
+import type { CompletionDictionary } from '../../foundation/completion-dictionary.ts';
+import { type Setting, settings } from '../../foundation/settings.ts';
+import type { TextRange } from '../../foundation/text-range.ts';
+import { isMac } from '../../host/platform.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { View } from '../../ui/view/view.ts';
+import { EditorComponent, type Update } from './component.ts';
+import { guessIndentation } from './indentation.ts';
+import { editorKeymap } from './keys/editor-keymap.ts';
+import { languageOf } from './language/languages.ts';
+import { syntax, tokenAt } from './language/syntax.ts';
+import {
+  addLineClasses,
+  forgetLineValues,
+  lineValues,
+  removeLineClasses,
+  setAttribute,
+  valuesOfLine,
+} from './marks/line-values.ts';
+import { addLineWidget, lineWidgets, removeLineWidget } from './marks/line-widgets.ts';
+import { markRange, rangeMarks, unmarkRange } from './marks/range-marks.ts';
+import { endSearchEffect, searchEffect, searchMarks } from './marks/search-marks.ts';
+import { visibleWhitespace } from './marks/whitespace.ts';
+import { hasLine, hasLongLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
+import {
+  type CursorBox,
+  type HighlightDescriptor,
+  TextEditor,
+  type TextEditorDelegate,
+  type TextEditorEvents,
+  type TokenPosition,
+} from './text-editor.ts';
+
+/** Scrolling counts as finished after this time without any, in ms. */
+const scrollRest = 100;
+
+/** How long a revealed position is marked, in ms; the style sheet fades it out in the same time. */
+const positionHighlightTime = 2000;
+
+/** A current match that ends beyond this column is selected: the caret alone would be hard to find. */
+const longColumn = 1000;
+
+/**
+ * The component leaves blank stretches in lines that are wider than some 270,000 characters. Texts with lines
+ * from this length on are wrapped, which leaves room for a page that is zoomed to twice its size.
+ */
+const longestUnwrappedLine = 100_000;
+
+const breakpointClasses = ['cm-breakpoint', 'cm-breakpoint-conditional', 'cm-breakpoint-disabled'];
+const executionLine = 'cm-execution-line';
+const positionHighlight = 'cm-highlight';
+
+/** The code editor of every view. Only what is in view is drawn, and only while the editor is shown. */
+export class ComponentTextEditor extends View<TextEditorEvents> implements TextEditor {
+  private readonly _component: EditorComponent;
+  private readonly _syntax = new Compartment();
+  private readonly _wrapping = new Compartment();
+  private readonly _indentation = new Compartment();
+  private readonly _brackets = new Compartment();
+  private readonly _whitespace = new Compartment();
+  private readonly _readOnly = new Compartment();
+
+  private _mimeType = '';
+  private _lineSeparator = '\n';
+  private _cleanText: EditorState['doc'];
+  private _hasText = false;
+  private _isSettingText = false;
+  private _updateDepth = 0;
+  private _lastSelection: TextRange | undefined;
+  private _scrollTimer = 0;
+  private _highlightTimer = 0;
+
+  /** The address is that of the text, where it has one. */
+  constructor(
+    readonly url: string | undefined,
+    private readonly _delegate: TextEditorDelegate,
+  ) {
+    super();
+    const { element } = this;
+    element.classList.add('text-editor', 'fill');
+    // The text inside is reached by the Tab key; this element only passes the focus on.
+    element.tabIndex = -1;
+    this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));
+    this._cleanText = this._component.doc;
+    this._applySettings();
+    element.addEventListener('focus', () => this.focus());
+    element.addEventListener('contextmenu', event => this._showContextMenu(event));
+  }
+
+  private _extensions(): Extension {
+    const gutterEvents = {
+      mousedown: (_view: EditorView, { from }: { from: number }, event: Event) => {
+        const lineNumber = this._component.doc.lineAt(from).number - 1;
+        this.dispatchEventToListeners(TextEditor.Events.GutterClick, {
+          lineNumber,
+          event: event as MouseEvent,
+        });
+        return false;
+      },
+    };
+    const commands = {
+      undoAndReveal: this._revealing(undo),
+      redoAndReveal: this._revealing(redo),
+      autocomplete: () => false,
+    };
+    return [
+      lineNumbers({ domEventHandlers: gutterEvents }),
+      history(),
+      bracketMatching(),
+      this._brackets.of([]),
+      keymap.of(editorKeymap(isMac(), commands)),
+      this._syntax.of([]),
+      this._wrapping.of([]),
+      this._indentation.of([]),
+      this._whitespace.of([]),
+      this._readOnly.of([]),
+      lineValues,
+      rangeMarks,
+      lineWidgets,
+      searchMarks,
+      // Leaves room below the last line, so that it can be scrolled up to the top.
+      EditorView.contentAttributes.compute(['doc'], ({ doc }) =>
+        doc.lines > 1 ? { class: 'cm-several-lines' } : { class: '' },
+      ),
+      EditorView.domEventObservers({
+        focus: () => this._delegate.editorFocused(),
+        scroll: () => this._scrolled(),
+      }),
+    ];
+  }
+
+  /** For what needs a layout. The owner may know before `wasShown` that the editor is on screen. */
+  private get _shown(): EditorComponent {
+    if (this.isShowing()) this._component.open();
+    return this._component;
+  }
+
+  override wasShown(): void {
+    for (const setting of followedSettings) setting.addChangeListener(this._applySettings, this);
+    this._applySettings();
+    this._shown.view?.requestMeasure();
+  }
+
+  override willHide(): void {
+    for (const setting of followedSettings) setting.removeChangeListener(this._applySettings, this);
+    clearTimeout(this._scrollTimer);
+    this._component.close();
+  }
+
+  override onResize(): void {
+    this._component.view?.requestMeasure();
+  }
+
+  /** The component keeps its own. */
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [];
+  }
+
+  override focus(): void {
+    this._shown.view?.focus();
+  }
+
+  private _applySettings(): void {
+    this._updateIndentation();
+    const closesBrackets = settings.textEditorBracketMatching.get();
+    this._configure(this._brackets, closesBrackets ? [closeBrackets(), keymap.of(closeBracketsKeymap)] : []);
+    const showsWhitespace = settings.showWhitespacesInEditor.get();
+    this.element.classList.toggle('show-whitespaces', showsWhitespace);
+    this._configure(this._whitespace, showsWhitespace ? visibleWhitespace : []);
+  }
+
+  private _updateIndentation(): void {
+    const unit = settings.textEditorAutoDetectIndent.get()
+      ? guessIndentation(this._component.doc)
+      : settings.textEditorIndent.get();
+    if (unit !== this.indent()) this._configure(this._indentation, indentUnit.of(unit));
+  }
+
+  private _configure(compartment: Compartment, extension: Extension): void {
+    if (compartment.get(this._component.state) !== extension)
+      this._component.dispatch({ effects: compartment.reconfigure(extension) });
+  }
+
+  undo(): void {
+    this._component.runInPlace(undo);
+  }
+
+  redo(): void {
+    this._component.runInPlace(redo);
+  }
+
+  isClean(): boolean {
+    return this._component.doc.eq(this._cleanText);
+  }
+
+  markClean(): void {
+    this._cleanText = this._component.doc;
+  }
+
+  indent(): string {
+    return this._component.state.facet(indentUnit);
+  }
+
+  cursorPositionToCoordinates(lineNumber: number, column: number): CursorBox | undefined {
+    const { doc } = this._component;
+    if (!hasLine(doc, lineNumber) || column < 0 || column > this.line(lineNumber).length) return undefined;
+    const box = this._shown.view?.coordsAtPos(offsetOf(doc, lineNumber, column));
+    return box ? { x: box.left, y: box.top, height: box.bottom - box.top } : undefined;
+  }
+
+  coordinatesToCursorPosition(x: number, y: number): TextRange | undefined {
+    const { view, doc } = this._shown;
+    const target = document.elementFromPoint(x, y);
+    if (!target || !view?.dom.contains(target) || isInGutter(target)) return undefined;
+    const position = view.posAtCoords({ x, y }, false);
+    return rangeOf(doc, position, position);
+  }
+
+  tokenAtTextPosition(lineNumber: number, column = 0): TokenPosition | undefined {
+    const { state, doc } = this._component;
+    if (!hasLine(doc, lineNumber) || column < 0) return undefined;
+    const { from, length } = doc.line(lineNumber + 1);
+    const token = column < length ? tokenAt(state, from + column) : undefined;
+    return token && { startColumn: token.from - from, endColumn: token.to - from - 1, type: token.type };
+  }
+
+  setMimeType(mimeType: string): void {
+    this._mimeType = mimeType;
+    const language = languageOf(mimeType);
+    if (!(language instanceof Promise)) {
+      this._setLanguage(language);
+      return;
+    }
+    this._setLanguage(undefined);
+    language.then(
+      late => {
+        if (this._mimeType === mimeType) this._setLanguage(late);
+      },
+      error => console.error(`No colours for ${mimeType}:`, error),
+    );
+  }
+
+  private _setLanguage(language: Language | undefined): void {
+    this._configure(this._syntax, language ? syntax(language, this._component.doc.length) : []);
+  }
+
+  setReadOnly(readOnly: boolean): void {
+    this.element.classList.toggle('readonly', readOnly);
+    this._configure(this._readOnly, EditorState.readOnly.of(readOnly));
+  }
+
+  readOnly(): boolean {
+    return this._component.state.readOnly;
+  }
+
+  highlightRange(range: TextRange, cssClass: string): HighlightDescriptor {
+    const { doc } = this._component;
+    const { from, to } = offsetsOf(doc, range);
+    return markRange(this._component, from, Math.min(to + 1, doc.length), cssClass);
+  }
+
+  removeHighlight(highlight: HighlightDescriptor): void {
+    unmarkRange(this._component, highlight);
+  }
+
+  revealLine(lineNumber: number): void {
+    if (lineNumber >= this.firstVisibleLine() && lineNumber <= this.lastVisibleLine()) return;
+    this._shown.reveal(offsetOf(this._component.doc, lineNumber, 0));
+  }
+
+  addBreakpoint(lineNumber: number, disabled: boolean, conditional: boolean): void {
+    const [plain, withCondition, switchedOff] = breakpointClasses;
+    const variants = [...(conditional ? [withCondition] : []), ...(disabled ? [switchedOff] : [])];
+    addLineClasses(this._component, lineNumber, [plain, ...variants]);
+  }
+
+  removeBreakpoint(lineNumber: number): void {
+    removeLineClasses(this._component, breakpointClasses, lineNumber);
+  }
+
+  setExecutionLine(lineNumber: number): void {
+    addLineClasses(this._component, lineNumber, [executionLine]);
+  }
+
+  clearExecutionLine(): void {
+    removeLineClasses(this._component, [executionLine]);
+  }
+
+  addDecoration(lineNumber: number, element: Element): void {
+    addLineWidget(this._component, lineNumber, element);
+  }
+
+  removeDecoration(_lineNumber: number, element: Element): void {
+    removeLineWidget(this._component, element);
+  }
+
+  highlightSearchResults(regex: RegExp, range: TextRange | undefined): void {
+    if (!range) {
+      const anchor = this._component.state.selection.main.to;
+      this._component.dispatch({ selection: { anchor }, effects: searchEffect(regex, undefined) });
+      return;
+    }
+    const match = offsetsOf(this._component.doc, range);
+    const head = range.endColumn > longColumn ? match.to : match.from;
+    this._component.dispatch({
+      selection: { anchor: match.from, head },
+      effects: searchEffect(regex, match),
+    });
+    this._shown.reveal(match.from, match.to);
+  }
+
+  cancelSearchResultsHighlight(): void {
+    this._component.dispatch({ effects: endSearchEffect });
+  }
+
+  override highlightPosition(lineNumber: number, columnNumber = 0): void {
+    if (lineNumber < 0) return;
+    const line = Math.min(lineNumber, this.linesCount - 1);
+    const { from, length } = this._component.doc.line(line + 1);
+    const position = columnNumber >= 0 && columnNumber <= length ? from + columnNumber : from;
+    this.clearPositionHighlight();
+    addLineClasses(this._component, line, [positionHighlight]);
+    this._highlightTimer = window.setTimeout(() => this.clearPositionHighlight(), positionHighlightTime);
+    if (!this.readOnly()) this._component.dispatch({ selection: { anchor: position } });
+    this._shown.reveal(position);
+  }
+
+  clearPositionHighlight(): void {
+    clearTimeout(this._highlightTimer);
+    removeLineClasses(this._component, [positionHighlight]);
+  }
+
+  /** Nothing to do: the offsets belong to the component. */
+  inheritScrollPositions(_textEditor: TextEditor): void {}
+
+  beginUpdates(): void {
+    this._updateDepth++;
+  }
+
+  endUpdates(): void {
+    if (--this._updateDepth === 0) this._component.view?.requestMeasure();
+  }
+
+  scrollToLine(lineNumber: number): void {
+    this._shown.scrollToLine(lineNumber);
+  }
+
+  firstVisibleLine(): number {
+    return this._shown.firstVisibleLine();
+  }
+
+  lastVisibleLine(): number {
+    return this._shown.lastVisibleLine();
+  }
+
+  editRange(range: TextRange, text: string): TextRange {
+    const { state, doc } = this._component;
+    const { from, to } = offsetsOf(doc, range);
+    const insert = state.toText(text);
+    this._component.dispatch({ changes: { from, to, insert } });
+    if (settings.textEditorAutoDetectIndent.get()) this._updateIndentation();
+    return rangeOf(this._component.doc, from, from + insert.length);
+  }
+
+  selection(): TextRange {
+    const { anchor, head } = this._component.state.selection.main;
+    return rangeOf(this._component.doc, anchor, head);
+  }
+
+  lastSelection(): TextRange | undefined {
+    return this._lastSelection;
+  }
+
+  setSelection(textRange: TextRange): void {
+    this._lastSelection = textRange;
+    const { doc } = this._component;
+    const anchor = offsetOf(doc, textRange.startLine, textRange.startColumn);
+    const head = offsetOf(doc, textRange.endLine, textRange.endColumn);
+    this._component.dispatch({ selection: { anchor, head } });
+  }
+
+  copyRange(range: TextRange): string {
+    const { doc } = this._component;
+    const { from, to } = offsetsOf(doc, range);
+    return doc.sliceString(from, to);
+  }
+
+  setText(text: string): void {
+    const { state, doc } = this._component;
+    const insert = state.toText(text);
+    this._lineSeparator = text.includes('\r\n') ? '\r\n' : '\n';
+    this._isSettingText = true;
+    try {
+      this._component.dispatch({
+        changes: { from: 0, to: doc.length, insert },
+        selection: { anchor: 0 },
+        effects: [
+          forgetLineValues.of(null),
+          // The language of the old text would begin to parse the new one.
+          this._syntax.reconfigure([]),
+          this._wrapping.reconfigure(
+            hasLongLine(insert, longestUnwrappedLine) ? EditorView.lineWrapping : [],
+          ),
+        ],
+        annotations: this._hasText ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
+      });
+      this._updateIndentation();
+    } finally {
+      this._isSettingText = false;
+    }
+    this._hasText = true;
+  }
+
+  text(): string {
+    const { doc } = this._component;
+    return doc.sliceString(0, doc.length, this._lineSeparator);
+  }
+
+  range(): TextRange {
+    const { doc } = this._component;
+    return rangeOf(doc, 0, doc.length);
+  }
+
+  line(lineNumber: number): string {
+    return this._component.doc.line(lineNumber + 1).text;
+  }
+
+  get linesCount(): number {
+    return this._component.doc.lines;
+  }
+
+  setAttribute(line: number, name: string, value: unknown): void {
+    setAttribute(this._component, line, name, value);
+  }
+
+  getAttribute(line: number, name: string): unknown {
+    return valuesOfLine(this._component, line).attributes.get(name);
+  }
+
+  removeAttribute(line: number, name: string): void {
+    setAttribute(this._component, line, name, undefined);
+  }
+
+  setCompletionDictionary(_dictionary: CompletionDictionary | undefined): void {}
+
+  private _updated({ startState, state, changes, docChanged, selectionSet }: Update): void {
+    if (this._isSettingText) return;
+    if (docChanged) {
+      // Changes in several places are reported as one that covers them all.
+      let [start, end, newStart, newEnd] = [Number.POSITIVE_INFINITY, 0, Number.POSITIVE_INFINITY, 0];
+      changes.iterChangedRanges((fromA, toA, fromB, toB) => {
+        [start, end] = [Math.min(start, fromA), toA];
+        [newStart, newEnd] = [Math.min(newStart, fromB), toB];
+      });
+      this._delegate.onTextChanged(rangeOf(startState.doc, start, end), rangeOf(state.doc, newStart, newEnd));
+    }
+    // The delegate may have edited the text meanwhile: the caret was then reported with that edit.
+    const isLatest = state === this._component.state;
+    if ((docChanged || selectionSet) && isLatest) this._delegate.selectionChanged(this.selection());
+  }
+
+  /** Whether the place is in view is judged by the view as it was before the command. */
+  private _revealing(command: StateCommand): Command {
+    return () => {
+      const [first, last] = [this.firstVisibleLine(), this.lastVisibleLine()];
+      if (!this._component.runInPlace(command)) return false;
+      const { startLine } = this.selection().normalize();
+      if (startLine < first || startLine > last) this.revealLine(startLine);
+      return true;
+    };
+  }
+
+  private _scrolled(): void {
+    clearTimeout(this._scrollTimer);
+    const line = this.firstVisibleLine();
+    this._scrollTimer = window.setTimeout(() => this._delegate.scrollChanged(line), scrollRest);
+  }
+
+  private _showContextMenu(event: MouseEvent): void {
+    const { view, doc } = this._component;
+    const menu = new ContextMenu(event);
+    if (view && isInGutter(event.target as Element)) {
+      const { from } = view.lineBlockAtHeight(event.clientY - view.documentTop);
+      this._delegate.populateLineGutterContextMenu(menu, doc.lineAt(from).number - 1);
+    } else {
+      const position = this.coordinatesToCursorPosition(event.clientX, event.clientY);
+      this._delegate.populateTextAreaContextMenu(menu, position?.startLine ?? 0);
+    }
+    menu.show();
+  }
+}
+
+const followedSettings = [
+  settings.textEditorIndent,
+  settings.textEditorBracketMatching,
+  settings.showWhitespacesInEditor,
+] as Setting<unknown>[];
+
+function isInGutter(element: Element): boolean {
+  return Boolean(element.closest('.cm-gutters'));
+}

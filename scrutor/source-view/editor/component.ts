@@ -1,0 +1,155 @@
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type StateCommand,
+  type StateEffect,
+  type Text,
+  type Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
+import { EditorView, type ViewUpdate } from '@codemirror/view';
+import { offsetOf } from './positions.ts';
+
+export type Update = Pick<ViewUpdate, 'startState' | 'state' | 'changes' | 'docChanged' | 'selectionSet'>;
+
+/** What those need who change the editor, whether it is on screen or not. */
+export interface EditorTarget {
+  readonly state: EditorState;
+  readonly doc: Text;
+  dispatch(...specs: (TransactionSpec | Transaction)[]): void;
+}
+
+/**
+ * A text with all that belongs to it, and elements for it only between `open` and `close`. The library's view
+ * listens to the window as long as it lives, and would so keep every text that was ever looked at.
+ */
+export class EditorComponent implements EditorTarget {
+  private _view: EditorView | undefined;
+  private _state: EditorState;
+  /** While closed: where the view is to begin, and its first line. */
+  private _scrollTo: StateEffect<unknown> | undefined;
+  private _firstLine = 0;
+
+  /** The listener hears of every change, once it is complete. */
+  constructor(
+    private readonly _parent: Element,
+    extensions: Extension,
+    private readonly _listener: (update: Update) => void,
+  ) {
+    // One listener only: a second one would hear of the edits that the first one makes before it hears of the
+    // edit that caused them.
+    this._state = EditorState.create({ extensions: [extensions, EditorView.updateListener.of(_listener)] });
+  }
+
+  get state(): EditorState {
+    return this._view?.state ?? this._state;
+  }
+
+  get doc(): Text {
+    return this.state.doc;
+  }
+
+  /** None while the editor is closed. */
+  get view(): EditorView | undefined {
+    return this._view;
+  }
+
+  open(): void {
+    if (this._view) return;
+    // biome-ignore lint/suspicious/noExplicitAny: the library does not export the type of scroll targets
+    const scrollTo = this._scrollTo as StateEffect<any> | undefined;
+    this._view = new EditorView({ state: this._state, parent: this._parent, scrollTo });
+    this._view.dom.classList.add('source-code', 'fill');
+  }
+
+  close(): void {
+    if (!this._view) return;
+    this._firstLine = this.firstVisibleLine();
+    this._scrollTo = this._view.scrollSnapshot();
+    this._state = this._view.state;
+    this._view.destroy();
+    this._view = undefined;
+  }
+
+  dispatch(...specs: (TransactionSpec | Transaction)[]): void {
+    for (const spec of specs) {
+      if (this._view) {
+        this._view.dispatch(spec as TransactionSpec);
+        continue;
+      }
+      const transaction = 'startState' in spec ? (spec as Transaction) : this._state.update(spec);
+      const { startState, state, changes, docChanged, selection } = transaction;
+      this._state = state;
+      this._scrollTo = this._scrollTo?.map(changes);
+      this._listener({ startState, state, changes, docChanged, selectionSet: Boolean(selection) });
+    }
+  }
+
+  /** Runs it and leaves the text where it is in the view. */
+  runInPlace(command: StateCommand): boolean {
+    const place = this._view?.scrollSnapshot();
+    const isDone = command(this);
+    if (isDone && place) this.dispatch({ effects: place });
+    return isDone;
+  }
+
+  /** Puts the line at the top. */
+  scrollToLine(line: number): void {
+    this._firstLine = Math.min(line, this.state.doc.lines - 1);
+    const position = offsetOf(this.state.doc, line, 0);
+    this._scroll(EditorView.scrollIntoView(position, { y: 'start', x: 'end', yMargin: 0 }));
+  }
+
+  /** What is out of view comes to its middle. In a long line that may be one of its rows, or far to the right. */
+  reveal(from: number, to = from): void {
+    if (this._isInView(from) && this._isInView(to)) return;
+    this._firstLine = this.state.doc.lineAt(from).number - 1;
+    this._scroll(EditorView.scrollIntoView(EditorSelection.range(from, to), { y: 'center', xMargin: 50 }));
+  }
+
+  private _scroll(effect: StateEffect<unknown>): void {
+    if (this._view) this._view.dispatch({ effects: effect });
+    else this._scrollTo = effect;
+  }
+
+  firstVisibleLine(): number {
+    return this._lineAtHeight(0);
+  }
+
+  lastVisibleLine(): number {
+    return this._lineAtHeight(this._view?.scrollDOM.clientHeight ?? 0);
+  }
+
+  /** The height counts from the upper edge of the view. */
+  private _lineAtHeight(height: number): number {
+    if (!this._view) return this._firstLine;
+    this._layOut(this._view);
+    const { scrollDOM, documentPadding, state } = this._view;
+    const { from } = this._view.lineBlockAtHeight(scrollDOM.scrollTop + height - documentPadding.top);
+    return state.doc.lineAt(from).number - 1;
+  }
+
+  private _isInView(position: number): boolean {
+    const view = this._view;
+    if (!view) return false;
+    this._layOut(view);
+    // Places that are not drawn are costly to ask for.
+    if (!view.visibleRanges.some(({ from, to }) => from <= position && position <= to)) return false;
+    const place = view.coordsAtPos(position);
+    const box = view.scrollDOM.getBoundingClientRect();
+    return Boolean(
+      place &&
+        place.top >= box.top &&
+        place.bottom <= box.bottom &&
+        // The gutter stays where it is and covers what is scrolled below it.
+        place.left >= box.left + (view.scrollDOM.firstElementChild as HTMLElement).offsetWidth &&
+        place.right <= box.right,
+    );
+  }
+
+  /** Carries out scrolling that was asked for, which would otherwise wait for the next frame. */
+  private _layOut(view: EditorView): void {
+    view.lineBlockAtHeight(0);
+  }
+}

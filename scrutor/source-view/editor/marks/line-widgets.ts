@@ -1,0 +1,54 @@
+import { StateEffect, StateField } from '@codemirror/state';
+import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
+import type { EditorTarget } from '../component.ts';
+import { hasLine } from '../positions.ts';
+
+const add = StateEffect.define<{ position: number; element: Element }>();
+const remove = StateEffect.define<Element>();
+
+/** Elements of others that stand under a line. Every change of the text takes them all away. */
+export const lineWidgets = StateField.define<DecorationSet>({
+  create: () => Decoration.none,
+  update(widgets, { docChanged, effects }) {
+    let result = docChanged ? Decoration.none : widgets;
+    for (const effect of effects) {
+      if (effect.is(add)) {
+        const { position, element } = effect.value;
+        const widget = Decoration.widget({ widget: new ForeignElement(element), block: true, side: 1 });
+        result = result.update({ add: [widget.range(position)] });
+      } else if (effect.is(remove)) {
+        result = result.update({ filter: (_from, _to, { spec }) => spec.widget.element !== effect.value });
+      }
+    }
+    return result;
+  },
+  provide: field => EditorView.decorations.from(field),
+});
+
+export function addLineWidget(editor: EditorTarget, line: number, element: Element): void {
+  if (hasLine(editor.doc, line))
+    editor.dispatch({ effects: add.of({ position: editor.doc.line(line + 1).to, element }) });
+}
+
+export function removeLineWidget(editor: EditorTarget, element: Element): void {
+  editor.dispatch({ effects: remove.of(element) });
+}
+
+class ForeignElement extends WidgetType {
+  constructor(readonly element: Element) {
+    super();
+  }
+
+  override eq(other: ForeignElement): boolean {
+    return other.element === this.element;
+  }
+
+  override toDOM(): HTMLElement {
+    return this.element as HTMLElement;
+  }
+
+  /** Whatever happens in the element is its owner's affair. */
+  override ignoreEvent(): boolean {
+    return true;
+  }
+}

@@ -1,0 +1,32 @@
+import type { Text } from '@codemirror/state';
+import { TextRange } from '../../foundation/text-range.ts';
+
+/** Between lines and columns from 0 and offsets in the whole text. Places beyond the text become its nearest. */
+
+export function offsetOf(doc: Text, line: number, column: number): number {
+  if (line < 0) return 0;
+  if (line >= doc.lines) return doc.length;
+  const { from, length } = doc.line(line + 1);
+  return from + Math.min(Math.max(column, 0), length);
+}
+
+export function rangeOf(doc: Text, start: number, end: number): TextRange {
+  const startLine = doc.lineAt(start);
+  const endLine = doc.lineAt(end);
+  return new TextRange(startLine.number - 1, start - startLine.from, endLine.number - 1, end - endLine.from);
+}
+
+export function offsetsOf(doc: Text, range: TextRange): { from: number; to: number } {
+  const { startLine, startColumn, endLine, endColumn } = range.normalize();
+  return { from: offsetOf(doc, startLine, startColumn), to: offsetOf(doc, endLine, endColumn) };
+}
+
+export function hasLine(doc: Text, line: number): boolean {
+  return Number.isInteger(line) && line >= 0 && line < doc.lines;
+}
+
+export function hasLongLine(doc: Text, length: number): boolean {
+  if (doc.length < length) return false;
+  for (const line of doc.iterLines()) if (line.length >= length) return true;
+  return false;
+}

@@ -1,0 +1,10 @@
+import type { ContentProvider } from '../../network/content-provider.ts';
+import { SourceFrame } from './source-frame.ts';
+
+/** A text to be read, searched and copied: the body of a response, a resource of the page. */
+export class ResourceSourceFrame extends SourceFrame {
+  constructor(resource: ContentProvider) {
+    super(resource);
+    this.textEditor.setReadOnly(true);
+  }
+}

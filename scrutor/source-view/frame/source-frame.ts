@@ -1,0 +1,416 @@
+import { consume } from '../../foundation/events.ts';
+import { isComposing } from '../../foundation/keys.ts';
+import { ParsedURL } from '../../foundation/parsed-url.ts';
+import type { TextRange } from '../../foundation/text-range.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { notifications } from '../../foundation/velsor-object.ts';
+import type { ContentProvider } from '../../network/content-provider.ts';
+import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import { StatusBarText } from '../../ui/bar/status-bar-item.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { linkifyURLAsNode } from '../../ui/link/links.ts';
+import type { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { View } from '../../ui/view/view.ts';
+import { ComponentTextEditor } from '../editor/component-text-editor.ts';
+import type { TextEditor, TextEditorDelegate } from '../editor/text-editor.ts';
+import {
+  type CurrentMatchChangedCallback,
+  FrameSearch,
+  type SearchResultsChangedCallback,
+} from './frame-search.ts';
+import { LineMessages } from './line-messages.ts';
+import { parseQuery } from './search-pattern.ts';
+
+export interface SourceFrameEvents {
+  /** The first visible line. */
+  ScrollChanged: number;
+  SelectionChanged: TextRange;
+}
+
+declare module '../../foundation/velsor-object.ts' {
+  interface Notifications {
+    /** In whichever frame it happened. */
+    SelectionChanged: TextRange;
+  }
+}
+
+interface Position {
+  line: number;
+  column: number | undefined;
+}
+
+/**
+ * A provider's text in a code editor, asked for when it is first shown or searched. Whatever should be revealed,
+ * selected or found waits until the text is there and on screen. Lines and columns count from 0.
+ */
+export class SourceFrame extends View<SourceFrameEvents> {
+  static readonly Events = { ScrollChanged: 'ScrollChanged', SelectionChanged: 'SelectionChanged' } as const;
+
+  readonly _url: string;
+  protected readonly _textEditor: TextEditor;
+  private readonly _search: FrameSearch;
+  private readonly _lineMessages: LineMessages;
+  private readonly _shortcuts = new Map<number, () => boolean>();
+  private readonly _sourcePosition = new StatusBarText('', 'source-frame-cursor-position');
+
+  private _highlighterType = '';
+  private _loaded = false;
+  private _contentRequested = false;
+  private _editorAttached = false;
+
+  private _positionToHighlight: Position | undefined;
+  private _lineToReveal: number | undefined;
+  private _lineToScrollTo: number | undefined;
+  private _selectionToSet: TextRange | undefined;
+  private _delayedFindSearchMatches: (() => void) | undefined;
+
+  constructor(protected readonly _contentProvider: ContentProvider) {
+    super();
+    this.element.classList.add('fill', 'script-view');
+    this._url = _contentProvider.contentURL();
+    this._textEditor = new ComponentTextEditor(this._url, new TextEditorDelegateForSourceFrame(this));
+    this._search = new FrameSearch(this._textEditor);
+    this._lineMessages = new LineMessages(this._textEditor);
+    const { makeKey, Modifiers } = KeyboardShortcut;
+    this.addShortcut(makeKey('s', Modifiers.CtrlOrMeta), () => this._commitEditing());
+    this.element.addEventListener('keydown', event => this._handleKeyDown(event));
+  }
+
+  static createSearchRegex(query: string, modifiers?: string): RegExp {
+    return parseQuery(query, modifiers).regex;
+  }
+
+  /** The handler says whether it has dealt with the key; it takes the place of an earlier one. */
+  addShortcut(key: number, handler: () => boolean): void {
+    this._shortcuts.set(key, handler);
+  }
+
+  override wasShown(): void {
+    this._ensureContentLoaded();
+    this._textEditor.show(this.element);
+    this._editorAttached = true;
+    this._applyPendingRequests();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this._clearPositionHighlight();
+    this._lineToReveal = undefined;
+  }
+
+  /** For the status bar: where the caret is, or how much is selected. */
+  statusBarText(): Element {
+    return this._sourcePosition.element;
+  }
+
+  /** For the status bar too: buttons of frames that have some. */
+  statusBarItems(): Element[] {
+    return [];
+  }
+
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this._textEditor.defaultFocusedElement();
+  }
+
+  get loaded(): boolean {
+    return this._loaded;
+  }
+
+  hasContent(): boolean {
+    return true;
+  }
+
+  get textEditor(): TextEditor {
+    return this._textEditor;
+  }
+
+  private _ensureContentLoaded(): void {
+    if (this._contentRequested) return;
+    this._contentRequested = true;
+    this._contentProvider.requestContent(content => this.setContent(content));
+  }
+
+  override canHighlightPosition(): boolean {
+    return true;
+  }
+
+  override highlightPosition(line: number, column?: number): void {
+    this._lineToReveal = undefined;
+    this._lineToScrollTo = undefined;
+    this._selectionToSet = undefined;
+    this._positionToHighlight = { line, column };
+    this._applyPendingRequests();
+  }
+
+  revealLine(line: number): void {
+    this._clearPositionHighlight();
+    this._lineToScrollTo = undefined;
+    this._selectionToSet = undefined;
+    this._lineToReveal = line;
+    this._applyPendingRequests();
+  }
+
+  /** Puts the line at the top. */
+  scrollToLine(line: number): void {
+    this._clearPositionHighlight();
+    this._lineToReveal = undefined;
+    this._lineToScrollTo = line;
+    this._applyPendingRequests();
+  }
+
+  setSelection(textRange: TextRange): void {
+    this._selectionToSet = textRange;
+    this._applyPendingRequests();
+  }
+
+  private _clearPositionHighlight(): void {
+    this._textEditor.clearPositionHighlight();
+    this._positionToHighlight = undefined;
+  }
+
+  private _applyPendingRequests(): void {
+    if (!this._loaded || !this._editorAttached || !this.isShowing()) return;
+    const editor = this._textEditor;
+    if (this._positionToHighlight) {
+      const { line, column } = this._positionToHighlight;
+      this._positionToHighlight = undefined;
+      editor.highlightPosition(line, column);
+    }
+    if (this._lineToReveal !== undefined) editor.revealLine(this._lineToReveal);
+    if (this._selectionToSet) editor.setSelection(this._selectionToSet);
+    if (this._lineToScrollTo !== undefined) editor.scrollToLine(this._lineToScrollTo);
+    this._lineToReveal = undefined;
+    this._selectionToSet = undefined;
+    this._lineToScrollTo = undefined;
+  }
+
+  /** Called for every edit, not for a text that is set. */
+  onTextChanged(_oldRange: TextRange, _newRange: TextRange): void {
+    this._search.textChanged();
+    this.clearMessages();
+  }
+
+  /** The MIME type that chooses the colours. */
+  setHighlighterType(highlighterType: string): void {
+    this._highlighterType = highlighterType;
+    this._updateHighlighterType('');
+  }
+
+  private _updateHighlighterType(content: string): void {
+    this._textEditor.setMimeType(simplifyMimeType(this._highlighterType, content));
+  }
+
+  /** A later text keeps the first visible line and the selection. */
+  setContent(content: string | null): void {
+    const text = content ?? '';
+    const editor = this._textEditor;
+    if (this._loaded) {
+      const firstLine = editor.firstVisibleLine();
+      const selection = editor.selection();
+      editor.setText(text);
+      editor.scrollToLine(firstLine);
+      editor.setSelection(selection);
+    } else {
+      this._loaded = true;
+      editor.setText(text);
+      editor.markClean();
+    }
+    this._updateHighlighterType(text);
+
+    editor.beginUpdates();
+    this._lineMessages.restore();
+    this._applyPendingRequests();
+    this._delayedFindSearchMatches?.();
+    this._delayedFindSearchMatches = undefined;
+    this.onTextEditorContentLoaded();
+    editor.endUpdates();
+  }
+
+  onTextEditorContentLoaded(): void {}
+
+  /**
+   * Looks for text, or for a regular expression between slashes. Calls back once, with the number of matches; a
+   * later search takes the place of one that still waits for the text.
+   */
+  performSearch(
+    query: string,
+    shouldJump: boolean,
+    callback: (frame: this, matches: number) => void,
+    currentMatchChangedCallback?: CurrentMatchChangedCallback,
+    searchResultsChangedCallback?: SearchResultsChangedCallback,
+  ): void {
+    this._search.reset(currentMatchChangedCallback, searchResultsChangedCallback);
+    const search = () => {
+      this._search.run(query, shouldJump);
+      callback(this, this._search.results.length);
+    };
+    this._delayedFindSearchMatches = this._loaded ? undefined : search;
+    if (this._loaded) search();
+    this._ensureContentLoaded();
+  }
+
+  /** The match that was current stays selected. */
+  searchCanceled(): void {
+    this._delayedFindSearchMatches = undefined;
+    if (this._loaded) this._search.cancel();
+    else this._search.reset();
+  }
+
+  hasSearchResults(): boolean {
+    return this._search.results.length > 0;
+  }
+
+  jumpToFirstSearchResult(): void {
+    this.jumpToSearchResult(0);
+  }
+
+  jumpToLastSearchResult(): void {
+    this.jumpToSearchResult(-1);
+  }
+
+  jumpToNextSearchResult(): void {
+    this._search.jumpToNext();
+  }
+
+  jumpToPreviousSearchResult(): void {
+    this._search.jumpToPrevious();
+  }
+
+  showingFirstSearchResult(): boolean {
+    return this.hasSearchResults() && this.currentSearchResultIndex === 0;
+  }
+
+  showingLastSearchResult(): boolean {
+    return this.hasSearchResults() && this.currentSearchResultIndex === this._search.results.length - 1;
+  }
+
+  /** -1 when no match is current. */
+  get currentSearchResultIndex(): number {
+    return this._search.currentIndex;
+  }
+
+  /** -1 is the last match, the number of matches the first. */
+  jumpToSearchResult(index: number): void {
+    this._search.jumpTo(index);
+  }
+
+  replaceSearchMatchWith(text: string): void {
+    this._search.replaceCurrent(text);
+  }
+
+  replaceAllWith(query: string, replacement: string): void {
+    this._search.replaceAll(query, replacement);
+  }
+
+  /** Shows the message under its line until the text is edited. */
+  addMessage(message: ConsoleMessage): void {
+    this._lineMessages.keep(message);
+    if (this._loaded) this.addMessageToSource(message.line - 1, message);
+  }
+
+  clearMessages(): void {
+    this._lineMessages.clear();
+  }
+
+  /** Unlike `addMessage` it counts lines from 0, and the message goes when the text is set anew. */
+  addMessageToSource(lineNumber: number, message: ConsoleMessage): void {
+    this._lineMessages.add(lineNumber, message);
+  }
+
+  removeMessageFromSource(lineNumber: number, message: ConsoleMessage): void {
+    this._lineMessages.remove(lineNumber, message);
+  }
+
+  populateLineGutterContextMenu(_contextMenu: ContextMenu, _lineNumber: number): void {}
+
+  populateTextAreaContextMenu(_contextMenu: ContextMenu, _lineNumber: number): void {}
+
+  inheritScrollPositions(sourceFrame: SourceFrame): void {
+    this._textEditor.inheritScrollPositions(sourceFrame.textEditor);
+  }
+
+  canEditSource(): boolean {
+    return false;
+  }
+
+  commitEditing(_text: string): void {}
+
+  selectionChanged(textRange: TextRange): void {
+    this._updateSourcePosition(textRange);
+    this.dispatchEventToListeners(SourceFrame.Events.SelectionChanged, textRange);
+    notifications.dispatchEventToListeners(SourceFrame.Events.SelectionChanged, textRange);
+  }
+
+  scrollChanged(lineNumber: number): void {
+    this.dispatchEventToListeners(SourceFrame.Events.ScrollChanged, lineNumber);
+  }
+
+  _editorFocused(): void {
+    this._search.dropCurrent();
+  }
+
+  private _updateSourcePosition(textRange: TextRange): void {
+    this._sourcePosition.setText(this._describe(textRange));
+  }
+
+  private _describe(textRange: TextRange): string {
+    if (textRange.isEmpty())
+      return UIString('Line %d, Column %d', textRange.endLine + 1, textRange.endColumn + 1);
+    const range = textRange.normalize();
+    const { length } = this._textEditor.copyRange(range);
+    if (!range.linesCount) return UIString('%d characters selected', length);
+    return UIString('%d lines, %d characters selected', range.linesCount + 1, length);
+  }
+
+  private _handleKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event)) return;
+    if (this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event))?.()) consume(event, true);
+  }
+
+  private _commitEditing(): boolean {
+    if (this._textEditor.readOnly()) return false;
+    this.commitEditing(this._textEditor.text());
+    return true;
+  }
+}
+
+/** What the editor reports goes to the frame's methods of the same names, which frames of other kinds extend. */
+class TextEditorDelegateForSourceFrame implements TextEditorDelegate {
+  constructor(private readonly _sourceFrame: SourceFrame) {}
+
+  onTextChanged(oldRange: TextRange, newRange: TextRange): void {
+    this._sourceFrame.onTextChanged(oldRange, newRange);
+  }
+
+  selectionChanged(textRange: TextRange): void {
+    this._sourceFrame.selectionChanged(textRange);
+  }
+
+  scrollChanged(lineNumber: number): void {
+    this._sourceFrame.scrollChanged(lineNumber);
+  }
+
+  editorFocused(): void {
+    this._sourceFrame._editorFocused();
+  }
+
+  populateLineGutterContextMenu(contextMenu: ContextMenu, lineNumber: number): void {
+    this._sourceFrame.populateLineGutterContextMenu(contextMenu, lineNumber);
+  }
+
+  populateTextAreaContextMenu(contextMenu: ContextMenu, lineNumber: number): void {
+    this._sourceFrame.populateTextAreaContextMenu(contextMenu, lineNumber);
+  }
+
+  createLink(hrefValue: string, isExternal: boolean): Element {
+    const target = ParsedURL.completeURL(this._sourceFrame._url, hrefValue) ?? hrefValue;
+    return linkifyURLAsNode(target, hrefValue, undefined, isExternal);
+  }
+}
+
+/** Scripts have many names. PHP without markup around it is a language of its own. */
+function simplifyMimeType(mimeType: string, content: string): string {
+  if (/javascript|jscript|ecmascript/.test(mimeType)) return 'text/javascript';
+  if (mimeType === 'text/x-php' && /<\?.*\?>/.test(content)) return 'application/x-httpd-php';
+  return mimeType;
+}
