@@ -1,0 +1,100 @@
+import { EditingConfig, startEditing } from '../../ui/input/editing.ts';
+import { CreationDataGridNode } from './creation-node.ts';
+import type { DataGrid } from './data-grid.ts';
+import { columnOf, type DataGridNode } from './data-grid-node.ts';
+
+/** Edits the cell around an element; on the creation row always the first editable one. */
+export function editCellAt(grid: DataGrid, target: Element): void {
+  const cell = target.closest('td');
+  if (!cell) return;
+  const row = grid.dataGridNodeFromNode(target) ?? grid.creationNode;
+  if (!row) return;
+  if (isCreationRow(row)) editFirstCell(grid, row);
+  else editCell(grid, row, cell);
+}
+
+function isCreationRow(row: DataGridNode): boolean {
+  return row instanceof CreationDataGridNode && row.isCreationNode;
+}
+
+function editFirstCell(grid: DataGrid, row: DataGridNode): void {
+  editColumn(grid, row, editableColumn(grid, -1, 1));
+}
+
+/** Selects the row and edits its cell in the column at that position. */
+function editColumn(grid: DataGrid, row: DataGridNode, ordinal: number | undefined): void {
+  if (ordinal === undefined) return;
+  row.revealAndSelect();
+  const { identifier } = grid.columnsArray[ordinal]!;
+  const cell = [...(row.element?.cells ?? [])].find(candidate => columnOf(candidate) === identifier);
+  if (cell) editCell(grid, row, cell);
+}
+
+function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement): void {
+  grid.editingNode = row;
+  const config = new EditingConfig(
+    (element, newText, _oldText, _context, moveDirection) => commit(grid, element, newText, moveDirection),
+    () => stopEditing(grid),
+    cell.textContent,
+  );
+  if (startEditing(cell, config)) getSelection()?.selectAllChildren(cell);
+}
+
+function stopEditing(grid: DataGrid): void {
+  grid.editingNode = undefined;
+}
+
+function commit(grid: DataGrid, element: Element, newText: string, moveDirection: string): void {
+  const row = grid.editingNode;
+  const column = grid.columns.get(grid.columnIdentifierFromNode(element) ?? '');
+  if (!row || !column) {
+    stopEditing(grid);
+    return;
+  }
+  const { identifier } = column;
+  const stored = row.data[identifier];
+  const hasChanged = String(stored ?? '') !== newText;
+  if (hasChanged) {
+    row.data[identifier] = newText;
+    grid.editCallback?.(row, identifier, stored, newText);
+    if (isCreationRow(row)) grid.addCreationNode(false);
+  }
+  stopEditing(grid);
+  moveOn(grid, row, column.ordinal, moveDirection, hasChanged);
+}
+
+/** Edits the cell that Tab or Shift+Tab leads to, if there is one. */
+function moveOn(
+  grid: DataGrid,
+  row: DataGridNode,
+  ordinal: number,
+  moveDirection: string,
+  hasChanged: boolean,
+): void {
+  if (!moveDirection) return;
+  const step = moveDirection === 'forward' ? 1 : -1;
+  const first = editableColumn(grid, -1, 1);
+  // An empty new entry is left without a trace.
+  if (step > 0 && isCreationRow(row) && ordinal === first && !hasChanged) return;
+  const beside = editableColumn(grid, ordinal, step);
+  if (beside !== undefined) {
+    editColumn(grid, row, beside);
+    return;
+  }
+  const next = grid.neighbourOf(row, step);
+  if (next) editColumn(grid, next, step > 0 ? first : editableColumn(grid, grid.columnsArray.length, -1));
+}
+
+/** The position of the next editable column from a position on, or none. */
+function editableColumn(grid: DataGrid, from: number, step: 1 | -1): number | undefined {
+  const columns = grid.columnsArray;
+  for (let ordinal = from + step; ordinal >= 0 && ordinal < columns.length; ordinal += step) {
+    if (columns[ordinal]!.editable) return ordinal;
+  }
+  return undefined;
+}
+
+/** What Enter does: edits the first editable cell of the row. */
+export function editRow(grid: DataGrid, row: DataGridNode): void {
+  editFirstCell(grid, row);
+}

@@ -1,0 +1,38 @@
+export type Order = 'ascending' | 'descending';
+export type Align = 'center' | 'right';
+/** The column that trades width with the one beside the dragged border: the next one, the first or the last. */
+export type ResizeMethod = 'nearest' | 'first' | 'last';
+
+/** One column as the grid's owner describes it, in display order. */
+export interface ColumnDescriptor {
+  /** Without it, the column is known by its position: "0", "1", … */
+  id?: string;
+  title?: string;
+  /** Shown in the header in place of the title. */
+  titleDOMFragment?: DocumentFragment | Node;
+  sortable?: boolean;
+  /** The column is the sort column at first, in this order. */
+  sort?: Order;
+  align?: Align;
+  /** A style length, such as "120px", or the plain number of characters. */
+  width?: string;
+  /** Relative share of the grid's width: every column has one, or none has. */
+  weight?: number;
+  /** The column of the triangles that open and close rows. */
+  disclosure?: boolean;
+  editable?: boolean;
+  /** Cells show their whole text as a tooltip. */
+  longText?: boolean;
+  hidden?: boolean;
+}
+
+/** The owner's descriptor with what the grid adds to it. */
+export interface Column extends ColumnDescriptor {
+  identifier: string;
+  ordinal: number;
+  /** Carries the column's width in the header table. */
+  element: HTMLTableColElement;
+  /** Carries the same width in the data table. */
+  dataElement: HTMLTableColElement;
+  headerCell: HTMLTableCellElement;
+}

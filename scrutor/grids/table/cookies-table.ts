@@ -1,0 +1,216 @@
+import { secondsToString } from '../../foundation/numbers.ts';
+import { compareTo } from '../../foundation/text.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { type Cookie, CookieType } from '../../network/cookie.ts';
+import type { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { View } from '../../ui/view/view.ts';
+import type { ColumnDescriptor } from './columns.ts';
+import { DataGrid } from './data-grid.ts';
+import { DataGridNode, type GridData } from './data-grid-node.ts';
+
+/** Cookies under a heading; without a name they stand at the top level. */
+export interface CookieFolder {
+  folderName?: string;
+  /** Sorted in place. */
+  cookies?: Cookie[];
+}
+
+class CookieNode extends DataGridNode {
+  constructor(readonly cookie: Cookie) {
+    super(cellTexts(cookie));
+  }
+}
+
+/**
+ * Cookies in a grid, in folders or in one list. With a refresh callback the cookies are those of a store:
+ * they can be deleted, and the callback has to bring the new list.
+ */
+export class CookiesTable extends View {
+  private readonly _dataGrid: DataGrid;
+  private _folders: CookieFolder[] = [];
+  /** Selected at the next rebuild, when the selected cookie has been deleted. */
+  private _nextSelectedCookie: Cookie | undefined;
+
+  constructor(
+    isExpandable: boolean,
+    private readonly _refreshCallback?: () => void,
+    selectedCallback?: () => void,
+  ) {
+    super();
+    this.element.className = 'fill';
+    this._dataGrid = new DataGrid(
+      createColumns(isExpandable),
+      undefined,
+      _refreshCallback && (node => this._onDeleteCookie(node)),
+      _refreshCallback,
+      _refreshCallback && ((menu, node) => this._onContextMenu(menu, node)),
+    );
+    this._dataGrid.applyColumnWeights();
+    this._dataGrid.addEventListener('SortingChanged', () => this._rebuildTable());
+    if (selectedCallback) this._dataGrid.addEventListener('SelectedNode', selectedCallback);
+    this._dataGrid.show(this.element);
+  }
+
+  setCookies(cookies: Cookie[]): void {
+    this.setCookieFolders([{ cookies }]);
+  }
+
+  /** Either one folder without a name, or folders that all have one. */
+  setCookieFolders(folders: CookieFolder[]): void {
+    this._folders = folders;
+    this._rebuildTable();
+  }
+
+  get selectedCookie(): Cookie | undefined {
+    return cookieOf(this._dataGrid.selectedNode);
+  }
+
+  /** Deletes all cookies, or those of one domain, from the store. The caller asks for the new list. */
+  clear(domain?: string): void {
+    for (const { cookies = [] } of this._folders) {
+      for (const cookie of cookies) {
+        if (domain === undefined || cookie.domain() === domain) cookie.remove();
+      }
+    }
+  }
+
+  private _rebuildTable(): void {
+    const selected = this._nextSelectedCookie ?? this.selectedCookie;
+    this._nextSelectedCookie = undefined;
+    const { rootNode } = this._dataGrid;
+    rootNode.removeChildren();
+    for (const { folderName, cookies = [] } of this._folders) {
+      this._sortCookies(cookies);
+      if (!folderName) {
+        fill(rootNode, cookies, selected);
+        continue;
+      }
+      const size = cookies.reduce((sum, cookie) => sum + cookie.size(), 0);
+      const folder = new DataGridNode({ name: folderName, size });
+      folder.setRowClass('row-group', true);
+      rootNode.appendChild(folder);
+      fill(folder, cookies, undefined);
+      folder.expand();
+      selectCookie(folder, selected);
+    }
+  }
+
+  private _sortCookies(cookies: Cookie[]): void {
+    const compare = comparators.get(this._dataGrid.sortColumnIdentifier ?? 'name')!;
+    const sign = this._dataGrid.isSortOrderAscending() ? 1 : -1;
+    cookies.sort((a, b) => sign * compare(a, b));
+  }
+
+  private _onDeleteCookie(node: DataGridNode): void {
+    const cookie = cookieOf(node);
+    if (!cookie) return;
+    const neighbour = node.traverseNextNode(true) ?? node.traversePreviousNode(true);
+    this._nextSelectedCookie = cookieOf(neighbour);
+    cookie.remove();
+    this._refreshCallback?.();
+  }
+
+  private _onContextMenu(menu: ContextMenu, node: DataGridNode): void {
+    const cookie = cookieOf(node);
+    if (!cookie) return;
+    const isLowerCase = useLowerCaseMenuTitles();
+    const domain = cookie.domain();
+    if (domain) {
+      const title = isLowerCase
+        ? UIString('Clear all from "%s"', domain)
+        : UIString('Clear All from "%s"', domain);
+      menu.appendItem(title, () => this._clearAndRefresh(domain));
+    }
+    menu.appendItem(isLowerCase ? UIString('Clear all') : UIString('Clear All'), () =>
+      this._clearAndRefresh(),
+    );
+  }
+
+  private _clearAndRefresh(domain?: string): void {
+    this.clear(domain);
+    this._refreshCallback?.();
+  }
+}
+
+function createColumns(isExpandable: boolean): ColumnDescriptor[] {
+  const columns: ColumnDescriptor[] = [
+    { id: 'name', title: UIString('Name'), disclosure: isExpandable, sort: 'ascending', weight: 24 },
+    { id: 'value', title: UIString('Value'), longText: true, weight: 34 },
+    { id: 'domain', title: UIString('Domain'), weight: 10 },
+    { id: 'path', title: UIString('Path'), weight: 8 },
+    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 14 },
+    { id: 'size', title: UIString('Size'), align: 'right', weight: 5 },
+    { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 5 },
+    { id: 'secure', title: UIString('Secure'), align: 'center', weight: 5 },
+  ];
+  return columns.map(column => ({ ...column, sortable: true }));
+}
+
+function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
+  return node instanceof CookieNode ? node.cookie : undefined;
+}
+
+function fill(parent: DataGridNode, cookies: Cookie[], selected: Cookie | undefined): void {
+  for (const cookie of cookies) parent.appendChild(new CookieNode(cookie));
+  selectCookie(parent, selected);
+}
+
+function selectCookie(parent: DataGridNode, selected: Cookie | undefined): void {
+  if (!selected) return;
+  for (const node of parent.children) {
+    const cookie = cookieOf(node);
+    if (cookie && identityOf(cookie) === identityOf(selected)) node.select();
+  }
+}
+
+function identityOf(cookie: Cookie): string {
+  return JSON.stringify([cookie.name(), cookie.domain(), cookie.path()]);
+}
+
+function cellTexts(cookie: Cookie): GridData {
+  const isCaptured = cookie.type() === CookieType.Request;
+  const notKnown = UIString('N/A');
+  return {
+    name: cookie.name(),
+    value: cookie.value(),
+    domain: isCaptured ? notKnown : (cookie.domain() ?? ''),
+    path: isCaptured ? notKnown : (cookie.path() ?? ''),
+    expires: isCaptured ? notKnown : expiryText(cookie),
+    size: cookie.size(),
+    httpOnly: cookie.httpOnly() ? '✓' : '',
+    secure: cookie.secure() ? '✓' : '',
+  };
+}
+
+function expiryText(cookie: Cookie): string {
+  const maxAge = cookie.maxAge();
+  if (maxAge) return secondsToString(Number(maxAge));
+  const expires = cookie.expires();
+  if (!expires) return UIString('Session');
+  const date = new Date(expires);
+  return Number.isNaN(date.getTime()) ? String(expires) : date.toUTCString();
+}
+
+type CookieComparator = (a: Cookie, b: Cookie) => number;
+
+const comparators = new Map<string, CookieComparator>([
+  ['name', (a, b) => compareTo(a.name(), b.name())],
+  ['value', (a, b) => compareTo(a.value(), b.value())],
+  ['domain', (a, b) => compareTo(a.domain() ?? '', b.domain() ?? '')],
+  ['path', (a, b) => compareTo(a.path() ?? '', b.path() ?? '')],
+  ['expires', compareExpiry],
+  ['size', (a, b) => a.size() - b.size()],
+  ['httpOnly', (a, b) => Number(a.httpOnly()) - Number(b.httpOnly())],
+  ['secure', (a, b) => Number(a.secure()) - Number(b.secure())],
+]);
+
+/** Session cookies last; before them those with a date, and first those with an age. */
+function compareExpiry(a: Cookie, b: Cookie): number {
+  if (a.session() || b.session()) return Number(a.session()) - Number(b.session());
+  if (a.maxAge() && b.maxAge()) return Number(a.maxAge()) - Number(b.maxAge());
+  const left = a.expires();
+  const right = b.expires();
+  if (left && right) return new Date(left).getTime() - new Date(right).getTime() || 0;
+  return Number(Boolean(left)) - Number(Boolean(right));
+}

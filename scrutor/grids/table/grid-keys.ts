@@ -1,0 +1,68 @@
+import { consume } from '../../foundation/events.ts';
+import { isComposing } from '../../foundation/keys.ts';
+import { editRow } from './cell-editing.ts';
+import type { DataGrid } from './data-grid.ts';
+import type { DataGridNode } from './data-grid-node.ts';
+
+/** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
+export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
+  const row = grid.selectedNode;
+  // A selector in the header or a button in a cell has keys of its own.
+  if (event.target !== grid.element || !row || grid.editingNode) return;
+  if (event.shiftKey || event.metaKey || event.ctrlKey) return;
+  if (handleKey(grid, row, event)) consume(event, true);
+}
+
+function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boolean {
+  switch (event.key) {
+    case 'ArrowUp':
+      return !event.altKey && choose(grid.selectableNeighbourOf(row, -1));
+    case 'ArrowDown':
+      return !event.altKey && choose(grid.selectableNeighbourOf(row, 1));
+    case 'ArrowLeft':
+      return moveOut(row, event.altKey);
+    case 'ArrowRight':
+      return moveIn(row, event.altKey);
+    case 'Backspace':
+    case 'Delete':
+      if (!grid.deleteCallback) return false;
+      grid.deleteCallback(row);
+      grid.changeNodeAfterDeletion();
+      return true;
+    case 'Enter':
+      if (!grid.editCallback || isComposing(event)) return false;
+      editRow(grid, row);
+      return true;
+    default:
+      return false;
+  }
+}
+
+function choose(row: DataGridNode | undefined): boolean {
+  row?.revealAndSelect();
+  return row !== undefined;
+}
+
+function moveOut(row: DataGridNode, wholeSubtree: boolean): boolean {
+  if (row.expanded) {
+    if (wholeSubtree) row.collapseRecursively();
+    else row.collapse();
+    return true;
+  }
+  if (!row.parent || row.parent.isRoot) return false;
+  if (row.parent.selectable) return choose(row.parent);
+  row.parent.collapse();
+  return true;
+}
+
+function moveIn(row: DataGridNode, wholeSubtree: boolean): boolean {
+  if (!row.revealed) {
+    row.reveal();
+    return true;
+  }
+  if (!row.hasChildren) return false;
+  if (row.expanded) return choose(row.children[0]);
+  if (wholeSubtree) row.expandRecursively();
+  else row.expand();
+  return true;
+}

@@ -1,0 +1,297 @@
+/** What the list keeps on each of its rows. A row is in one list at most. */
+export interface ListedRow {
+  _block: RowBlock<ListedRow> | undefined;
+  /** `GridHeight`, or 0 while the row is filtered out, or the row's own height in pixels. */
+  _listedHeight: number;
+}
+
+/** The row is as high as the grid's rows are. */
+export const GridHeight = -1;
+
+/** Rows of a fresh block; a block that has grown to twice as many is cut in two. */
+const BlockSize = 256;
+
+/** A stretch of neighbouring rows with the sums that let a search pass over it. */
+export interface RowBlock<Row> {
+  rows: Row[];
+  /** The block's place among the blocks. */
+  index: number;
+  /** Rows of the grid's height. */
+  regular: number;
+  /** Heights of the others together. */
+  own: number;
+}
+
+/**
+ * The rows of a grid in display order, with their heights. Rows that are filtered out keep their place
+ * here and have no height.
+ *
+ * Every single step (insert, remove, find by pixel, pixel of a row) walks the blocks and one block's rows,
+ * some hundred steps for 100,000 rows. A new row height costs nothing.
+ */
+export class RowList<Row extends ListedRow> {
+  rowHeight = 16;
+  length = 0;
+  private _blocks: RowBlock<Row>[] = [];
+
+  get first(): Row | undefined {
+    return this._blocks[0]?.rows[0];
+  }
+
+  get last(): Row | undefined {
+    return this._blocks.at(-1)?.rows.at(-1);
+  }
+
+  /** The sum of all heights, in pixels. */
+  get height(): number {
+    let height = 0;
+    for (const block of this._blocks) height += this._heightOf(block);
+    return height;
+  }
+
+  has(row: Row): boolean {
+    return row._block !== undefined;
+  }
+
+  /** Whether the row is listed and not filtered out. */
+  isDisplayed(row: Row): boolean {
+    return row._block !== undefined && row._listedHeight !== 0;
+  }
+
+  *[Symbol.iterator](): IterableIterator<Row> {
+    for (const block of this._blocks) yield* block.rows;
+  }
+
+  /** The rows that are not filtered out. */
+  *displayed(): IterableIterator<Row> {
+    for (const block of this._blocks) {
+      for (const row of block.rows) if (row._listedHeight !== 0) yield row;
+    }
+  }
+
+  /** The rows behind a listed one, those that are filtered out too. */
+  *after(row: Row): IterableIterator<Row> {
+    let block: RowBlock<Row> | undefined = this._blockOf(row);
+    let position = block.rows.indexOf(row) + 1;
+    for (; block; block = this._blocks[block.index + 1], position = 0) {
+      for (; position < block.rows.length; ++position) yield block.rows[position]!;
+    }
+  }
+
+  toArray(): Row[] {
+    return ([] as Row[]).concat(...this._blocks.map(block => block.rows));
+  }
+
+  /** All rows in a new order. The callback sees each with the one before it, while both are at hand. */
+  reorder(rows: Row[], onPlaced: (row: Row, previous: Row | undefined) => void): void {
+    this._blocks = [];
+    let previous: Row | undefined;
+    for (let start = 0; start < rows.length; start += BlockSize) {
+      const block = createBlock(rows.slice(start, start + BlockSize), this._blocks.length);
+      for (const row of block.rows) {
+        this._count(block, row);
+        onPlaced(row, previous);
+        previous = row;
+      }
+      this._blocks.push(block);
+    }
+  }
+
+  clear(): void {
+    for (const block of this._blocks) {
+      for (const row of block.rows) row._block = undefined;
+    }
+    this._blocks = [];
+    this.length = 0;
+  }
+
+  append(row: Row): void {
+    const block = this._blocks.at(-1);
+    if (!block || block.rows.length >= BlockSize) {
+      this._insertBlocks(this._blocks.length, [row]);
+    } else {
+      block.rows.push(row);
+      this._count(block, row);
+    }
+    this.length++;
+  }
+
+  /** Inserts rows behind another one; without it, at the start. */
+  insertAfter(reference: Row | undefined, rows: Row[]): void {
+    this.length += rows.length;
+    const block = reference ? this._blockOf(reference) : this._blocks[0];
+    if (!block) {
+      this._insertBlocks(0, rows);
+      return;
+    }
+    const position = reference ? block.rows.indexOf(reference) + 1 : 0;
+    if (block.rows.length + rows.length <= 2 * BlockSize) {
+      block.rows.splice(position, 0, ...rows);
+      for (const row of rows) this._count(block, row);
+      return;
+    }
+    const behind = block.rows.splice(position);
+    for (const row of behind) this._discount(block, row);
+    this._insertBlocks(block.index + 1, [...rows, ...behind]);
+    if (!block.rows.length) this._removeBlocks(block.index, 1);
+  }
+
+  /** Removes a row, or all from the first to the last. */
+  remove(first: Row, last = first): void {
+    const firstBlock = this._blockOf(first);
+    const lastBlock = this._blockOf(last);
+    let emptyFrom = firstBlock.index;
+    let empty = 0;
+    for (let index = firstBlock.index; index <= lastBlock.index; ++index) {
+      const block = this._blocks[index]!;
+      const start = block === firstBlock ? block.rows.indexOf(first) : 0;
+      const end = block === lastBlock ? block.rows.indexOf(last) + 1 : block.rows.length;
+      for (const row of block.rows.splice(start, end - start)) {
+        this._discount(block, row);
+        row._block = undefined;
+      }
+      this.length -= end - start;
+      if (block.rows.length) emptyFrom = empty ? emptyFrom : index + 1;
+      else empty++;
+    }
+    if (empty) this._removeBlocks(emptyFrom, empty);
+  }
+
+  /** `GridHeight`, 0 for a row that is filtered out, or a height of its own. */
+  setHeight(row: Row, height: number): void {
+    if (row._listedHeight === height) return;
+    const block = row._block as RowBlock<Row> | undefined;
+    if (block) this._discount(block, row);
+    row._listedHeight = height;
+    if (block) this._count(block, row);
+  }
+
+  heightOf(row: Row): number {
+    return row._listedHeight === GridHeight ? this.rowHeight : row._listedHeight;
+  }
+
+  /** The pixel at which a listed row begins. */
+  offsetOf(row: Row): number {
+    const own = this._blockOf(row);
+    let offset = 0;
+    for (let index = 0; index < own.index; ++index) offset += this._heightOf(this._blocks[index]!);
+    for (const other of own.rows) {
+      if (other === row) break;
+      offset += this.heightOf(other);
+    }
+    return offset;
+  }
+
+  /** The displayed rows that lie, in part at least, between two pixels, and where the first one begins. */
+  between(top: number, bottom: number): { rows: Row[]; top: number } {
+    const found: Row[] = [];
+    let start = 0;
+    let offset = 0;
+    for (const block of this._blocks) {
+      if (offset >= bottom) break;
+      const height = this._heightOf(block);
+      if (offset + height <= top) {
+        offset += height;
+        continue;
+      }
+      for (const row of block.rows) {
+        const rowHeight = this.heightOf(row);
+        if (rowHeight && offset + rowHeight > top && offset < bottom) {
+          if (!found.length) start = offset;
+          found.push(row);
+        }
+        offset += rowHeight;
+      }
+    }
+    return { rows: found, top: start };
+  }
+
+  /** The next displayed row in a direction, or none. */
+  neighbour(row: Row, step: 1 | -1): Row | undefined {
+    let block: RowBlock<Row> | undefined = this._blockOf(row);
+    let position = block.rows.indexOf(row) + step;
+    while (block) {
+      for (; position >= 0 && position < block.rows.length; position += step) {
+        const candidate = block.rows[position]!;
+        if (candidate._listedHeight !== 0) return candidate;
+      }
+      block = this._blocks[block.index + step];
+      position = step > 0 || !block ? 0 : block.rows.length - 1;
+    }
+    return undefined;
+  }
+
+  /** A number that grows with the row's place; good until the list changes. */
+  placeOf(row: Row): number {
+    const block = this._blockOf(row);
+    return block.index * 4 * BlockSize + block.rows.indexOf(row);
+  }
+
+  /**
+   * The last row of those at the start that pass the test, found by halving: behind a row that fails,
+   * all must fail.
+   */
+  lastThatPasses(test: (row: Row) => boolean): Row | undefined {
+    const blocks = this._blocks;
+    const blockIndex = countPassing(blocks.length, index => test(blocks[index]!.rows[0]!)) - 1;
+    if (blockIndex < 0) return undefined;
+    const { rows } = blocks[blockIndex]!;
+    return rows[countPassing(rows.length, index => index === 0 || test(rows[index]!)) - 1];
+  }
+
+  private _blockOf(row: Row): RowBlock<Row> {
+    if (!row._block) throw new Error('The row is not in the list.');
+    return row._block as RowBlock<Row>;
+  }
+
+  private _heightOf(block: RowBlock<Row>): number {
+    return block.regular * this.rowHeight + block.own;
+  }
+
+  private _count(block: RowBlock<Row>, row: Row): void {
+    row._block = block as unknown as RowBlock<ListedRow>;
+    if (row._listedHeight === GridHeight) block.regular++;
+    else block.own += row._listedHeight;
+  }
+
+  private _discount(block: RowBlock<Row>, row: Row): void {
+    if (row._listedHeight === GridHeight) block.regular--;
+    else block.own -= row._listedHeight;
+  }
+
+  private _insertBlocks(at: number, rows: Row[]): void {
+    const blocks: RowBlock<Row>[] = [];
+    for (let start = 0; start < rows.length; start += BlockSize) {
+      const block = createBlock(rows.slice(start, start + BlockSize), 0);
+      for (const row of block.rows) this._count(block, row);
+      blocks.push(block);
+    }
+    this._blocks = [...this._blocks.slice(0, at), ...blocks, ...this._blocks.slice(at)];
+    this._numberFrom(at);
+  }
+
+  private _removeBlocks(at: number, count: number): void {
+    this._blocks.splice(at, count);
+    this._numberFrom(at);
+  }
+
+  private _numberFrom(start: number): void {
+    for (let index = start; index < this._blocks.length; ++index) this._blocks[index]!.index = index;
+  }
+}
+
+function createBlock<Row>(rows: Row[], index: number): RowBlock<Row> {
+  return { rows, index, regular: 0, own: 0 };
+}
+
+/** How many of the first places pass, when behind one that fails all fail. */
+function countPassing(length: number, test: (index: number) => boolean): number {
+  let low = 0;
+  let high = length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (test(middle)) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

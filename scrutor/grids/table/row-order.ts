@@ -1,0 +1,130 @@
+import type { DataGrid } from './data-grid.ts';
+import { type DataGridNode, link } from './data-grid-node.ts';
+import { compareKeys, orderOfKeys, type SortKey } from './key-order.ts';
+import { collect } from './row-tree.ts';
+
+/** Negative, zero or positive, as the first row stands before, with or behind the second. */
+export interface RowComparator<Row extends DataGridNode = DataGridNode> {
+  (a: Row, b: Row): number;
+  /** Present when the comparator goes by this value alone. A sort of all rows then reads it once a row. */
+  key?: (row: Row) => SortKey;
+  /** Whether the largest key comes first. */
+  isDescending?: boolean;
+}
+
+/**
+ * The comparator for rows that are ordered by one value: numbers by size, texts by code units. It is much
+ * faster for long lists than a function that compares two rows.
+ */
+export function compareByKey<Row extends DataGridNode>(
+  key: (row: Row) => SortKey,
+  isDescending = false,
+): RowComparator<Row> {
+  const sign = isDescending ? -1 : 1;
+  const comparator: RowComparator<Row> = (a, b) => sign * compareKeys(key(a), key(b));
+  comparator.key = key;
+  comparator.isDescending = isDescending;
+  return comparator;
+}
+
+/** More changed rows than this share of all are not placed one by one. */
+const ShareToSortAll = 1 / 8;
+
+/** Puts the top level's rows into order, in the grid's list and in their sibling links. */
+export function sortRows(
+  grid: DataGrid,
+  comparator: RowComparator,
+  reverseMode: boolean,
+  changedRows: Iterable<DataGridNode> | undefined,
+  isSameOrder: boolean,
+): void {
+  const { rows, rootNode } = grid;
+  const isFlat = rows.length === rootNode.children.length;
+  if (changedRows) {
+    const changed = [...new Set(changedRows)].filter(row => row.dataGrid === grid);
+    grid.updateFilter(changed);
+    if (isSameOrder && isFlat && changed.length <= rows.length * ShareToSortAll) {
+      placeRows(grid, changed, (a, b) => {
+        const bySummary = Number(isSummary(a)) - Number(isSummary(b));
+        return bySummary || (reverseMode ? comparator(b, a) : comparator(a, b));
+      });
+      return;
+    }
+  }
+  const all = isFlat ? rows.toArray() : rows.toArray().filter(row => row.parent === rootNode);
+  const sorted = sortAll(all, comparator, reverseMode);
+  if (isFlat) {
+    rows.reorder(sorted, (row, previous) => link(previous, row));
+    link(sorted.at(-1), undefined);
+  } else {
+    for (let index = 0; index <= sorted.length; ++index) link(sorted[index - 1], sorted[index]);
+    rows.reorder(
+      sorted.flatMap(row => collect(row, [])),
+      () => {},
+    );
+  }
+  grid.rowsReordered();
+}
+
+function isSummary(row: DataGridNode): boolean {
+  return Boolean(row._data?.['summaryRow']);
+}
+
+function sortAll(all: DataGridNode[], comparator: RowComparator, reverseMode: boolean): DataGridNode[] {
+  const { key, isDescending = false } = comparator;
+  const rows: DataGridNode[] = [];
+  const keys: SortKey[] = [];
+  const summaries: DataGridNode[] = [];
+  for (const row of all) {
+    if (isSummary(row)) {
+      summaries.push(row);
+      continue;
+    }
+    rows.push(row);
+    if (key) keys.push(key(row));
+  }
+  const sorted = key
+    ? orderOfKeys(keys, reverseMode !== isDescending).map(position => rows[position]!)
+    : rows.sort((a, b) => (reverseMode ? comparator(b, a) : comparator(a, b)));
+  return sorted.concat(summaries);
+}
+
+/**
+ * Places the changed rows among the others, which are in order. A row that still stands right stays, so
+ * equal rows do not change places.
+ */
+function placeRows(
+  grid: DataGrid,
+  changed: DataGridNode[],
+  compare: (a: DataGridNode, b: DataGridNode) => number,
+): void {
+  const { rows } = grid;
+  const places = new Map(changed.map(row => [row, rows.placeOf(row)]));
+  changed.sort((a, b) => places.get(a)! - places.get(b)!);
+
+  const misplaced: DataGridNode[] = [];
+  for (let start = 0; start < changed.length; ) {
+    let end = start + 1;
+    while (end < changed.length && changed[end] === changed[end - 1]!.nextSibling) end++;
+    const next = changed[end - 1]!.nextSibling;
+    let previous = changed[start]!.previousSibling;
+    for (const row of changed.slice(start, end)) {
+      if ((previous && compare(previous, row) > 0) || (next && compare(row, next) > 0)) misplaced.push(row);
+      else previous = row;
+    }
+    start = end;
+  }
+
+  for (const row of misplaced) {
+    grid.rowsLeave(row, row);
+    link(row.previousSibling, row.nextSibling);
+  }
+  for (const row of misplaced) {
+    const previous = rows.lastThatPasses(other => compare(other, row) <= 0);
+    const next = previous ? previous.nextSibling : rows.first;
+    rows.insertAfter(previous, [row]);
+    link(previous, row);
+    link(row, next);
+  }
+  if (misplaced.length) grid.rowsChanged();
+}

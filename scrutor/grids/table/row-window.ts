@@ -1,0 +1,314 @@
+import { isScrolledToBottom } from '../../foundation/elements.ts';
+import type { DataGrid } from './data-grid.ts';
+import type { DataGridNode } from './data-grid-node.ts';
+
+/** Rows drawn beyond each edge of the view, so that a fast scroll shows no gap. */
+const RowsBeyondView = 20;
+
+/** A scroll by fewer rows than this has nothing to draw. */
+const RowsToScrollBy = 4;
+
+/** After a jump the rows in view come first; the others follow, so many a frame on each side. */
+const RowsAddedPerFrame = 6;
+
+/**
+ * The rows of a grid that are in the page. Changes of the grid only mark the window; it writes the page
+ * once, before the next frame or when somebody asks for what it would write.
+ *
+ * Each gap between drawn rows is one spacer row, so the scroll bar tells the truth. Nothing is measured
+ * while writing: the view's height and scroll place are read when they change.
+ */
+export class RowWindow {
+  /** Draws every row, in a grid without a scroller of its own. */
+  drawsAll = false;
+  private _drawn: DataGridNode[] = [];
+  private _spacers: HTMLTableRowElement[] = [];
+  private _isStale = false;
+  private _isWriting = false;
+  private _frame = 0;
+
+  private _viewHeight = 0;
+  /** The scroller's offset as last read or written. */
+  private _scrollTop = 0;
+  /** An offset to scroll to with the next write; past the end means the end. */
+  private _wantedTop: number | undefined;
+  /** The first row in view and its distance from the view's upper edge: rows above may come and go. */
+  private _anchor: DataGridNode | undefined;
+  private _anchorTop = 0;
+  /** The view's offset when rows were last drawn for it, and the number of rows drawn beyond it. */
+  private _drawnAt = 0;
+  private _rowsBeyond = 0;
+  /** The next write shows other rows than the last one. */
+  private _isJump = false;
+
+  constructor(
+    private readonly _grid: DataGrid,
+    private readonly _scroller: HTMLElement,
+    private readonly _body: HTMLTableSectionElement,
+    private readonly _filler: HTMLTableRowElement,
+  ) {
+    _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
+  }
+
+  /** The page no longer shows what the grid holds. */
+  markStale(): void {
+    this._isStale = true;
+    if (this._frame || (!this._viewHeight && !this.drawsAll && !this._drawn.length)) return;
+    this._frame = requestAnimationFrame(() => {
+      this._frame = 0;
+      this.write();
+    });
+  }
+
+  /** Reads the view's size and place: a grid without height draws no row. */
+  measure(): void {
+    this._viewHeight = this._scroller.clientHeight;
+    this._readScrollTop();
+    this.markStale();
+  }
+
+  /** The grid goes off the screen. What changes until `measure` costs no element. */
+  close(): void {
+    this._viewHeight = 0;
+  }
+
+  isScrolledToEnd(): boolean {
+    this.write();
+    return isScrolledToBottom(this._scroller);
+  }
+
+  scrollToEnd(): void {
+    this._scrollTo(Number.POSITIVE_INFINITY);
+  }
+
+  scrollToRow(row: DataGridNode): void {
+    const { rows } = this._grid;
+    if (this.drawsAll) {
+      this.write();
+      row._element?.scrollIntoView({ block: 'nearest' });
+      return;
+    }
+    if (!rows.isDisplayed(row) || !this._viewHeight) return;
+    this.write();
+    const top = rows.offsetOf(row);
+    const bottom = top + rows.heightOf(row);
+    if (top < this._scrollTop) this._scrollTo(top);
+    else if (bottom > this._scrollTop + this._viewHeight) this._scrollTo(bottom - this._viewHeight);
+    this.write();
+  }
+
+  private _scrollTo(top: number): void {
+    this._wantedTop = top;
+    this.markStale();
+  }
+
+  /** Keeps the view's place when the row that holds it is about to leave the list. */
+  rowsLeave(first: DataGridNode, last: DataGridNode): void {
+    if (!this._anchor) return;
+    const { rows } = this._grid;
+    const place = rows.placeOf(this._anchor);
+    if (place < rows.placeOf(first) || place > rows.placeOf(last)) return;
+    this._anchor = rows.neighbour(last, 1) ?? rows.neighbour(first, -1);
+  }
+
+  /** The rows have a new order: the view stays at its offset, whatever it shows now. */
+  startAnew(): void {
+    this._anchor = undefined;
+    this._isJump = true;
+  }
+
+  private _onScroll(): void {
+    const height = this._scroller.clientHeight;
+    this._readScrollTop();
+    const distance = Math.abs(this._scrollTop - this._drawnAt);
+    if (height === this._viewHeight && distance < RowsToScrollBy * this._grid.rowHeight) return;
+    this._viewHeight = height;
+    this.markStale();
+  }
+
+  private _readScrollTop(): void {
+    const top = this._scroller.scrollTop;
+    if (this._isStale && this._anchor) this._anchorTop -= top - this._scrollTop;
+    this._scrollTop = top;
+    if (!this._isStale) this._findAnchor();
+  }
+
+  private _findAnchor(): void {
+    const { rows, top } = this._grid.rows.between(this._scrollTop, this._scrollTop + 1);
+    // At the very top, new rows are to be seen.
+    this._anchor = this._scrollTop > 0 ? rows[0] : undefined;
+    this._anchorTop = top - this._scrollTop;
+  }
+
+  /** Brings the page up to date, if it is not. */
+  write(): void {
+    if (!this._isStale || this._isWriting) return;
+    cancelAnimationFrame(this._frame);
+    this._frame = 0;
+    this._isStale = false;
+    this._isWriting = true;
+    try {
+      const scrollTop = this._place();
+      this._draw(this._rowsToDraw(scrollTop ?? this._scrollTop));
+      if (scrollTop !== undefined) {
+        this._scroller.scrollTop = Math.min(scrollTop, this._scroller.scrollHeight);
+        this._scrollTop = this._scroller.scrollTop;
+      }
+      this._findAnchor();
+    } finally {
+      this._isWriting = false;
+    }
+    if (this._drawn.length && !this.drawsAll && this._rowsBeyond < RowsBeyondView) this.markStale();
+  }
+
+  /** The offset that the scroller must get, if it must get one. */
+  private _place(): number | undefined {
+    const wanted = this._wantedTop;
+    this._wantedTop = undefined;
+    if (!this._viewHeight) return undefined;
+    if (wanted !== undefined) return wanted;
+    if (!this._anchor) return undefined;
+    const top = Math.max(0, this._grid.rows.offsetOf(this._anchor) - this._anchorTop);
+    return Math.abs(top - this._scrollTop) < 1 ? undefined : top;
+  }
+
+  private _rowsToDraw(scrollTop: number): DataGridNode[] {
+    const { rows } = this._grid;
+    if (this.drawsAll) return [...rows.displayed()];
+    if (!this._viewHeight) return [];
+    const top = Math.max(0, Math.min(scrollTop, rows.height - this._viewHeight));
+    this._isJump ||= !this._drawn.length || Math.abs(top - this._drawnAt) >= this._viewHeight;
+    this._rowsBeyond = this._isJump ? 1 : Math.min(RowsBeyondView, this._rowsBeyond + RowsAddedPerFrame);
+    this._isJump = false;
+    this._drawnAt = top;
+    const beyond = this._rowsBeyond * rows.rowHeight;
+    const drawn = rows.between(top - beyond, top + this._viewHeight + beyond).rows;
+    const held = this._heldRows().filter(row => rows.isDisplayed(row) && !drawn.includes(row));
+    if (!held.length) return drawn;
+    return [...new Set([...held, ...drawn])].sort((a, b) => rows.placeOf(a) - rows.placeOf(b));
+  }
+
+  /** Rows that lose something when they leave the page: an edit, the focus, an end of the selection. */
+  private _heldRows(): DataGridNode[] {
+    const nodes: (Node | null | undefined)[] = [this._grid.editingNode?._element, document.activeElement];
+    const selection = getSelection();
+    if (selection && !selection.isCollapsed) nodes.push(selection.anchorNode, selection.focusNode);
+    const held: DataGridNode[] = [];
+    for (const node of nodes) {
+      const row = node && this._body.contains(node) && this._grid.dataGridNodeFromNode(node);
+      if (row) held.push(row);
+    }
+    return held;
+  }
+
+  /** The rows in the page get new elements. */
+  redraw(): void {
+    this._draw([]);
+    this.markStale();
+  }
+
+  private _draw(rows: DataGridNode[]): void {
+    const wanted = new Set(rows);
+    const left = this._drawn.filter(row => !wanted.has(row));
+    const stayed = this._drawn.filter(row => wanted.has(row));
+    const entered: DataGridNode[] = [];
+    for (const row of left) {
+      row._element!.remove();
+      row._element = undefined;
+    }
+    for (const row of rows) {
+      if (row._element) continue;
+      surely(() => row._createElement());
+      entered.push(row);
+    }
+    liftMovedRows(stayed, rows);
+    this._drawn = rows;
+    this._placeElements(rows);
+    for (const row of left) surely(() => row.wasDetached());
+    for (const row of entered) surely(() => row.wasAttached());
+  }
+
+  /** Puts the elements in order without touching one that already stands right. */
+  private _placeElements(drawn: DataGridNode[]): void {
+    const { rows } = this._grid;
+    let cursor: Element = this._body.firstElementChild!;
+    const place = (element: Element) => {
+      if (cursor === element) cursor = cursor.nextElementSibling!;
+      else this._body.insertBefore(element, cursor);
+    };
+    /** Up to an element that stays, there can only be spacers. */
+    const removeUpTo = (element: Element) => {
+      while (cursor !== element) {
+        const passed = cursor;
+        cursor = cursor.nextElementSibling!;
+        passed.remove();
+      }
+    };
+
+    let spacers = 0;
+    let end = 0;
+    for (const row of drawn) {
+      const element = row._element!;
+      if (!this.drawsAll) {
+        const top = rows.offsetOf(row);
+        if (top > end) place(this._spacer(spacers++, top - end));
+        end = top + rows.heightOf(row);
+      }
+      if (element.parentNode === this._body) removeUpTo(element);
+      place(element);
+    }
+    if (!this.drawsAll && rows.height > end) place(this._spacer(spacers, rows.height - end));
+    removeUpTo(this._filler);
+  }
+
+  private _spacer(index: number, height: number): HTMLTableRowElement {
+    let spacer = this._spacers[index];
+    if (!spacer) {
+      spacer = document.createElement('tr');
+      spacer.className = 'spacer';
+      spacer.appendChild(document.createElement('td')).colSpan = this._filler.cells.length;
+      this._spacers[index] = spacer;
+    }
+    spacer.cells[0]!.style.height = `${height}px`;
+    return spacer;
+  }
+}
+
+/** A row that fails to draw itself is reported, and the others are drawn. */
+function surely(step: () => void): void {
+  try {
+    step();
+  } catch (error) {
+    reportError(error);
+  }
+}
+
+/**
+ * Takes those rows out of the page that do not stand in their new order: as few as possible, since a row
+ * that is taken out loses the focus and the text selection.
+ */
+function liftMovedRows(before: DataGridNode[], after: DataGridNode[]): void {
+  const places = new Map(after.map((row, index) => [row, index]));
+  const order = before.map(row => places.get(row)!);
+  if (order.every((place, index) => index === 0 || place > order[index - 1]!)) return;
+  const staying = longestRisingRun(order);
+  before.forEach((row, index) => {
+    if (!staying.has(order[index]!)) row._element!.remove();
+  });
+}
+
+/** The values of the longest subsequence that rises. */
+function longestRisingRun(values: number[]): Set<number> {
+  /** At n, the index of the smallest value that ends a run of n + 1 values. */
+  const ends: number[] = [];
+  const previous: number[] = [];
+  values.forEach((value, index) => {
+    let length = ends.length;
+    while (length && values[ends[length - 1]!]! > value) length--;
+    previous[index] = length ? ends[length - 1]! : -1;
+    ends[length] = index;
+  });
+  const run = new Set<number>();
+  for (let index = ends.at(-1) ?? -1; index >= 0; index = previous[index]!) run.add(values[index]!);
+  return run;
+}

@@ -1,0 +1,42 @@
+import type { DataGrid } from './data-grid.ts';
+import { DataGridNode } from './data-grid-node.ts';
+
+/**
+ * Fills a grid with values that are given row after row, and lets it sort itself. Its columns are known by
+ * their positions.
+ */
+export function showSortableValues(grid: DataGrid, columnCount: number, values: unknown[]): void {
+  for (let start = 0; start < values.length; start += columnCount) {
+    const entries = values.slice(start, start + columnCount).map((value, index) => [String(index), value]);
+    const row = new DataGridNode(Object.fromEntries(entries));
+    row.selectable = false;
+    grid.rootNode.appendChild(row);
+  }
+  grid.addEventListener('SortingChanged', () => sortByColumn(grid));
+}
+
+function sortByColumn(grid: DataGrid): void {
+  const identifier = grid.sortColumnIdentifier;
+  if (identifier === undefined) return;
+  const textOf = ({ data }: DataGridNode): string => {
+    const value = data[identifier];
+    return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
+  };
+  const sign = grid.isSortOrderAscending() ? 1 : -1;
+  const rows = [...grid.rootNode.children];
+  const texts = new Map(rows.map(row => [row, textOf(row)]));
+  const isNumeric = [...texts.values()].every(isNumber);
+  rows.sort((a, b) => {
+    const left = texts.get(a)!;
+    const right = texts.get(b)!;
+    if (isNumeric) return sign * (Number.parseFloat(left) - Number.parseFloat(right) || 0);
+    return left < right ? -sign : left > right ? sign : 0;
+  });
+  grid.rootNode.removeChildren();
+  for (const row of rows) grid.rootNode.appendChild(row);
+}
+
+/** Whether the whole text is a decimal number; a blank one reads as 0. */
+function isNumber(text: string): boolean {
+  return /^\s*([+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?)?\s*$/i.test(text);
+}
