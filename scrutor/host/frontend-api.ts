@@ -14,6 +14,11 @@ export const ScrutorFrontendAPI = {
     if (dockSide) this.setDockSide(dockSide);
   },
 
+  /** For a host that delivers the backend's messages itself, without a socket. */
+  dispatchMessage(message: string | object): void {
+    Velsor.dispatch(message);
+  },
+
   savedURL(url: string): void {
     Velsor.fileManager.savedURL(url);
   },
