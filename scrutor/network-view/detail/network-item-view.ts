@@ -8,6 +8,7 @@ import { resourceTypes } from '../../network/resource-type.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
 import { RequestContentView } from './request-content-view.ts';
+import { RequestCookiesView } from './request-cookies-view.ts';
 import { RequestHeadersView } from './request-headers-view.ts';
 import { RequestPreviewView } from './request-preview-view.ts';
 import { RequestResponseView } from './request-response-view.ts';
@@ -28,6 +29,7 @@ export class NetworkItemView extends TabbedPane {
       this.appendTab('preview', UIString('Preview'), new RequestPreviewView(request, responseView));
       this.appendTab('response', UIString('Response'), responseView);
     }
+    this.appendTab('cookies', UIString('Cookies'), new RequestCookiesView(request));
     this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));
     this.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
   }

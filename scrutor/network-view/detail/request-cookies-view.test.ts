@@ -1,0 +1,20 @@
+import { expect, test, vi } from 'vitest';
+import { RequestCookiesView } from './request-cookies-view.ts';
+import { requestWith, showAlone } from './testing.ts';
+
+test('cookies take the place of the message, and those of the response join them', async () => {
+  const request = requestWith({ finished: false });
+  const view = showAlone(new RequestCookiesView(request));
+  expect(view.element.textContent).toBe('This request has no cookies.');
+
+  const rows = () => [...view.element.querySelectorAll<HTMLTableRowElement>('.data tr.revealed')];
+  const names = () => rows().map(row => row.cells[0].textContent);
+  request.setRequestHeaders([{ name: 'Cookie', value: 'b=1; a=2' }]);
+  await vi.waitUntil(() => rows().length);
+  expect(names()).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies']);
+  expect(view.element.querySelector('.empty-view')).toBeNull();
+
+  request.responseHeaders = [{ name: 'set-cookie', value: 'c=3; Path=/' }];
+  await vi.waitUntil(() => rows().length > 4);
+  expect(names()).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'c']);
+});

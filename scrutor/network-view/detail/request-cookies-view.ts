@@ -1,0 +1,49 @@
+import { UIString } from '../../foundation/ui-string.ts';
+import { CookiesTable } from '../../grids/table/cookies-table.ts';
+import { NetworkRequest } from '../../network/network-request.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
+import { RequestView } from './request-view.ts';
+
+const { RequestHeadersChanged, ResponseHeadersChanged } = NetworkRequest.Events;
+
+/** The cookies that went out with the request, and those that came back. */
+export class RequestCookiesView extends RequestView {
+  private _cookiesTable: CookiesTable | undefined;
+  private _emptyView: EmptyView | undefined;
+
+  override wasShown(): void {
+    this.request.addEventListener(RequestHeadersChanged, this._refreshCookies, this);
+    this.request.addEventListener(ResponseHeadersChanged, this._refreshCookies, this);
+    if (this._gotCookies) {
+      if (!this._cookiesTable) this._buildCookiesTable();
+    } else if (!this._emptyView) {
+      this._emptyView = new EmptyView(UIString('This request has no cookies.'));
+      this._emptyView.show(this.element);
+    }
+  }
+
+  override willHide(): void {
+    this.request.removeEventListener(RequestHeadersChanged, this._refreshCookies, this);
+    this.request.removeEventListener(ResponseHeadersChanged, this._refreshCookies, this);
+  }
+
+  private get _gotCookies(): boolean {
+    const { requestCookies, responseCookies } = this.request;
+    return Boolean(requestCookies?.length || responseCookies?.length);
+  }
+
+  private _buildCookiesTable(): void {
+    this.detachChildViews();
+    this._cookiesTable = new CookiesTable(true);
+    this._cookiesTable.setCookieFolders([
+      { folderName: UIString('Request Cookies'), cookies: this.request.requestCookies },
+      { folderName: UIString('Response Cookies'), cookies: this.request.responseCookies },
+    ]);
+    this._cookiesTable.show(this.element);
+  }
+
+  private _refreshCookies(): void {
+    this._cookiesTable = undefined;
+    if (this._gotCookies && this.isShowing()) this._buildCookiesTable();
+  }
+}
