@@ -95,8 +95,11 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 
   private _processTree(error: string | null, tree: FrameResourceTree | undefined): void {
-    // A proxy has no page: it refuses, and there are no frames.
-    if (error || !tree?.frame) return;
+    // A proxy has no page and refuses: then there are no frames.
+    if (error || !tree?.frame) {
+      console.error(JSON.stringify(error));
+      return;
+    }
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(tree.frame.url);
     this._addFrameTree(undefined, tree);
