@@ -1,3 +1,4 @@
+import './cookies-table.css';
 import { secondsToString } from '../../foundation/numbers.ts';
 import { compareTo } from '../../foundation/text.ts';
 import { UIString } from '../../foundation/ui-string.ts';
@@ -38,7 +39,7 @@ export class CookiesTable extends View {
     selectedCallback?: () => void,
   ) {
     super();
-    this.element.className = 'fill';
+    this.element.className = 'fill cookies-table';
     this._dataGrid = new DataGrid(
       createColumns(isExpandable),
       undefined,
@@ -46,6 +47,7 @@ export class CookiesTable extends View {
       _refreshCallback,
       _refreshCallback && ((menu, node) => this._onContextMenu(menu, node)),
     );
+    this._dataGrid.rowHeight = 21;
     this._dataGrid.applyColumnWeights();
     this._dataGrid.addEventListener('SortingChanged', () => this._rebuildTable());
     if (selectedCallback) this._dataGrid.addEventListener('SelectedNode', selectedCallback);

@@ -112,8 +112,10 @@ export class DataGrid extends View<DataGridEvents> {
     createChild(headerRow, 'th', 'corner');
     createChild(this._filler, 'td', 'corner');
 
+    this.disclosureColumnIdentifier = this.columnsArray.find(column => column.disclosure)?.identifier;
     this._window = new RowWindow(this, this.scrollContainer, this.dataTableBody, this._filler);
     this.setRootNode(this._rootNode);
+    this.disclosureColumnIdentifier = this.columnsArray.find(column => column.disclosure)?.identifier;
     const sorted = this.columnsArray.find(column => column.sort);
     if (sorted) this.markColumnAsSortedBy(sorted.identifier, sorted.sort!);
 
