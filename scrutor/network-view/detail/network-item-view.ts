@@ -1,4 +1,3 @@
-import './network-item-view.css';
 import { settings } from '../../foundation/settings.ts';
 import { UIString } from '../../foundation/ui-string.ts';
 import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
