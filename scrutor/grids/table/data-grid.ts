@@ -119,6 +119,9 @@ export class DataGrid extends View<DataGridEvents> {
     const sorted = this.columnsArray.find(column => column.sort);
     if (sorted) this.markColumnAsSortedBy(sorted.identifier, sorted.sort!);
 
+    // The browser would make a stop for the Tab key of a scroller. A click on it means the grid.
+    this.scrollContainer.tabIndex = -1;
+    this.scrollContainer.addEventListener('focus', () => this.element.focus({ preventScroll: true }));
     headerTable.addEventListener('click', event => this._onHeaderClick(event));
     this.element.addEventListener('keydown', event => handleGridKey(this, event));
     this.dataTable.addEventListener('mousedown', event => this._onMouseDown(event));

@@ -6,11 +6,24 @@ import type { DataGridNode } from './data-grid-node.ts';
 
 /** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
 export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
+  if (grid.editingNode) {
+    if (event.key === 'Tab') leaveCell(event);
+    return;
+  }
   const row = grid.selectedNode;
   // A selector in the header or a button in a cell has keys of its own.
-  if (event.target !== grid.element || !row || grid.editingNode) return;
+  if (event.target !== grid.element || !row) return;
   if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   if (handleKey(grid, row, event)) consume(event, true);
+}
+
+/**
+ * Losing the focus commits the edit, which knows the key already. The browser must not move the focus itself:
+ * behind the last field of a page, it would take it from the cell that is edited next.
+ */
+function leaveCell(event: KeyboardEvent): void {
+  event.preventDefault();
+  (event.target as HTMLElement).blur();
 }
 
 function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boolean {
@@ -27,7 +40,8 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
     case 'Delete':
       if (!grid.deleteCallback) return false;
       grid.deleteCallback(row);
-      grid.changeNodeAfterDeletion();
+      // The owner may have chosen another row meanwhile.
+      if (grid.selectedNode === row) grid.changeNodeAfterDeletion();
       return true;
     case 'Enter':
       if (!grid.editCallback || isComposing(event)) return false;

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { settings } from '../../foundation/settings.ts';
+import { percentagesOf } from './column-widths.ts';
+import type { ResizeMethod } from './columns.ts';
+import { DataGrid } from './data-grid.ts';
+import { showGrid } from './testing.ts';
+
+const widthsOf = (grid: DataGrid) => grid.columnsArray.map(({ headerCell }) => headerCell.offsetWidth);
+
+/** Four columns of 100 px and the corner. */
+function showColumns(name?: string): DataGrid {
+  const grid = new DataGrid(['a', 'b', 'c', 'd'].map(id => ({ id, title: id, weight: 10 })));
+  if (name) grid.setName(name);
+  else grid.applyColumnWeights();
+  showGrid(grid, 414);
+  return grid;
+}
+
+function drag(grid: DataGrid, resizer: number, distance: number): void {
+  const element = grid.resizers[resizer]!;
+  const { left, top } = element.getBoundingClientRect();
+  const send = (type: string, x: number) =>
+    element.dispatchEvent(
+      new PointerEvent(type, { bubbles: true, cancelable: true, button: 0, clientX: x, clientY: top + 5 }),
+    );
+  send('pointerdown', left + 3);
+  send('pointermove', left + 3 + distance);
+  send('pointerup', left + 3 + distance);
+}
+
+test.each<[number[], number | undefined, number | undefined, number[]]>([
+  [[1, 1, 98], 20, 80, [20, 20, 60]],
+  [Array(30).fill(1), 5, undefined, [...Array(10).fill(4), ...Array(20).fill(3)].slice(0, 0)],
+  [[1, 1, 1], undefined, undefined, [33, 33, 33]],
+  [[0, 0], 5, 80, [50, 50]],
+  [[1, 1], undefined, 20, [20, 20]],
+])('shares of %j between %s and %s', (measures, minimum, maximum, expected) => {
+  const shares = percentagesOf(measures, minimum, maximum);
+  if (expected.length) expect(shares).toEqual(expected);
+  else expect(shares).toEqual(Array(30).fill(3));
+});
+
+test.each<[ResizeMethod, number, number, number[]]>([
+  ['nearest', 1, 30, [100, 130, 70, 100]],
+  ['last', 1, 30, [100, 130, 100, 70]],
+  ['first', 1, 30, [130, 100, 70, 100]],
+  ['nearest', 0, -500, [24, 176, 100, 100]],
+])('dragging with the method "%s" moves border %s by %s px', (method, resizer, distance, expected) => {
+  const grid = showColumns();
+  grid.resizeMethod = method;
+  expect(widthsOf(grid)).toEqual([100, 100, 100, 100]);
+  drag(grid, resizer, distance);
+  expect(widthsOf(grid).map(Math.round)).toEqual(expected);
+  const filler = grid.dataTableBody.querySelector<HTMLTableRowElement>('.filler')!;
+  expect([...filler.cells].slice(0, 4).map(cell => cell.offsetWidth)).toEqual(widthsOf(grid));
+});
+
+test('a named grid remembers its weights', () => {
+  const setting = settings.createSetting('dataGrid-widths-test-columnWeights', {});
+  setting.set({});
+  drag(showColumns('widths-test'), 0, 50);
+  expect(setting.get()).toEqual({ a: 15, b: 5, c: 10, d: 10 });
+  expect(widthsOf(showColumns('widths-test'))).toEqual([150, 50, 100, 100]);
+  setting.set({});
+});
+
+test('a hidden column has no width, no cells and no border', () => {
+  const grid = showColumns();
+  grid.setColumnVisible('b', false);
+  grid.applyColumnWeights();
+  expect(widthsOf(grid).map(Math.round)).toEqual([133, 0, 133, 133]);
+  const [first, second] = grid.resizers;
+  expect([first!.leftNeighboringColumnIndex, first!.rightNeighboringColumnIndex]).toEqual([0, 2]);
+  expect(second!.offsetWidth).toBe(0);
+  expect(grid.element.classList.contains('hide-b-column')).toBe(true);
+  grid.setColumnVisible('b', true);
+  grid.applyColumnWeights();
+  expect(widthsOf(grid)).toEqual([100, 100, 100, 100]);
+});

@@ -1,0 +1,240 @@
+import { expect, test, vi } from 'vitest';
+import { DataGrid } from './data-grid.ts';
+import { DataGridNode } from './data-grid-node.ts';
+import { compareByKey } from './row-order.ts';
+import { nextFrame, pressKey, showGrid, textsOf } from './testing.ts';
+
+class NumberNode extends DataGridNode {
+  static hidden = (_number: number): boolean => false;
+  readonly log: string[] = [];
+
+  constructor(public number: number) {
+    super({ number });
+  }
+
+  override isFilteredOut(): boolean {
+    return NumberNode.hidden(this.number);
+  }
+
+  override wasAttached(): void {
+    this.log.push(this.element?.isConnected ? 'attached' : 'too early');
+  }
+
+  override wasDetached(): void {
+    this.log.push(this.element ? 'too early' : 'detached');
+  }
+}
+
+const byNumber = compareByKey<NumberNode>(node => node.number);
+
+/** Ten rows of 20 px are in view. */
+function showNumbers(numbers: number[]): { grid: DataGrid; nodes: NumberNode[] } {
+  NumberNode.hidden = () => false;
+  const grid = new DataGrid([{ id: 'number', title: 'Number', sortable: true }]);
+  grid.rowHeight = 20;
+  showGrid(grid);
+  const nodes = numbers.map(number => new NumberNode(number));
+  for (const node of nodes) grid.rootNode.appendChild(node);
+  return { grid, nodes };
+}
+
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index);
+
+async function settle(): Promise<void> {
+  for (let frame = 0; frame < 6; ++frame) await nextFrame();
+}
+
+/** The row at the upper edge of the view, as a person sees it. */
+function topRow(grid: DataGrid): string | undefined {
+  const { left, top } = grid.scrollContainer.getBoundingClientRect();
+  return document.elementFromPoint(left + 5, top + 2)?.closest('td')?.textContent ?? undefined;
+}
+
+test('the page holds the rows near the view, and the scroll bar tells of all', async () => {
+  const { grid, nodes } = showNumbers(upTo(5000));
+  await settle();
+  expect(grid.scrollContainer.scrollHeight).toBe(100_000);
+  expect(grid.dataTableBody.rows.length).toBeLessThan(60);
+  expect(nodes[4]!.element!.offsetHeight).toBe(20);
+  expect(nodes[100]!.element).toBeUndefined();
+
+  grid.scrollContainer.scrollTop = 50_000;
+  await settle();
+  expect(topRow(grid)).toBe('2500');
+  expect(grid.dataTableBody.rows.length).toBeLessThan(60);
+  expect(nodes[4]!.log).toEqual(['attached', 'detached']);
+  expect(nodes[2500]!.log).toEqual(['attached']);
+
+  nodes[4900]!.reveal();
+  expect(nodes[4900]!.element!.getBoundingClientRect().bottom).toBeCloseTo(
+    grid.scrollContainer.getBoundingClientRect().bottom,
+    0,
+  );
+});
+
+test('rows above the view come and go without moving it', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000).map(number => 10 * number));
+  grid.sortNodes(byNumber);
+  await settle();
+  grid.scrollContainer.scrollTop = 4000;
+  await settle();
+  expect(topRow(grid)).toBe('2000');
+
+  const added = [5, 15, 9995].map(number => new NumberNode(number));
+  for (const node of added) grid.rootNode.appendChild(node);
+  grid.sortNodes(byNumber, false, added);
+  grid.rootNode.removeChild(nodes[3]!);
+  await settle();
+  expect(topRow(grid)).toBe('2000');
+  expect(grid.scrollContainer.scrollTop).toBe(4020);
+
+  // Every row is new, as with a snapshot: the offset stays.
+  grid.rootNode.removeChildren();
+  for (const number of upTo(1000)) grid.rootNode.appendChild(new NumberNode(number));
+  await settle();
+  expect(grid.scrollContainer.scrollTop).toBe(4020);
+  expect(topRow(grid)).toBe('201');
+});
+
+test('following the end, and only when it was in view', async () => {
+  const { grid } = showNumbers(upTo(100));
+  await settle();
+  expect(grid.isScrolledToLastRow()).toBe(false);
+  grid.scrollToLastRow();
+  expect(grid.isScrolledToLastRow()).toBe(true);
+  grid.rootNode.appendChild(new NumberNode(100));
+  expect(grid.isScrolledToLastRow()).toBe(false);
+});
+
+test('sorting places what changed, and equal rows stay in place', async () => {
+  const numbers = upTo(400).map(number => (number * 37) % 200);
+  const { grid, nodes } = showNumbers(numbers);
+  const order = () => [...grid.displayedNodes()].map(node => (node as NumberNode).number);
+  const linked = () => {
+    const found: number[] = [];
+    for (let node = grid.rows.first; node; node = node.nextSibling) found.push((node as NumberNode).number);
+    return found;
+  };
+  const sorted = (list: number[]) => [...list].sort((a, b) => a - b);
+
+  grid.sortNodes(byNumber);
+  expect(order()).toEqual(sorted(numbers));
+  expect(linked()).toEqual(order());
+  expect(grid.rootNode.children).toEqual(nodes);
+
+  const added = [250, 3, 7].map(number => new NumberNode(number));
+  for (const node of added) grid.rootNode.appendChild(node);
+  expect(order().slice(-3)).toEqual([250, 3, 7]);
+  nodes[5]!.number = 199;
+  nodes[6]!.number = -1;
+  const before = grid.rows.toArray().filter(node => (node as NumberNode).number === 50);
+  grid.sortNodes(byNumber, false, [...added, nodes[5]!, nodes[6]!, before[0]!]);
+  expect(order()).toEqual(sorted(order()));
+  expect(linked()).toEqual(order());
+  expect(grid.rows.toArray().filter(node => (node as NumberNode).number === 50)).toEqual(before);
+
+  // Another direction sorts all, whatever is said to have changed.
+  grid.sortNodes(byNumber, true, []);
+  expect(order()).toEqual(sorted(order()).reverse());
+
+  nodes[9]!.data = { summaryRow: true };
+  grid.sortNodes(byNumber);
+  expect(grid.rows.last).toBe(nodes[9]);
+});
+
+test('a filtered-out row has no element, no height, and no stop for the keys', async () => {
+  const { grid, nodes } = showNumbers(upTo(100));
+  NumberNode.hidden = number => number % 2 === 1;
+  grid.updateFilter();
+  await settle();
+  expect(textsOf(grid, 'number').slice(0, 3)).toEqual(['0', '2', '4']);
+  expect(grid.scrollContainer.scrollHeight).toBe(1000);
+
+  grid.element.focus();
+  nodes[0]!.select();
+  expect(pressKey('ArrowUp')).toBe(true);
+  expect(pressKey('ArrowDown')).toBe(false);
+  expect(grid.selectedNode).toBe(nodes[2]);
+  nodes[98]!.revealAndSelect();
+  expect(pressKey('ArrowDown')).toBe(true);
+  expect(grid.selectedNode).toBe(nodes[98]);
+});
+
+test('what a person holds stays: the focus, a selection, and rows that did not change', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000));
+  grid.sortNodes(byNumber);
+  await settle();
+  const text = nodes[3]!.element!.cells[0]!;
+  getSelection()!.selectAllChildren(text);
+  grid.scrollContainer.scrollTop = 10_000;
+  await settle();
+  expect(text.isConnected).toBe(true);
+  expect(topRow(grid)).toBe('500');
+  expect(grid.dataTableBody.querySelectorAll('.spacer')).toHaveLength(3);
+
+  grid.scrollContainer.scrollTop = 0;
+  await settle();
+  nodes[1]!.number = 7.5;
+  nodes[6]!.number = 0.5;
+  grid.sortNodes(byNumber, false, [nodes[1]!, nodes[6]!]);
+  await settle();
+  expect(textsOf(grid, 'number').slice(0, 9)).toEqual(['0', '6', '2', '3', '4', '5', '7', '1', '8']);
+  expect(getSelection()!.toString()).toBe('3');
+  getSelection()!.removeAllRanges();
+});
+
+test('a row that fails to draw itself does not keep the others from it', async () => {
+  const { grid, nodes } = showNumbers(upTo(3));
+  nodes[1]!.createCells = () => {
+    throw new Error('no cells');
+  };
+  const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => {});
+  await settle();
+  expect(report).toHaveBeenCalledExactlyOnceWith(new Error('no cells'));
+  report.mockRestore();
+  expect(textsOf(grid, 'number')).toEqual(['0', '2']);
+});
+
+test('a hidden grid draws nothing until it is shown again', async () => {
+  const { grid } = showNumbers(upTo(50));
+  await settle();
+  const parent = grid.element.parentElement!;
+  grid.detach();
+  grid.rootNode.removeChildren();
+  const late = new NumberNode(7);
+  grid.rootNode.appendChild(late);
+  expect(late.element).toBeUndefined();
+  grid.show(parent);
+  expect(late.element?.isConnected).toBe(true);
+});
+
+test('header clicks mark the order and leave the sorting to the owner', () => {
+  const grid = new DataGrid([{ title: 'a', sortable: true }, { title: 'b', sortable: true }, { title: 'c' }]);
+  showGrid(grid);
+  const fired: string[] = [];
+  grid.addEventListener('SortingChanged', () => fired.push(`${grid.sortColumnIdentifier} ${grid.sortOrder}`));
+  expect(grid.isSortOrderAscending()).toBe(true);
+  for (const column of ['0', '0', '0', '1', '2']) grid.headerTableHeader(column)!.click();
+  expect(fired).toEqual(['0 ascending', '0 descending', '0 ascending', '1 ascending']);
+});
+
+test('a grid that sorts itself', () => {
+  expect(DataGrid.createSortableDataGrid([], [1])).toBeUndefined();
+  const grid = DataGrid.createSortableDataGrid(['a', 'bb'], ['10', 'x', '9', 'y', '100'])!;
+  grid.renderInline();
+  showGrid(grid);
+  const element = document.createElement('b');
+  element.textContent = ' 30 ';
+  expect(textsOf(grid, '1')).toEqual(['x', 'y', '']);
+  grid.headerTableHeader('0')!.click();
+  grid.writePage();
+  expect(textsOf(grid, '0')).toEqual(['9', '10', '100']);
+  grid.rootNode.children[0]!.data = { 0: element };
+  grid.headerTableHeader('0')!.click();
+  grid.writePage();
+  expect(textsOf(grid, '0')).toEqual(['100', ' 30 ', '10']);
+  grid.rootNode.children[0]!.data = { 0: 'x' };
+  grid.headerTableHeader('0')!.click();
+  grid.writePage();
+  expect(textsOf(grid, '0')).toEqual([' 30 ', '10', 'x']);
+});

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { compareKeys, orderOfKeys, type SortKey } from './key-order.ts';
+
+const address = `https://shop.test/${'a'.repeat(200)}`;
+const many = (count: number, key: (index: number) => SortKey) =>
+  Array.from({ length: count }, (_, i) => key(i));
+
+test.each<[string, SortKey[]]>([
+  ['numbers of all kinds', many(900, i => ((i * 7919) % 501) * (i % 3 ? 0.37 : -1e7) + (i % 7 ? 0 : -0))],
+  ['times that differ in their last bits', many(900, i => 1.7e9 + ((i * 31) % 400) / 1e6)],
+  ['texts that begin alike', many(900, i => `file-${(i * 7919) % 1000}${i % 2 ? '.js' : ''}`)],
+  ['texts that differ far behind, and some that do not', many(900, i => `${address}${(i * 31) % 300}`)],
+  [
+    'texts with every sort of character',
+    many(900, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', 'Z', '~'][(i * 5) % 8]! + (i % 3)),
+  ],
+  ['a mixture with gaps', many(900, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
+])('orders %s as a comparison does, and leaves equal ones in place', (_name, keys) => {
+  const ranked = keys.map(key => (Number.isNaN(key) ? undefined : key));
+  for (const isDescending of [false, true]) {
+    const sign = isDescending ? -1 : 1;
+    const expected = keys.map((_, position) => position);
+    expected.sort((a, b) => sign * compareKeys(ranked[a], ranked[b]));
+    expect(orderOfKeys(keys, isDescending)).toEqual(expected);
+  }
+});
