@@ -46,6 +46,11 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
     ScrutorFrontendHost.close(url);
   }
 
+  /** Forgets a file that has been begun. A host that cannot do so keeps what it has written by now. */
+  discard(url: string): void {
+    ScrutorFrontendHost.discard?.(url);
+  }
+
   isURLSaved(url: string): boolean {
     return settings.savedURLs.get()[url] === true;
   }

@@ -44,6 +44,8 @@ export interface ScrutorFrontendHostAPI {
   save(url: string, content: string, forceSaveAs: boolean): void;
   append(url: string, content: string): void;
   close(url: string): void;
+  /** Ends a file as if it had never been begun. Absent in a host that has written to it already. */
+  discard?(url: string): void;
   /** Absent in a host that draws no menus: the page then draws them. */
   showContextMenu?(event: MouseEvent, items: ContextMenuDescriptor[]): void;
 
@@ -131,6 +133,10 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     const download = this._downloads.get(url);
     this._downloads.delete(url);
     download?.save(url.slice(url.lastIndexOf('/') + 1));
+  }
+
+  discard(url: string): void {
+    this._downloads.delete(url);
   }
 
   supportsFileSystems(): boolean {

@@ -45,6 +45,11 @@ export class FileOutputStream implements OutputStream {
     if (!this._writeCallbacks.length) this._closeFile();
   }
 
+  /** The user wants no file any more. Nothing may be written afterwards, and `close` has still to be called. */
+  discard(): void {
+    Velsor.fileManager.discard(this.fileName);
+  }
+
   private _onAppendDone(event: VelsorEvent<string>): void {
     if (event.data !== this.fileName) return;
     // The entry stays until its callback is through: a `close` from there must not end the file twice.

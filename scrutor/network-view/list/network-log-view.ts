@@ -14,6 +14,7 @@ import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
+import { appendCopyAndExportItems } from '../export/menu.ts';
 import {
   type NetworkTimeCalculator,
   NetworkTransferDurationCalculator,
@@ -155,8 +156,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _contextMenu(event: MouseEvent): void {
     const menu = new ContextMenu(event);
-    if (this._isDetailed && this._dataGrid.headerTableBody.contains(event.target as Node)) {
+    const target = event.target as Node;
+    if (this._isDetailed && this._dataGrid.headerTableBody.contains(target)) {
       appendColumnItems(menu, this._dataGrid, this._columnsVisibility, () => this._updateColumns());
+    } else {
+      const row = this._dataGrid.dataGridNodeFromNode(target) as NetworkDataGridNode | undefined;
+      appendCopyAndExportItems(menu, this, row?.request);
     }
     menu.show();
   }

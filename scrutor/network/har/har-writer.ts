@@ -14,7 +14,10 @@ const maxFetches = 6;
 
 /** Saves requests as an HTTP archive (HAR 1.2) with their bodies. One writer serves one export. */
 export class HARWriter {
-  /** Returns at once. A body that cannot be had is left out. */
+  /**
+   * Returns at once. A body that cannot be had is left out. Once the progress is canceled the stream is closed
+   * and gets no more text.
+   */
   write(stream: OutputStream, requests: readonly NetworkRequest[], progress: Progress): void {
     const composite = new CompositeProgress(progress);
     const writing = composite.createSubProgress();
@@ -34,18 +37,25 @@ function collectContent(requests: NetworkRequest[], progress: SubProgress, done:
   progress.setTotalWork(requests.length);
   let next = 0;
   let answered = 0;
+  let isOver = false;
   const fetchNext = () => {
     if (next < requests.length) requests[next++].requestContent(take);
   };
   const take = () => {
+    if (isOver) return;
     progress.worked();
-    if (++answered < requests.length) {
-      fetchNext();
-      return;
-    }
+    if (++answered < requests.length) fetchNext();
+    else finish();
+  };
+  const finish = () => {
+    isOver = true;
     progress.done();
     done();
   };
+  // At once: an answer that could notice it may never come.
+  progress.addEventListener('Canceled', () => {
+    if (!isOver) finish();
+  });
   for (let i = 0; i < maxFetches; i++) fetchNext();
 }
 
@@ -57,7 +67,7 @@ function writeText(stream: OutputStream, requests: readonly NetworkRequest[], pr
   let text = '';
 
   const writeNextChunk = (_stream: OutputStream, error?: string) => {
-    if (error) {
+    if (error || progress.isCanceled()) {
       finish(error);
       return;
     }

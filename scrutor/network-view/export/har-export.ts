@@ -1,0 +1,41 @@
+import { toISO8601Compact } from '../../foundation/dates.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { FileOutputStream } from '../../host/output-stream.ts';
+import { HARLog } from '../../network/har/har-log.ts';
+import { HARWriter } from '../../network/har/har-writer.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
+import type { NetworkLogView } from '../list/network-log-view.ts';
+
+const exportedSchemes = ['http', 'https', 'ws', 'wss'];
+
+/** Every exchange of the list, whatever its filters hide; addresses that hold their own data are none. */
+function exchanges(view: NetworkLogView): NetworkRequest[] {
+  return view.requests.filter(
+    ({ parsedURL }) => parsedURL.isValid && exportedSchemes.includes(parsedURL.scheme),
+  );
+}
+
+export function copyAllAsHAR(view: NetworkLogView): void {
+  const log = new HARLog(exchanges(view)).build();
+  ScrutorFrontendHost.copyText(JSON.stringify({ log }, null, 2));
+}
+
+/** With the bodies, which are fetched first; the progress stands in the list's status bar meanwhile. */
+export function saveAllAsHAR(view: NetworkLogView): void {
+  const stem = Velsor.inspectedPageDomain || `traffic-${toISO8601Compact(new Date())}`;
+  const stream = new FileOutputStream();
+  stream.open(`${stem}.har`, accepted => {
+    if (!accepted) return;
+    const progress = new ProgressIndicator();
+    progress.addEventListener('Canceled', () => stream.discard());
+    progress.show(view.progressBarContainer);
+    new HARWriter().write(stream, exchanges(view), progress);
+  });
+}
+
+/** A second file of the same name cannot be begun before the first is written. */
+export function isSaving(view: NetworkLogView): boolean {
+  return view.progressBarContainer.hasChildNodes();
+}
