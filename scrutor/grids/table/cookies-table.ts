@@ -138,13 +138,13 @@ export class CookiesTable extends View {
 function createColumns(isExpandable: boolean): ColumnDescriptor[] {
   const columns: ColumnDescriptor[] = [
     { id: 'name', title: UIString('Name'), disclosure: isExpandable, sort: 'ascending', weight: 24 },
-    { id: 'value', title: UIString('Value'), longText: true, weight: 34 },
+    { id: 'value', title: UIString('Value'), longText: true, weight: 30 },
     { id: 'domain', title: UIString('Domain'), weight: 10 },
     { id: 'path', title: UIString('Path'), weight: 8 },
     { id: 'expires', title: UIString('Expires / Max-Age'), weight: 14 },
-    { id: 'size', title: UIString('Size'), align: 'right', weight: 5 },
-    { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 5 },
-    { id: 'secure', title: UIString('Secure'), align: 'center', weight: 5 },
+    { id: 'size', title: UIString('Size'), align: 'right', weight: 7 },
+    { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7 },
+    { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8 },
   ];
   return columns.map(column => ({ ...column, sortable: true }));
 }

@@ -115,7 +115,6 @@ export class DataGrid extends View<DataGridEvents> {
     this.disclosureColumnIdentifier = this.columnsArray.find(column => column.disclosure)?.identifier;
     this._window = new RowWindow(this, this.scrollContainer, this.dataTableBody, this._filler);
     this.setRootNode(this._rootNode);
-    this.disclosureColumnIdentifier = this.columnsArray.find(column => column.disclosure)?.identifier;
     const sorted = this.columnsArray.find(column => column.sort);
     if (sorted) this.markColumnAsSortedBy(sorted.identifier, sorted.sort!);
 
