@@ -6,10 +6,14 @@ import { build, installPackages, root, runTool } from './prepare.mjs';
 
 installPackages();
 const { findChromium } = await import('./chromium.mjs');
-if (!findChromium() && !installChromium()) {
+if (!findChromium() && !(install('chromium') && findChromium())) {
   console.error(
     'The tests need Chromium: install it, or name its path in the environment variable CHROMIUM.',
   );
+  process.exit(1);
+}
+if (!runs('curl') && !(install('curl') && runs('curl'))) {
+  console.error('The tests need cURL, to which the front-end hands requests: install it.');
   process.exit(1);
 }
 
@@ -24,16 +28,20 @@ if (check('Build', build)) tests('pages');
 console.log(`\n${passed} passed, ${failed} failed`);
 process.exit(failed ? 1 : 0);
 
-function installChromium() {
+function runs(tool) {
+  return spawnSync(tool, ['--version']).status === 0;
+}
+
+/** Only as root of a Debian system; false elsewhere. */
+function install(name) {
   if (process.platform !== 'linux' || process.getuid() !== 0 || !existsSync('/usr/bin/apt-get')) return false;
-  console.log('Installing Chromium …');
+  console.log(`Installing ${name} …`);
   const quiet = {
     stdio: ['ignore', 'ignore', 'inherit'],
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
   };
   spawnSync('apt-get', ['update'], quiet);
-  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium'], quiet);
-  return findChromium() !== undefined;
+  return spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name], quiet).status === 0;
 }
 
 /** A check without tests of its own counts only when it fails. */

@@ -6,6 +6,7 @@ import { NetworkRequest } from '../network-request.ts';
 import type { ResourceTiming } from '../request-payloads.ts';
 import { startModels, type TestBackend } from '../test-backend.ts';
 import { HAREntry } from './har-entry.ts';
+import { harFaults } from './har-format.fixture.ts';
 import { HARLog } from './har-log.ts';
 import { harText } from './har-text.ts';
 import { HARWriter } from './har-writer.ts';
@@ -15,58 +16,6 @@ let backend: TestBackend;
 beforeEach(() => {
   backend = startModels();
 });
-
-/** What a reader of the format relies on: the kind of every member that must be there. */
-type Shape = { [member: string]: 'string' | 'number' | 'boolean' | 'date' | Shape | [Shape] };
-const pair: Shape = { name: 'string', value: 'string' };
-const archive: Shape = {
-  log: {
-    version: 'string',
-    creator: { name: 'string', version: 'string' },
-    pages: [{ startedDateTime: 'date', id: 'string', title: 'string', pageTimings: {} }],
-    entries: [
-      {
-        startedDateTime: 'date',
-        time: 'number',
-        request: {
-          method: 'string',
-          url: 'string',
-          httpVersion: 'string',
-          cookies: [pair],
-          headers: [pair],
-          queryString: [pair],
-          headersSize: 'number',
-          bodySize: 'number',
-        },
-        response: {
-          status: 'number',
-          statusText: 'string',
-          httpVersion: 'string',
-          cookies: [pair],
-          headers: [pair],
-          content: { size: 'number', mimeType: 'string' },
-          redirectURL: 'string',
-          headersSize: 'number',
-          bodySize: 'number',
-        },
-        cache: {},
-        timings: { send: 'number', wait: 'number', receive: 'number' },
-      },
-    ],
-  },
-};
-
-function faults(value: unknown, shape: Shape[string] | Shape, path = ''): string[] {
-  if (Array.isArray(shape)) {
-    if (!Array.isArray(value)) return [path];
-    return value.flatMap((item, index) => faults(item, shape[0], `${path}[${index}]`));
-  }
-  if (shape === 'date') return Number.isNaN(Date.parse(String(value))) ? [path] : [];
-  if (typeof shape === 'string') return typeof value === shape ? [] : [path];
-  if (typeof value !== 'object' || !value) return [path];
-  const record = value as Record<string, unknown>;
-  return Object.entries(shape).flatMap(([name, member]) => faults(record[name], member, `${path}.${name}`));
-}
 
 function send(requestId: string, response: object | undefined, url = `http://h/${requestId}`): void {
   const request = { url, method: 'POST', headers: { Cookie: 'a=1' }, postData: 'x=1' };
@@ -92,7 +41,12 @@ function save(requests: readonly NetworkRequest[], failAt = Number.POSITIVE_INFI
       close: () => close(),
     };
     const ignore = () => {};
-    const rest = { setTotalWork: ignore, setWorked: ignore, addEventListener: ignore };
+    const rest = {
+      setTotalWork: ignore,
+      setWorked: ignore,
+      addEventListener: ignore,
+      isCanceled: () => false,
+    };
     new HARWriter().write(stream, requests, { ...rest, ...progress } as unknown as Progress);
   });
   return { chunks, titles, progress, done };
@@ -125,7 +79,7 @@ test('an archive with bodies holds all that the format requires, whatever became
   await done;
 
   const har = JSON.parse(chunks.join(''));
-  expect(faults(har, archive)).toEqual([]);
+  expect(harFaults(har)).toEqual([]);
   const contents = har.log.entries.map(({ response }: { response: { content: object } }) => response.content);
   expect(contents.slice(0, 3)).toEqual([
     expect.objectContaining({ text: 'é\u2028"' }),

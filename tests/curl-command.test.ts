@@ -1,0 +1,135 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
+import { text } from 'node:stream/consumers';
+import { describe, expect, onTestFinished, test } from 'vitest';
+import { curlCommand } from '../scrutor/network-view/export/curl-command.ts';
+import { windowsCommands } from './windows-command-line.ts';
+
+interface Exchange {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: string;
+}
+
+const bodies = Object.entries({
+  'no surprises': 'a=1&b=2',
+  'quotation marks': `it's "quoted" ""`,
+  'line breaks': 'a\nb\r\n\n\nrm -rf /\r',
+  'characters of other languages': 'é ü \u0080 \u2028 漢',
+  'an emoji and half of one': '😀1 \ud83d',
+  'the name of a file': '@/etc/hostname',
+  'signs for earlier commands': '!! and !e',
+  'such signs after a quotation mark': "it's !! and !e",
+  'what a shell replaces': '$HOME $(id) `id` * ~ %USER% 100% %%%USER%\\',
+  'what ends a command': 'a" & b | c > d; e " && f',
+  backslashes: '{"a":"\\n\\\\"}\\\\"\\',
+  'control characters': '\t\x01\x1b0\x7f',
+  'a character that ends texts': "-n\\a%s\x007\\'\0é",
+});
+
+/** Without these the tool would add its own. */
+const usualHeaders = { 'User-Agent': 'Browser/1.0', Accept: '*/*', 'Accept-Encoding': 'gzip' };
+
+function commandFor(url: string, exchange: Exchange, isWindows = false): string {
+  const { method = 'GET', headers = {}, body } = exchange;
+  const request = {
+    url,
+    requestMethod: method,
+    requestHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    requestFormData: body,
+    requestContentType: () => headers['Content-Type'],
+  };
+  return curlCommand(request, isWindows);
+}
+
+/** A server that takes whatever comes for a request, and keeps its lines and its body as they were sent. */
+async function listen(): Promise<{ host: string; received: { lines: string[]; body: string }[] }> {
+  const received: { lines: string[]; body: string }[] = [];
+  const server = createServer(socket => {
+    let data = '';
+    socket.setEncoding('latin1').on('data', chunk => {
+      data += chunk;
+      const end = data.indexOf('\r\n\r\n');
+      const lines = data.slice(0, end).split('\r\n');
+      const body = data.slice(end + 4);
+      const length = Number(/^content-length: (\d+)$/im.exec(data)?.[1] ?? 0);
+      if (end < 0 || body.length < length) return;
+      received.push({ lines, body });
+      socket.end(`HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\n${data.startsWith('HEAD ') ? '' : 'ok'}`);
+    });
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => void server.close());
+  return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, received };
+}
+
+/** Types the command into a shell, as somebody does who has copied it. */
+async function run(shell: 'bash' | 'sh', command: string): Promise<void> {
+  const env = { PATH: process.env.PATH, LC_ALL: 'C.UTF-8', HISTFILE: '', HOME: '/nowhere', NO_PROXY: '*' };
+  const typing = spawn(shell, shell === 'bash' ? ['--norc', '--noprofile', '-i'] : [], { env });
+  typing.stdin.end(`${command}\n`);
+  const [errors, [status]] = await Promise.all([text(typing.stderr), once(typing, 'close')]);
+  expect(status, `${command}\n${errors}`).toBe(0);
+}
+
+/** Sends the exchange from a command line and compares every byte; only the order of headers is free. */
+async function expectSame(exchange: Exchange, path = '/'): Promise<void> {
+  const { host, received } = await listen();
+  const { method = 'GET', body = '' } = exchange;
+  const headers: Record<string, string> = { Host: host, ...usualHeaders, ...exchange.headers };
+  if (body) headers['Content-Length'] = String(Buffer.byteLength(body));
+  const command = commandFor(`http://${host}${path}`, { ...exchange, headers });
+
+  // The plainest shells know no way to escape a character.
+  const shells = / \$'| @</.test(command) ? (['bash'] as const) : (['bash', 'sh'] as const);
+  for (const shell of shells) await run(shell, command);
+  const fields = Object.entries(headers).map(([name, value]) => `${name}: ${value}`.trimEnd());
+  const sent = { lines: [`${method} ${path} HTTP/1.1`, ...fields].map(asBytes).sort(), body: asBytes(body) };
+  expect(received.map(({ lines, body }) => ({ lines: lines.sort(), body }))).toEqual(shells.map(() => sent));
+}
+
+const asBytes = (text: string) => Buffer.from(text).toString('latin1');
+
+describe('a request that was copied as a command line is sent as it was', () => {
+  test.for(bodies)('with a body that holds %s', async ([, body]) => {
+    await expectSame({ method: 'POST', headers: { 'Content-Type': 'text/plain' }, body });
+  });
+
+  test.for<[string, Exchange, string?]>([
+    [
+      'a form',
+      { method: 'POST', headers: { 'Content-Type': 'application/x-www-form-urlencoded' }, body: 'a=%20' },
+    ],
+    [
+      'another method with a body',
+      { method: 'PUT', headers: { 'Content-Type': 'application/json' }, body: '{}' },
+    ],
+    ['a method that asks for no body', { method: 'HEAD' }],
+    ['a method that would be a command', { method: '$(id>&2);`id`' }],
+    ['odd headers', { headers: { 'X-Empty': '', 'X-Odd': `"it's" $HOME @ é \\`, 'x-colon': ':a: b' } }],
+    ['patterns in the address', {}, '/a[1-3]/{b,c}?q=[]&it\'s={"%5B"}'],
+  ])('%s', async ([, exchange, path]) => {
+    await expectSame(exchange, path);
+  });
+});
+
+test('names that begin with a colon lose it, and what the address says is left out', () => {
+  const headers = { ':authority': 'h', ':method': 'GET', ':path': '/', ':scheme': 'http', ':version': '2' };
+  expect(commandFor('http://h/', { headers })).toBe("curl 'http://h/' -H 'authority: h' --compressed");
+});
+
+test.for(bodies)('Windows reads one command when a text holds %s', ([, body]) => {
+  const url = 'http://h/?q=%USER%"[1]\\';
+  const method = 'A&B';
+  const command = commandFor(url, { method, headers: { 'X-Text': body, 'X-Last': 'a b' }, body }, true);
+  // Neither a command line nor the clipboard has a way to hold the others.
+  const readable = body.replace(/\r\n?/g, '\n').replaceAll('\0', '\ufffd');
+  const option = body.startsWith('@') ? '--data-raw' : '--data-binary';
+  expect(windowsCommands(command, { USER: 'me' })).toEqual([
+    [
+      ...['curl', 'http://h/?q=%USER%"\\[1\\]\\', '-X', method],
+      ...['-H', `X-Text: ${readable}`, '-H', 'X-Last: a b', option, readable, '--compressed'],
+    ],
+  ]);
+});

@@ -1,0 +1,179 @@
+import { readFile } from 'node:fs/promises';
+import type { Har } from 'har-format';
+import type { Page } from 'playwright';
+import { describe, expect } from 'vitest';
+import { harFaults } from '../scrutor/network/har/har-format.fixture.ts';
+import { test } from './browser.ts';
+
+const png = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+const article = { url: 'http://h/article', contentType: 'text/plain', body: 'Überschrift 😀\n"#1"' };
+
+const rowOf = (page: Page, text: string) => page.locator('.network-item', { hasText: text });
+const itemsOf = (page: Page) => page.locator('.soft-context-menu > *');
+
+/** Opens the menu of a request and chooses the entry. */
+async function choose(page: Page, request: string, title: string): Promise<void> {
+  await rowOf(page, request).click({ button: 'right' });
+  await itemsOf(page).getByText(title).click();
+}
+
+async function save(page: Page, request: string): Promise<{ name: string; har: Har }> {
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    choose(page, request, 'Save as HAR with Content'),
+  ]);
+  const har = JSON.parse(await readFile(await download.path(), 'utf8'));
+  return { name: download.suggestedFilename(), har };
+}
+
+const bodiesOf = ({ log }: Har) =>
+  Object.fromEntries(
+    log.entries.map(({ request, response }) => {
+      const { text, encoding } = response.content;
+      return [request.url, text === undefined ? undefined : Buffer.from(text, encoding as 'base64')];
+    }),
+  );
+
+describe('the menu of the traffic list', () => {
+  test('saves an archive that holds every body there is', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show(
+      article,
+      { url: 'http://h/dot.png', contentType: 'image/png', body: png },
+      {
+        url: 'http://h/lost',
+        contentType: 'text/plain',
+        body: 'x',
+        end: { failed: 'Reset', afterAnswer: true },
+      },
+      { url: 'http://h/pending', end: 'no answer' },
+      { url: 'data:text/plain,x', contentType: 'text/plain', body: 'x' },
+    );
+    const requestId = 'socket';
+    phone.push({ method: 'Network.webSocketCreated', params: { requestId, url: 'ws://h/live' } });
+    const request = { headers: { Upgrade: 'websocket' } };
+    phone.push({
+      method: 'Network.webSocketWillSendHandshakeRequest',
+      params: { requestId, timestamp: Date.now() / 1000, request },
+    });
+    phone.push({ method: 'Network.webSocketClosed', params: { requestId, timestamp: Date.now() / 1000 } });
+    await rowOf(page, 'live').waitFor();
+
+    const { name, har } = await save(page, 'article');
+    expect(name).toMatch(/^traffic-\d{8}T\d{6}\.har$/);
+    expect(harFaults(har)).toEqual([]);
+    expect(bodiesOf(har)).toEqual({
+      'http://h/article': Buffer.from(article.body),
+      'http://h/dot.png': png,
+      'http://h/lost': undefined,
+      'http://h/pending': undefined,
+      'ws://h/live': undefined,
+    });
+    expect(har.log.entries[1].response.content.encoding).toBe('base64');
+    await expect.poll(() => page.locator('.progress-indicator').count()).toBe(0);
+  });
+
+  test('saves what it has when the phone goes away meanwhile', async ({ phone, open }) => {
+    const page = await open();
+    phone.reply('Network.getResponseBody', ({ params }) =>
+      Number(params.requestId) <= 3 ? { result: { body: 'here' } } : new Promise(() => {}),
+    );
+    const urls = Array.from({ length: 20 }, (_, i) => `http://h/${i}`);
+    await phone.show(...urls.map(url => ({ url, contentType: 'text/plain', body: 'here' })));
+    const saved = save(page, '19');
+    await page.locator('.progress-indicator', { hasText: 'Collecting content…' }).waitFor();
+    const fetches = () => phone.received.filter(({ method }) => method === 'Network.getResponseBody');
+    await expect.poll(() => fetches().length).toBeGreaterThan(3);
+    phone.disconnect();
+    const bodies = Object.values(bodiesOf((await saved).har));
+    expect(bodies.map(String)).toEqual([...Array(3).fill('here'), ...Array(17).fill('undefined')]);
+  });
+
+  test('leaves no file behind when saving is canceled', async ({ phone, open }) => {
+    const page = await open();
+    let answer = () => {};
+    const answered = new Promise<{ result: object }>(resolve => {
+      answer = () => resolve({ result: { body: article.body } });
+    });
+    phone.reply('Network.getResponseBody', () => answered);
+    await phone.show(article);
+    const downloads: string[] = [];
+    page.on('download', download => downloads.push(download.suggestedFilename()));
+
+    await choose(page, 'article', 'Save as HAR with Content');
+    const progress = page.locator('.progress-indicator', { hasText: 'Collecting content…' });
+    await progress.getByTitle('Cancel').click();
+    await progress.waitFor({ state: 'detached' });
+    answer();
+    const { name, har } = await save(page, 'article');
+    expect(bodiesOf(har)).toEqual({ [article.url]: Buffer.from(article.body) });
+    expect(downloads).toEqual([name]);
+  });
+
+  test('copies without the rights of a trusted page', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show({ ...article, requestHeaders: ['Accept', 'a/b'] });
+    await page.evaluate(() => document.body.append(document.createElement('textarea')));
+    const paste = async () => {
+      await page.locator('body > textarea').fill('');
+      await page.keyboard.press('Control+V');
+      return page.locator('body > textarea').inputValue();
+    };
+    await choose(page, 'article', 'Copy as cURL');
+    expect(await paste()).toBe("curl 'http://h/article' -H 'Accept: a/b' --compressed");
+    await choose(page, 'article', 'Copy Response Headers');
+    expect(await paste()).toMatch(/^HTTP\/1\.1 200 OK\n/);
+    await choose(page, 'article', 'Copy All as HAR');
+    const har = JSON.parse(await paste());
+    expect([harFaults(har), har.log.entries.length]).toEqual([[], 1]);
+  });
+
+  test('offers what fits the place, and asks before it clears', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show({ url: 'http://h/xhr', contentType: 'application/json', body: '{}', type: 'XHR' });
+    await rowOf(page, 'xhr').click({ button: 'right' });
+    const forAll = [
+      'Copy All as HAR',
+      '',
+      'Save as HAR with Content',
+      '',
+      'Clear Browser Cache',
+      'Clear Browser Cookies',
+    ];
+    const titles = async () => (await itemsOf(page).allTextContents()).map(text => text.replace('✓ ', ''));
+    expect(await titles()).toEqual([
+      'Open Link in New Tab',
+      '',
+      'Copy Link Address',
+      'Copy Request Headers',
+      'Copy Response Headers',
+      'Copy as cURL',
+      ...forAll,
+      '',
+      'Replay XHR',
+    ]);
+    await itemsOf(page).getByText('Replay XHR').click();
+    expect((await phone.command('Network.replayXHR')).params).toEqual({ requestId: '1' });
+
+    const questions: string[] = [];
+    page.on('dialog', dialog => {
+      questions.push(dialog.message());
+      return questions.length === 1 ? dialog.dismiss() : dialog.accept();
+    });
+    const list = (await page.locator('.network-log-grid').boundingBox())!;
+    for (const title of ['Clear Browser Cache', 'Clear Browser Cookies']) {
+      await page.mouse.click(list.x + 100, list.y + list.height - 20, { button: 'right' });
+      expect(await titles()).toEqual(forAll);
+      await itemsOf(page).getByText(title).click();
+    }
+    await phone.command('Network.clearBrowserCookies');
+    expect(questions).toEqual([
+      'Are you sure you want to clear browser cache?',
+      'Are you sure you want to clear browser cookies?',
+    ]);
+    expect(phone.received.map(({ method }) => method)).not.toContain('Network.clearBrowserCache');
+  });
+});
