@@ -1,4 +1,5 @@
 import { toISO8601Compact } from '../../foundation/dates.ts';
+import { UIString } from '../../foundation/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { FileOutputStream } from '../../host/output-stream.ts';
@@ -19,7 +20,12 @@ function exchanges(view: NetworkLogView): NetworkRequest[] {
 
 export function copyAllAsHAR(view: NetworkLogView): void {
   const log = new HARLog(exchanges(view)).build();
-  ScrutorFrontendHost.copyText(JSON.stringify({ log }, null, 2));
+  try {
+    ScrutorFrontendHost.copyText(JSON.stringify({ log }, null, 2));
+  } catch (error) {
+    // Some 140,000 requests make more text than a browser can hold in one piece.
+    Velsor.showErrorMessage(UIString('Failed to copy all as HAR: %s', String(error)));
+  }
 }
 
 /** With the bodies, which are fetched first; the progress stands in the list's status bar meanwhile. */
