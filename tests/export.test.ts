@@ -119,7 +119,7 @@ describe('the menu of the traffic list', () => {
     await page.evaluate(() => document.body.append(document.createElement('textarea')));
     const paste = async () => {
       await page.locator('body > textarea').fill('');
-      await page.keyboard.press('Control+V');
+      await page.keyboard.press('ControlOrMeta+V');
       return page.locator('body > textarea').inputValue();
     };
     await choose(page, 'article', 'Copy as cURL');
