@@ -1,5 +1,7 @@
 import './network-panel.css';
-import { createChild, enableStyleClass } from '../foundation/elements.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../foundation/elements.ts';
+import { consume } from '../foundation/events.ts';
+import { keyCodeOf } from '../foundation/keys.ts';
 import { settings } from '../foundation/settings.ts';
 import { UIString } from '../foundation/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -9,70 +11,153 @@ import { NetworkRequest } from '../network/network-request.ts';
 import { Resource } from '../network/page/resource.ts';
 import { Panel } from '../shell/panel.ts';
 import { FilterBar } from '../ui/bar/filter-bar.ts';
+import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import { NetworkItemView } from './detail/network-item-view.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns.ts';
 import { NetworkLogView } from './list/network-log-view.ts';
+import { isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
 
-/** The traffic: a list, and beside it the details of one request when the user asks for them. */
+/** Width of the list beside the details of a request, until the user drags it. In pixels. */
+const briefListWidth = 300;
+
+/**
+ * The traffic: a list that fills the panel, or, while the details of a request are shown, stands beside them
+ * with its names only.
+ */
 export class NetworkPanel extends Panel implements ContextMenuProvider {
-  private readonly _statusBar = createChild(this.element, 'div', 'panel-status-bar');
-  private readonly _filtersContainer = createChild(this.element, 'div', 'network-filters-header hidden');
+  /** The details that were shown last. They stay behind the list until others come. */
+  visibleView?: NetworkItemView;
+  private _isViewingRequest = false;
   private readonly _searchableView = new SearchableView(this);
   private readonly _networkLogView: NetworkLogView;
+  private readonly _viewsContainer: HTMLElement;
+  private readonly _closeButton = createElementWithClass('div', 'close-button');
+  private _searchTarget: SearchTarget;
 
   constructor() {
     super('network');
-    const filterBar = new FilterBar();
-    this._filtersContainer.append(filterBar.filtersElement());
-    filterBar.addEventListener('FiltersToggled', ({ data: areShown }) => {
-      enableStyleClass(this._filtersContainer, 'hidden', !areShown);
-      enableStyleClass(this.element, 'filters-toggled', areShown);
-      this.doResize();
-    });
-
+    const statusBar = createChild(this.element, 'div', 'panel-status-bar');
+    const filterBar = this._createFilterBar();
     this._searchableView.show(this.element);
-    this.createSidebarView(this._searchableView.element);
+    this.createSidebarView(this._searchableView.element, undefined, briefListWidth);
     this.splitView!.element.classList.remove('fill');
     this.splitView!.hideMainElement();
+    this._viewsContainer = this.splitView!.mainElement;
+    this._viewsContainer.id = 'network-views';
+    this._closeButton.id = 'network-close-button';
+    this._closeButton.title = UIString('Close');
+    this._closeButton.addEventListener('click', () => this._showGrid());
+    this._viewsContainer.append(this._closeButton);
 
     const columns = settings.createSetting('networkLogColumnsVisibility', defaultColumnsVisibility);
     columns.set(mergeColumnsVisibility(columns.get()));
     this._networkLogView = new NetworkLogView(filterBar, columns);
+    this._searchTarget = this._networkLogView;
     this._networkLogView.show(this.splitView!.sidebarElement);
-    this._statusBar.append(...this._networkLogView.statusBarItems);
-    this._networkLogView.addEventListener('SearchCountUpdated', ({ data: count }) =>
-      this._searchableView.updateSearchMatchesCount(count),
+    enableStyleClass(this._viewsContainer, 'small', !this._networkLogView.useLargeRows);
+    statusBar.append(...this._networkLogView.statusBarItems);
+    this._listenToList();
+    GoToLineDialog.install(this, () => (this._isViewingRequest ? this.visibleView : undefined));
+  }
+
+  private _createFilterBar(): FilterBar {
+    const filterBar = new FilterBar();
+    const container = createChild(this.element, 'div', 'network-filters-header hidden');
+    container.append(filterBar.filtersElement());
+    filterBar.addEventListener('FiltersToggled', ({ data: areShown }) => {
+      enableStyleClass(container, 'hidden', !areShown);
+      enableStyleClass(this.element, 'filters-toggled', areShown);
+      this.doResize();
+    });
+    return filterBar;
+  }
+
+  private _listenToList(): void {
+    const list = this._networkLogView;
+    list.addEventListener('ViewCleared', () => {
+      this._closeVisibleRequest();
+      this._showGrid();
+    });
+    list.addEventListener('RowSizeChanged', ({ data: { largeRows } }) =>
+      enableStyleClass(this._viewsContainer, 'small', !largeRows),
     );
-    this._networkLogView.addEventListener('SearchIndexUpdated', ({ data: index }) =>
-      this._searchableView.updateCurrentMatchIndex(index),
+    list.addEventListener('RequestSelected', ({ data: request }) => this._showRequest(request));
+    list.addEventListener('SearchCountUpdated', ({ data }) =>
+      this._searchableView.updateSearchMatchesCount(data),
+    );
+    list.addEventListener('SearchIndexUpdated', ({ data }) =>
+      this._searchableView.updateCurrentMatchIndex(data),
     );
   }
 
-  override searchableView(): SearchableView {
-    return this._searchableView;
+  // List and details
+
+  private _showGrid(): void {
+    if (this._isViewingRequest) {
+      this._isViewingRequest = false;
+      this._searchInList();
+      this.element.classList.remove('viewing-resource');
+      this.splitView!.hideMainElement();
+    }
+    this._networkLogView.switchToDetailedView();
+    this._networkLogView.allowPopover = true;
+    this._networkLogView._allowRequestSelection = false;
   }
 
-  override elementsToRestoreScrollPositionsFor(): HTMLElement[] {
-    return [];
+  private _showRequest(request: NetworkRequest): void {
+    this._showDetails();
+    this._closeVisibleRequest();
+    this.visibleView = new NetworkItemView(request);
+    this.visibleView.show(this._viewsContainer);
   }
 
-  performSearch(query: string, shouldJump: boolean): void {
-    this._networkLogView.performSearch(query, shouldJump);
+  private _showDetails(): void {
+    if (this._isViewingRequest) return;
+    this._isViewingRequest = true;
+    this.element.classList.add('viewing-resource');
+    this.splitView!.showMainElement();
+    this._networkLogView.allowPopover = false;
+    this._networkLogView._allowRequestSelection = true;
+    this._networkLogView.switchToBriefView();
   }
 
-  jumpToNextSearchResult(): void {
-    this._networkLogView.jumpToNextSearchResult();
+  private _closeVisibleRequest(): void {
+    this._searchInList();
+    this.visibleView?.detach();
+    this.visibleView = undefined;
   }
 
-  jumpToPreviousSearchResult(): void {
-    this._networkLogView.jumpToPreviousSearchResult();
+  /** The Esc key leaves the details, before it means anything else. */
+  override handleShortcut(event: KeyboardEvent): void {
+    if (!this._isViewingRequest || keyCodeOf(event) !== KeyboardShortcut.Keys.Esc.code) {
+      super.handleShortcut(event);
+      return;
+    }
+    this._showGrid();
+    consume(event, true);
   }
 
-  searchCanceled(): void {
-    this._networkLogView.searchCanceled();
+  // Ways to a request
+
+  requestById(id: string): NetworkRequest | undefined {
+    return this._networkLogView.requestById(id);
+  }
+
+  override showAnchorLocation(anchor: ResourceLink): boolean {
+    const request = anchor.requestId
+      ? this.requestById(anchor.requestId)
+      : this._networkLogView._requestsByURL.get(anchor.href);
+    if (!request) return false;
+    this.revealAndHighlightRequest(request);
+    Velsor.scrutorView.setCurrentPanel(this);
+    return true;
   }
 
   revealAndHighlightRequest(request: NetworkRequest | undefined): void {
+    this._showGrid();
     if (request) this._networkLogView.revealAndHighlightRequest(request);
   }
 
@@ -80,10 +165,53 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   appendApplicableItems(_event: Event, contextMenu: ContextMenu, target: unknown): void {
     const request = target instanceof Resource ? target.request : target;
     if (!(request instanceof NetworkRequest)) return;
+    if (request === target && this.visibleView?.isShowing() && this.visibleView.request === request) return;
     const title = useLowerCaseMenuTitles() ? 'Reveal in Network panel' : 'Reveal in Network Panel';
     contextMenu.appendItem(UIString(title), () => {
       Velsor.scrutorView.setCurrentPanel(this);
       this.revealAndHighlightRequest(request);
     });
+  }
+
+  // Search
+
+  override searchableView(): SearchableView {
+    return this._searchableView;
+  }
+
+  performSearch(query: string, shouldJump: boolean): void {
+    const target = this._chooseSearchTarget();
+    if (target !== this._searchTarget) this._searchTarget.searchCanceled();
+    this._searchTarget = target;
+    target.performSearch(query, shouldJump);
+  }
+
+  /** Who reads a response looks for something in it, everybody else for a request. */
+  private _chooseSearchTarget(): SearchTarget {
+    const text = this._isViewingRequest ? this.visibleView?.textView : undefined;
+    if (!text || !isWorkingIn(text.element)) return this._networkLogView;
+    const current = this._searchTarget;
+    return current instanceof TextSearch && current.frame === text
+      ? current
+      : new TextSearch(text, this._searchableView);
+  }
+
+  /** The text that was searched goes away. */
+  private _searchInList(): void {
+    if (this._searchTarget === this._networkLogView) return;
+    this._searchableView.cancelSearch();
+    this._searchTarget = this._networkLogView;
+  }
+
+  jumpToNextSearchResult(): void {
+    this._searchTarget.jumpToNextSearchResult();
+  }
+
+  jumpToPreviousSearchResult(): void {
+    this._searchTarget.jumpToPreviousSearchResult();
+  }
+
+  searchCanceled(): void {
+    this._searchTarget.searchCanceled();
   }
 }

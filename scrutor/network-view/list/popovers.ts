@@ -1,15 +1,15 @@
 import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
 import { UIString } from '../../foundation/ui-string.ts';
 import type { NetworkRequest } from '../../network/network-request.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
+import { RequestTimingView } from '../detail/request-timing-view.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 
 /** The bars invite the pointer to run along them: what they tell comes at once. In milliseconds. */
 const hoverDelay = 100;
 
-/** What the list tells when the pointer rests: where the script was that sent a request. */
+/** What the list tells when the pointer rests: where a request's time went, and which calls led to it. */
 export class RequestPopovers {
   private _isAllowed = true;
   /** The row that the popover belongs to. */
@@ -25,7 +25,13 @@ export class RequestPopovers {
       hovered => this._anchorAt(hovered),
       (anchor, popover) => {
         this._row = this._rowOf(anchor);
-        if (this._row) popover.show(createStackTable(this._row.request), anchor);
+        if (!this._row) return;
+        const { request } = this._row;
+        const isBar = anchor.closest('.network-graph-side');
+        popover.show(
+          isBar ? RequestTimingView.createTimingTable(request) : createStackTable(request),
+          anchor,
+        );
       },
     );
     this._helper.setTimeout(hoverDelay);
@@ -47,7 +53,9 @@ export class RequestPopovers {
 
   private _anchorAt(hovered: Element): HTMLElement | undefined {
     if (!this._isAllowed) return undefined;
-    return enclosingNodeOrSelfWithClass(hovered, 'network-script-initiated') as HTMLElement | undefined;
+    const bar = hovered.closest<HTMLElement>('.network-graph-bar, .network-graph-label');
+    if (bar && this._rowOf(bar)?.request.timing) return bar;
+    return hovered.closest<HTMLElement>('.network-script-initiated') ?? undefined;
   }
 }
 
