@@ -41,6 +41,7 @@ export class TestBackend {
 
 /** A console entry that is nothing but its text. */
 class PlainMessage extends ConsoleMessage {
+  readonly message = '';
   requestId?: string;
 
   clone(): ConsoleMessage {
@@ -48,6 +49,10 @@ class PlainMessage extends ConsoleMessage {
     return Object.assign(new PlainMessage(source, level, url, line, column, repeatCount), {
       message: this.message,
     });
+  }
+
+  isEqual(other: ConsoleMessage | undefined): boolean {
+    return other?.message === this.message && other.level === this.level && other.line === this.line;
   }
 }
 

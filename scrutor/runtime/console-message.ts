@@ -80,8 +80,8 @@ export abstract class ConsoleMessage {
 
   /** Null when the message refers to no resource. */
   url: string | null;
-  /** The text of the formatted message. */
-  message = '';
+  /** What the user reads, without links to sources. */
+  abstract readonly message: string;
   /** What the repeat bubble shows. */
   repeatCount: number;
   /** How much the latest change raised the count. */
@@ -99,7 +99,7 @@ export abstract class ConsoleMessage {
     readonly source: MessageSource,
     readonly level: MessageLevel | undefined,
     url?: string | null,
-    readonly line = 0,
+    public line = 0,
     readonly column = 0,
     repeatCount?: number,
   ) {
@@ -122,4 +122,7 @@ export abstract class ConsoleMessage {
   updateRepeatCount(): void {}
 
   abstract clone(): ConsoleMessage;
+
+  /** Whether the other one says the same about the same place. */
+  abstract isEqual(other: ConsoleMessage | undefined): boolean;
 }

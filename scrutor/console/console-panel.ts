@@ -1,0 +1,65 @@
+import { Velsor } from '../foundation/velsor.ts';
+import type { SearchableView } from '../grids/find/searchable-view.ts';
+import { Panel } from '../shell/panel.ts';
+import { View, type ViewFactory } from '../ui/view/view.ts';
+
+/** Where the console stands in the drawer. */
+class ConsoleViewWrapper extends View {
+  constructor() {
+    super();
+    this.element.classList.add('fill', 'console-view-wrapper');
+  }
+
+  /** The drawer has opened. */
+  afterShow(): void {
+    Velsor.consoleView.afterShow();
+  }
+}
+
+/** Takes the console while it is the current panel, and lends it to the drawer for the rest of the time. */
+export class ConsolePanel extends Panel implements ViewFactory {
+  private readonly _view = Velsor.consoleView;
+  private _wrapper: ConsoleViewWrapper | undefined;
+  /** Whether the drawer had to give way. */
+  private _drawerWasVisible = false;
+
+  constructor() {
+    super('console');
+  }
+
+  /** The drawer's view, the same one each time. */
+  createView(_id: string): View {
+    if (!this._wrapper) {
+      this._wrapper = new ConsoleViewWrapper();
+      if (Velsor.scrutorView.currentPanel() !== this) this._view.show(this._wrapper.element);
+    }
+    return this._wrapper;
+  }
+
+  override searchableView(): SearchableView {
+    return this._view.searchableView();
+  }
+
+  override defaultFocusedElement(): HTMLElement {
+    return this._view.defaultFocusedElement()!;
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    const drawer = Velsor.scrutorView.drawer();
+    if (drawer.visible() && drawer.selectedViewId() === 'console') {
+      drawer.hide(true);
+      this._drawerWasVisible = true;
+    }
+    this._view.show(this.element);
+  }
+
+  override willHide(): void {
+    if (this._drawerWasVisible) {
+      Velsor.scrutorView.drawer().show(true);
+      this._drawerWasVisible = false;
+    }
+    super.willHide();
+    if (this._wrapper) this._view.show(this._wrapper.element);
+  }
+}

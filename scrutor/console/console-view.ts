@@ -1,0 +1,199 @@
+import './console-view.css';
+import { createChild, createElementWithClass, isScrolledToBottom } from '../foundation/elements.ts';
+import { consume } from '../foundation/events.ts';
+import { enclosingNodeOrSelfWithClass } from '../foundation/nodes.ts';
+import { settings } from '../foundation/settings.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { SearchableView } from '../grids/find/searchable-view.ts';
+import { ConsoleAgent } from '../protocol/agents.ts';
+import { ConsoleMessage, MessageType } from '../runtime/console-message.ts';
+import { ConsoleModel } from '../runtime/console-model.ts';
+import { FilterBar } from '../ui/bar/filter-bar.ts';
+import { View } from '../ui/view/view.ts';
+import { showConsoleMenu } from './console-menu.ts';
+import { ConsoleGroup, ConsoleRow } from './console-row.ts';
+import { ConsoleSearch } from './console-search.ts';
+import { ConsoleViewFilter } from './console-view-filter.ts';
+import { type ConsoleEntry, entryOfNode } from './messages/console-entry.ts';
+import { ConsoleMessageImpl } from './messages/console-message-impl.ts';
+import { RowList } from './row-list.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    consoleView: ConsoleView;
+  }
+}
+
+/**
+ * The one console on screen, which moves between its panel and the drawer. Messages can be made as soon as it
+ * exists.
+ */
+export class ConsoleView extends View {
+  readonly filter = new ConsoleViewFilter();
+  private readonly _statusBar = createChild(this.element, 'div', 'console-status-bar');
+  private readonly _filtersContainer = createChild(this.element, 'div', 'console-filters hidden');
+  private readonly _search = new ConsoleSearch(this);
+  private readonly _filterStatusElement = createElementWithClass('div', 'console-filter-status hidden');
+  private readonly _filterStatusText = createChild(this._filterStatusElement, 'span');
+  readonly messagesElement = createElementWithClass('div');
+  private readonly _list = new RowList(this.messagesElement);
+  /** One for each message of the model that draws something, in its order. */
+  private _rows: ConsoleRow[] = [];
+  /** The rows that no filter hides; those in closed groups are among them. */
+  private _visibleRows: ConsoleRow[] = [];
+  /** Receives the next message. */
+  private _currentGroup: ConsoleGroup | undefined;
+  /** Outlasts a clear. */
+  private readonly _messageCountByURL = new Map<string, number>();
+  private _isScrolledToBottom = true;
+
+  constructor() {
+    super();
+    ConsoleMessage.create = (...args) => new ConsoleMessageImpl(...args);
+    this.element.classList.add('console-view', 'fill', 'vbox');
+
+    const filterBar = new FilterBar();
+    this._statusBar.append(filterBar.filterButton().element);
+    this._filtersContainer.append(filterBar.filtersElement());
+    filterBar.addEventListener(FilterBar.Events.FiltersToggled, ({ data: areShown }) => {
+      this._filtersContainer.classList.toggle('hidden', !areShown);
+      this.doResize();
+    });
+    this.filter.addFilters(filterBar);
+    this.filter.addEventListener(ConsoleViewFilter.Events.FilterChanged, this._filterChanged, this);
+
+    const { searchableView } = this._search;
+    searchableView.show(this.element);
+    this.messagesElement.id = 'console-messages';
+    this.messagesElement.append(this._list.element);
+    searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
+    this.messagesElement.addEventListener('click', event => this._clicked(event));
+    this.messagesElement.addEventListener('contextmenu', event => showConsoleMenu(this, event));
+
+    const { console } = Velsor;
+    console.addEventListener(ConsoleModel.Events.MessageAdded, ({ data }) =>
+      this._messageAdded(data as ConsoleEntry),
+    );
+    console.addEventListener(ConsoleModel.Events.ConsoleCleared, this._cleared, this);
+    settings.monitoringXHREnabled.addChangeListener(({ data: isEnabled }) =>
+      ConsoleAgent.setMonitoringXHREnabled(isEnabled),
+    );
+  }
+
+  searchableView(): SearchableView {
+    return this._search.searchableView;
+  }
+
+  /** How many messages with that address have come since the page was loaded. */
+  messageCountForURL(url: string): number {
+    return this._messageCountByURL.get(url) ?? 0;
+  }
+
+  /** For the search. */
+  visibleRows(): readonly ConsoleRow[] {
+    return this._visibleRows;
+  }
+
+  /** Opens the groups around the row. */
+  revealRow(row: ConsoleRow): void {
+    if (row.group && !row.group.isOpen()) {
+      row.group.open();
+      this._showRows();
+    }
+    this._list.reveal(row);
+  }
+
+  private _messageAdded(entry: ConsoleEntry): void {
+    const { url, type } = entry;
+    if (url) this._messageCountByURL.set(url, this.messageCountForURL(url) + 1);
+    if (type === MessageType.EndGroup) {
+      this._currentGroup = this._currentGroup?.parentGroup;
+      return;
+    }
+
+    const row = new ConsoleRow(entry, this._currentGroup);
+    this._rows.push(row);
+    if (type === MessageType.StartGroup || type === MessageType.StartGroupCollapsed) {
+      row.ownGroup = new ConsoleGroup(this._currentGroup, type === MessageType.StartGroupCollapsed);
+      this._currentGroup = row.ownGroup;
+    }
+    if (this.filter.shouldBeVisible(entry)) this._showRow(row);
+    else this._updateFilterStatus();
+  }
+
+  private _showRow(row: ConsoleRow): void {
+    this._visibleRows.push(row);
+    if (row.group?.isOpen() ?? true) this._list.append(row);
+    if (row.entry.type === MessageType.Result) this._list.scrollToEnd();
+    this._search.rowAdded(row);
+  }
+
+  private _filterChanged(): void {
+    this._visibleRows = this._rows.filter(({ entry }) => this.filter.shouldBeVisible(entry));
+    this._showRows();
+    this._search.update();
+    this._updateFilterStatus();
+  }
+
+  private _showRows(): void {
+    this._list.setRows(this._visibleRows.filter(({ group }) => group?.isOpen() ?? true));
+  }
+
+  private _updateFilterStatus(): void {
+    const count = this._rows.length - this._visibleRows.length;
+    this._filterStatusElement.classList.toggle('hidden', !count);
+    this._filterStatusText.textContent =
+      count === 1
+        ? UIString('%d message is hidden by filters.', count)
+        : UIString('%d messages are hidden by filters.', count);
+  }
+
+  private _cleared(): void {
+    this._rows = [];
+    this._visibleRows = [];
+    this._currentGroup = undefined;
+    this._list.setRows([]);
+    this._list.scrollToEnd();
+    this._search.update();
+    this._updateFilterStatus();
+  }
+
+  private _clicked(event: MouseEvent): void {
+    const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
+    if (title) this._toggleGroup(title, event);
+  }
+
+  private _toggleGroup(title: HTMLElement, event: MouseEvent): void {
+    const entry = entryOfNode(title);
+    const row = this._visibleRows.find(row => row.entry === entry);
+    if (!row?.ownGroup) return;
+    row.ownGroup.isCollapsed = !row.ownGroup.isCollapsed;
+    title.classList.toggle('collapsed', row.ownGroup.isCollapsed);
+    this._showRows();
+    title.scrollIntoView({ block: 'nearest' });
+    consume(event, true);
+  }
+
+  override onResize(): void {
+    this.restoreScrollPositions();
+    this._list.update();
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this.messagesElement];
+  }
+
+  override storeScrollPositions(): void {
+    super.storeScrollPositions();
+    this._isScrolledToBottom = isScrolledToBottom(this.messagesElement);
+  }
+
+  override restoreScrollPositions(): void {
+    if (this._isScrolledToBottom) this._list.scrollToEnd();
+    else super.restoreScrollPositions();
+  }
+
+  /** The user wants to type. */
+  afterShow(): void {}
+}

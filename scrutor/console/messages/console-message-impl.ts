@@ -1,0 +1,170 @@
+import './console-message.css';
+import { createElementWithClass } from '../../foundation/elements.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import {
+  type CallFrame,
+  ConsoleMessage,
+  type MessageLevel,
+  type MessageSource,
+  MessageType,
+} from '../../runtime/console-message.ts';
+import type { RemoteObject } from '../../runtime/remote-object.ts';
+import { type ConsoleEntry, registerRow } from './console-entry.ts';
+import type { ConsoleTable } from './console-table.ts';
+import { type FormattedMessage, formatMessage, plainTextOf } from './message-body.ts';
+import { describeMessage, isSameMessage } from './message-text.ts';
+import { SearchMarks } from './search-marks.ts';
+
+/**
+ * A message as the user sees it. Its elements are made when they are first needed; that of a plain text are
+ * given up with the row, since long logs consist of them.
+ */
+export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
+  declare type: MessageType;
+  declare originatingCommand?: ConsoleEntry;
+  /** Those of its values that are drawn as tables. */
+  readonly tables: ConsoleTable[] = [];
+  private readonly _request: NetworkRequest | undefined;
+  private _formatted: FormattedMessage | undefined;
+  private _message: string | undefined;
+  private _element: HTMLElement | undefined;
+  private _repeatCountElement: HTMLElement | undefined;
+  /** The running search, while this message is its current result. */
+  private _highlightedRegex: RegExp | undefined;
+  private _marks: SearchMarks | undefined;
+
+  /** `parameters` holds payloads of remote objects, remote objects or plain values. */
+  constructor(
+    source: MessageSource,
+    level: MessageLevel,
+    readonly text: string,
+    type: MessageType = MessageType.Log,
+    url?: string | null,
+    line?: number,
+    column?: number,
+    repeatCount?: number,
+    readonly parameters?: unknown[],
+    public stackTrace?: CallFrame[],
+    requestId?: string,
+    readonly isOutdated = false,
+  ) {
+    super(source, level, url, line, column, repeatCount);
+    this.type = type;
+    this._request = requestId === undefined ? undefined : Velsor.networkLog?.requestForId(requestId);
+  }
+
+  override request(): NetworkRequest | undefined {
+    return this._request;
+  }
+
+  get message(): string {
+    this._message ??= plainTextOf(this) ?? this._format().body.textContent!;
+    return this._message;
+  }
+
+  /** The row's content: text, link, and the stack trace where it is shown. */
+  get formattedMessage(): HTMLElement {
+    return this._format().element;
+  }
+
+  private _format(): FormattedMessage {
+    this._formatted ??= formatMessage(this);
+    return this._formatted;
+  }
+
+  /** Whether an array is drawn from what came along with it, else from its elements. */
+  useArrayPreviewInFormatter(array: RemoteObject): boolean {
+    return this.type !== MessageType.DirXML && Boolean(array.preview);
+  }
+
+  toMessageElement(): HTMLElement {
+    if (this._element) return this._element;
+    const element = createElementWithClass('div', `console-message console-${this.level}-level`);
+    this._element = element;
+    registerRow(element, this);
+    const { StartGroup, StartGroupCollapsed } = MessageType;
+    if (this.type === StartGroup || this.type === StartGroupCollapsed) {
+      element.classList.add('console-group-title');
+    }
+    element.append(this.formattedMessage);
+    if (this.repeatCount > 1) this.updateRepeatCount();
+    if (this._highlightedRegex) this._mark(this._highlightedRegex);
+    return element;
+  }
+
+  override updateRepeatCount(): void {
+    if (!this._element) return;
+    if (!this._repeatCountElement) {
+      this._repeatCountElement = createElementWithClass('span', 'bubble');
+      this._element.prepend(this._repeatCountElement);
+      this._element.classList.add('repeated-message');
+    }
+    this._repeatCountElement.textContent = String(this.repeatCount);
+  }
+
+  wasShown(): void {
+    for (const table of this.tables) table.show();
+  }
+
+  willHide(): void {
+    for (const table of this.tables) table.hide();
+    if (plainTextOf(this) === undefined) return;
+    this._element = undefined;
+    this._formatted = undefined;
+    this._repeatCountElement = undefined;
+    this._marks = undefined;
+  }
+
+  matchesRegex(regex: RegExp): boolean {
+    regex.lastIndex = 0;
+    if (regex.test(this.message)) return true;
+    const link = plainTextOf(this) === undefined ? this._format().link : undefined;
+    regex.lastIndex = 0;
+    return Boolean(link && regex.test(link.textContent!));
+  }
+
+  highlightSearchResults(regex: RegExp): void {
+    this.clearHighlight();
+    this._highlightedRegex = regex;
+    if (this._element) this._mark(regex);
+  }
+
+  private _mark(regex: RegExp): void {
+    const { body, link } = this._format();
+    this._marks = new SearchMarks([body, link], regex);
+  }
+
+  clearHighlight(): void {
+    this._highlightedRegex = undefined;
+    this._marks?.remove();
+    this._marks = undefined;
+  }
+
+  override toString(): string {
+    return describeMessage(this);
+  }
+
+  /** Whether the other one says the same about the same place. */
+  isEqual(other: ConsoleMessageImpl | undefined): boolean {
+    return isSameMessage(this, other);
+  }
+
+  clone(): ConsoleMessage {
+    const { source, level, text, type, url, line, column, repeatCount } = this;
+    return ConsoleMessage.create(
+      source,
+      level!,
+      text,
+      type,
+      url ?? undefined,
+      line,
+      column,
+      repeatCount,
+      this.parameters,
+      this.stackTrace,
+      this._request?.requestId,
+      this.isOutdated,
+    );
+  }
+}

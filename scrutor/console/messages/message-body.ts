@@ -1,0 +1,189 @@
+import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { trimMiddle } from '../../foundation/text.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import type { NetworkRequest } from '../../network/network-request.ts';
+import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
+import {
+  linkifyRequestAsNode,
+  linkifyResourceAsNode,
+  linkifyStringAsFragmentWithCustomLinkifier,
+  linkifyURLAsNode,
+  maxLengthForDisplayedURLs,
+} from '../../ui/link/links.ts';
+import { resourceForURL } from '../../ui/link/url-display.ts';
+import { urlsInText } from '../../ui/link/urls-in-text.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { TreeOutline } from '../../ui/tree/tree-outline.ts';
+import type { ConsoleMessageImpl } from './console-message-impl.ts';
+import { formatParameters, substitute } from './parameters.ts';
+
+/** The elements of a message. */
+export interface FormattedMessage {
+  /** Holds all the others. */
+  element: HTMLElement;
+  body: HTMLElement;
+  /** Where the message comes from. */
+  link?: HTMLElement;
+}
+
+const linkClass = 'console-message-url';
+
+export function formatMessage(message: ConsoleMessageImpl): FormattedMessage {
+  const text = createElementWithClass('span', 'console-message-text source-code');
+  const { source, type } = message;
+  if (source === MessageSource.ConsoleAPI && type === MessageType.Clear) text.classList.add('console-info');
+  const body = createBody(message);
+  const link = createLocationLink(message);
+  text.append(body);
+  if (link) text.append(' ', link);
+  const element = hasVisibleStackTrace(message) ? createStackTrace(message, text) : text;
+  return { element, body, link };
+}
+
+/**
+ * What the user reads of a message that is one text and nothing else; none for all others. Such a message can
+ * be searched without its elements.
+ */
+export function plainTextOf(message: ConsoleMessageImpl): string | undefined {
+  return isPlainText(message) ? textWithShortURLs(message.text) : undefined;
+}
+
+export function isPlainText(message: ConsoleMessageImpl): boolean {
+  if (message.type !== MessageType.Log || message.url || message.stackTrace?.length) return false;
+  if (message.source === MessageSource.Network) return !message.request();
+  return !message.parameters;
+}
+
+/** As `linkifyStringAsFragment` shows the text. */
+function textWithShortURLs(text: string): string {
+  if (text.length <= maxLengthForDisplayedURLs) return text;
+  let shown = '';
+  let end = 0;
+  for (const { start, title } of urlsInText(text)) {
+    if (title.length <= maxLengthForDisplayedURLs) continue;
+    shown += text.slice(end, start) + trimMiddle(title, maxLengthForDisplayedURLs);
+    end = start + title.length;
+  }
+  return shown + text.slice(end);
+}
+
+function createBody(message: ConsoleMessageImpl): HTMLElement {
+  const { source, parameters, text } = message;
+  if (source === MessageSource.ConsoleAPI) return createCallBody(message);
+  if (source !== MessageSource.Network) return formatParameters(message, parameters ?? [text]);
+  const request = message.request();
+  return request ? createRequestBody(message, request) : formatParameters(message, [text]);
+}
+
+/** For what the inspected page has asked the console to do. */
+function createCallBody(message: ConsoleMessageImpl): HTMLElement {
+  const { type, parameters, text } = message;
+  switch (type) {
+    case MessageType.Trace:
+      return formatParameters(message, parameters ?? ['console.trace()']);
+    case MessageType.Clear:
+      return spanOf(UIString('Console was cleared'));
+    case MessageType.Assert:
+      return formatParameters(message, [UIString('Assertion failed:'), ...(parameters ?? [])]);
+    case MessageType.Dir:
+      return formatParameters(message, ['%O', ...(parameters ?? []).slice(0, 1)]);
+    case MessageType.Profile:
+      return spanOf(UIString("Profile '%s' started.", text));
+    case MessageType.ProfileEnd:
+      return createProfileEndBody(message);
+    default:
+      return formatParameters(message, parameters ?? [text]);
+  }
+}
+
+function createProfileEndBody(message: ConsoleMessageImpl): HTMLElement {
+  const { text } = message;
+  const hash = text.lastIndexOf('#');
+  const title = text.slice(0, Math.max(hash, 0));
+  const link = linkifyURLAsNode(`gravik-profile://CPU/${text.slice(hash + 1)}`, title);
+  const body = document.createElement('span');
+  substitute(message, UIString("Profile '%s' finished.", '%_'), [link], body);
+  return body;
+}
+
+/** The request knows best where it comes from, so that the message takes over its place. */
+function createRequestBody(message: ConsoleMessageImpl, request: NetworkRequest): HTMLElement {
+  const { initiator } = request;
+  if (initiator) {
+    message.stackTrace = initiator.stackTrace;
+    if (initiator.url) {
+      message.url = initiator.url;
+      message.line = initiator.lineNumber ?? 0;
+    }
+  }
+  const body = document.createElement('span');
+  if (message.level !== MessageLevel.Error) {
+    body.append(
+      linkifyStringAsFragmentWithCustomLinkifier(message.text, () => linkifyRequestAsNode(request)),
+    );
+    return body;
+  }
+  const { requestMethod = '', statusCode = '', statusText = '' } = request;
+  const outcome = request.failed ? request.localizedFailDescription : `${statusCode} (${statusText})`;
+  body.append(`${requestMethod} `, linkifyRequestAsNode(request), ` ${outcome ?? ''}`);
+  return body;
+}
+
+function createLocationLink(message: ConsoleMessageImpl): HTMLElement | undefined {
+  const { source, stackTrace, url, line, column } = message;
+  if (source === MessageSource.Network && !message.request()) {
+    return url ? linkifyURLAsNode(url, url, linkClass, !resourceForURL(url)) : undefined;
+  }
+  const frame = stackTrace?.[0];
+  if (frame?.scriptId) return linkToFrame(frame);
+  return url && url !== 'undefined' ? linkToLine(url, line, column) : undefined;
+}
+
+function linkToFrame({ url, lineNumber, columnNumber }: CallFrame): HTMLElement | undefined {
+  return url ? linkToLine(url, lineNumber, columnNumber) : undefined;
+}
+
+/** Line and column count from 1 here, in links from 0. */
+function linkToLine(url: string, line: number, column: number): HTMLElement {
+  const link = linkifyResourceAsNode(url, Math.max(line - 1, 0), linkClass);
+  link.columnNumber = Math.max(column - 1, 0);
+  return link;
+}
+
+function hasVisibleStackTrace({ source, level, type, stackTrace }: ConsoleMessageImpl): boolean {
+  if (!stackTrace?.length) return false;
+  return source === MessageSource.Network || level === MessageLevel.Error || type === MessageType.Trace;
+}
+
+function createStackTrace({ type, stackTrace }: ConsoleMessageImpl, title: HTMLElement): HTMLElement {
+  const list = createElementWithClass('ol', 'outline-disclosure');
+  const root = new TreeElement(title, null, true);
+  root.selectable = false;
+  root.toggleOnClick = true;
+  new TreeOutline(list).appendChild(root);
+  for (const frame of stackTrace!) {
+    const row = createFrameRow(frame);
+    if (row) root.appendChild(row);
+  }
+  if (type === MessageType.Trace) root.expand();
+  return list;
+}
+
+/** None for a frame whose script is not known. */
+function createFrameRow(frame: CallFrame): TreeElement | undefined {
+  const link = frame.scriptId ? linkToFrame(frame) : undefined;
+  if (frame.scriptId && !link) return undefined;
+  const content = createElementWithClass('div', 'stacktrace-entry');
+  const name = createChild(content, 'span', 'console-message-text source-code');
+  name.textContent = frame.functionName || UIString('(anonymous function)');
+  if (link) content.append(' ', link);
+  const row = new TreeElement(content);
+  row.selectable = false;
+  return row;
+}
+
+function spanOf(text: string): HTMLElement {
+  const span = document.createElement('span');
+  span.textContent = text;
+  return span;
+}
