@@ -1,4 +1,5 @@
 import './component-text-editor.css';
+import './marks/marks.css';
 import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { history, isolateHistory, redo, undo } from '@codemirror/commands';
 import { bracketMatching, indentUnit, type Language } from '@codemirror/language';

@@ -37,9 +37,15 @@ export class EditorComponent implements EditorTarget {
     extensions: Extension,
     private readonly _listener: (update: Update) => void,
   ) {
-    // One listener only: a second one would hear of the edits that the first one makes before it hears of the
-    // edit that caused them.
-    this._state = EditorState.create({ extensions: [extensions, EditorView.updateListener.of(_listener)] });
+    this._state = EditorState.create({
+      extensions: [
+        extensions,
+        EditorView.editorAttributes.of({ class: 'source-code fill' }),
+        // One listener only: a second one would hear of the edits that the first one makes before it hears of the
+        // edit that caused them.
+        EditorView.updateListener.of(_listener),
+      ],
+    });
   }
 
   get state(): EditorState {
@@ -60,7 +66,6 @@ export class EditorComponent implements EditorTarget {
     // biome-ignore lint/suspicious/noExplicitAny: the library does not export the type of scroll targets
     const scrollTo = this._scrollTo as StateEffect<any> | undefined;
     this._view = new EditorView({ state: this._state, parent: this._parent, scrollTo });
-    this._view.dom.classList.add('source-code', 'fill');
   }
 
   close(): void {
@@ -89,7 +94,7 @@ export class EditorComponent implements EditorTarget {
   /** Runs it and leaves the text where it is in the view. */
   runInPlace(command: StateCommand): boolean {
     const place = this._view?.scrollSnapshot();
-    const isDone = command(this);
+    const isDone = command({ state: this.state, dispatch: transaction => this.dispatch(transaction) });
     if (isDone && place) this.dispatch({ effects: place });
     return isDone;
   }
@@ -114,7 +119,8 @@ export class EditorComponent implements EditorTarget {
   }
 
   firstVisibleLine(): number {
-    return this._lineAtHeight(0);
+    // Scroll offsets are rounded: the sliver of a line that remains does not count.
+    return this._lineAtHeight(1);
   }
 
   lastVisibleLine(): number {

@@ -1,5 +1,12 @@
-import { ensureSyntaxTree, type Language, syntaxHighlighting, syntaxTree } from '@codemirror/language';
-import { EditorState, type Extension, Facet, RangeSetBuilder, type Text } from '@codemirror/state';
+import { ensureSyntaxTree, type Language, syntaxTree } from '@codemirror/language';
+import {
+  EditorState,
+  type Extension,
+  Facet,
+  RangeSetBuilder,
+  StateEffect,
+  type Text,
+} from '@codemirror/state';
 import {
   Decoration,
   type DecorationSet,
@@ -8,7 +15,7 @@ import {
   type ViewUpdate,
 } from '@codemirror/view';
 import type { Parser } from '@lezer/common';
-import { type StyledSpan, styledSpans, tokenHighlighters, tokenTypeOfClass } from './token-types.ts';
+import { isColoured, type StyledSpan, styledSpans, tokenTypeOfClass } from './token-types.ts';
 
 /**
  * Texts beyond this length are not parsed as a whole: that blocks the page for 100 ms and more at a time. Only
@@ -22,17 +29,19 @@ const runUp = 2000;
 /** How far a token may reach beyond the place that was asked for. */
 const longestToken = 1000;
 
+/** More than enough for the whole of a text that is parsed at all; in ms. */
+const patience = 200;
+
 /** Set for texts that are too long to be parsed as a whole. */
 const partParser = Facet.define<Parser, Parser | undefined>({ combine: ([parser]) => parser });
 
 /** Colours the text, and answers `tokenAt`. */
 export function syntax(language: Language, length: number): Extension {
-  if (length <= longestParsedText)
-    return [language, tokenHighlighters.map(highlighter => syntaxHighlighting(highlighter))];
+  if (length <= longestParsedText) return [language, visibleSyntax];
   return [
     partParser.of(language.parser),
-    visibleSyntax,
     EditorState.languageData.of(state => state.facet(language.data)),
+    visibleSyntax,
   ];
 }
 
@@ -41,16 +50,15 @@ export function tokenAt(state: EditorState, position: number) {
   const line = state.doc.lineAt(position);
   const from = Math.max(line.from, position - longestToken);
   const to = Math.min(line.to, position + longestToken);
+  // A short text may not have been parsed so far.
+  ensureSyntaxTree(state, to, patience);
   const span = spansOf(state, from, to).find(span => span.from <= position && position < span.to);
   return span && { from: span.from, to: span.to, type: tokenTypeOfClass(span.classes) };
 }
 
 function spansOf(state: EditorState, from: number, to: number): StyledSpan[] {
   const parser = state.facet(partParser);
-  if (parser) return spansOfPart(state.doc, parser, from, to);
-  /** More than enough for the whole of a text that is parsed at all; in ms. */
-  const patience = 200;
-  return styledSpans(ensureSyntaxTree(state, to, patience) ?? syntaxTree(state), from, to);
+  return parser ? spansOfPart(state.doc, parser, from, to) : styledSpans(syntaxTree(state), from, to);
 }
 
 function spansOfPart(doc: Text, parser: Parser, from: number, to: number): StyledSpan[] {
@@ -77,27 +85,51 @@ function markOf(classes: string): Decoration {
   return mark;
 }
 
+/**
+ * Text of which only a part is parsed gets its colours once the view has stood still for this time, in ms. Drawing
+ * it comes first, in a task of its own.
+ */
+const rest = 20;
+
+const colourNow = StateEffect.define();
+
 const visibleSyntax = ViewPlugin.fromClass(
   class {
-    decorations: DecorationSet;
+    decorations: DecorationSet = Decoration.none;
+    private _timer = 0;
 
     constructor(view: EditorView) {
-      this.decorations = this._build(view);
+      this._colour(view);
     }
 
-    update({ docChanged, viewportChanged, view }: ViewUpdate): void {
-      if (docChanged || viewportChanged) this.decorations = this._build(view);
-    }
-
-    private _build({ state, visibleRanges }: EditorView): DecorationSet {
-      const parser = state.facet(partParser)!;
-      const builder = new RangeSetBuilder<Decoration>();
-      for (const range of visibleRanges) {
-        for (const { from, to, classes } of spansOfPart(state.doc, parser, range.from, range.to))
-          builder.add(from, to, markOf(classes));
+    update(update: ViewUpdate): void {
+      const { docChanged, viewportChanged, startState, state, view, transactions, changes } = update;
+      if (transactions.some(({ effects }) => effects.some(effect => effect.is(colourNow)))) {
+        this.decorations = colours(view);
+      } else if (docChanged || viewportChanged || syntaxTree(startState) !== syntaxTree(state)) {
+        this.decorations = this.decorations.map(changes);
+        this._colour(view);
       }
-      return builder.finish();
+    }
+
+    destroy(): void {
+      clearTimeout(this._timer);
+    }
+
+    private _colour(view: EditorView): void {
+      clearTimeout(this._timer);
+      if (!view.state.facet(partParser)) this.decorations = colours(view);
+      else this._timer = window.setTimeout(() => view.dispatch({ effects: colourNow.of(null) }), rest);
     }
   },
   { decorations: plugin => plugin.decorations },
 );
+
+function colours({ state, visibleRanges }: EditorView): DecorationSet {
+  const builder = new RangeSetBuilder<Decoration>();
+  for (const range of visibleRanges) {
+    for (const { from, to, classes } of spansOf(state, range.from, range.to))
+      if (isColoured(classes)) builder.add(from, to, markOf(classes));
+  }
+  return builder.finish();
+}

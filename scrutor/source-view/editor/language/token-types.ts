@@ -66,7 +66,7 @@ export const tagEnd = Tag.define(t.angleBracket);
 const tagEndClass = `${tokenClassPrefix}xml-tag ${tokenClassPrefix}xml-tag-end`;
 
 /** One for each family: texts of mixed languages have several. */
-export const tokenHighlighters = Object.entries(tokenTypes).map(([family, types]) =>
+const highlighters = Object.entries(tokenTypes).map(([family, types]) =>
   tagHighlighter(
     [
       ...Object.entries(types).map(([type, tag]) => ({ tag, class: tokenClassPrefix + type })),
@@ -93,11 +93,16 @@ export function styledSpans(tree: Tree, start = 0, end = tree.length): StyledSpa
     if (last?.to === from && last.classes === classes) last.to = to;
     else spans.push({ from, to, classes });
   };
-  highlightTree(tree, tokenHighlighters, put, start, end);
+  highlightTree(tree, highlighters, put, start, end);
   return spans;
 }
 
 /** The token's name, from its classes. */
 export function tokenTypeOfClass(classes: string): string {
   return classes.split(' ', 1)[0].slice(tokenClassPrefix.length);
+}
+
+/** Names have the colour of plain text. An editor draws a third fewer elements without them. */
+export function isColoured(classes: string): boolean {
+  return !classes.endsWith('-ident');
 }

@@ -1,5 +1,6 @@
 import { StateEffect, StateField } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
+import { createElementWithClass } from '../../../foundation/elements.ts';
 import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
 
@@ -43,8 +44,11 @@ class ForeignElement extends WidgetType {
     return other.element === this.element;
   }
 
+  /** The component measures elements without their margins, so another one holds these. */
   override toDOM(): HTMLElement {
-    return this.element as HTMLElement;
+    const holder = createElementWithClass('div', 'line-widget');
+    holder.append(this.element);
+    return holder;
   }
 
   /** Whatever happens in the element is its owner's affair. */

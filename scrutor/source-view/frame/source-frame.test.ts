@@ -1,0 +1,257 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { TextRange } from '../../foundation/text-range.ts';
+import { notifications } from '../../foundation/velsor-object.ts';
+import { startModels } from '../../network/test-backend.ts';
+import { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { View } from '../../ui/view/view.ts';
+import { nextFrame, showRoot, TextProvider } from '../testing.ts';
+import { ResourceSourceFrame } from './resource-source-frame.ts';
+import { SourceFrame } from './source-frame.ts';
+
+let root: View;
+beforeEach(() => {
+  root = showRoot();
+});
+afterEach(() => root.detach());
+
+function showFrame(text: string): SourceFrame {
+  const frame = new SourceFrame(new TextProvider(text));
+  frame.show(root.element);
+  return frame;
+}
+
+const caret = (line: number, column: number) => TextRange.createFromLocation(line, column);
+const numbered = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}`).join('\n');
+
+test('2 MB on one line: coloured, under one number, and the end is a scroll away', async () => {
+  const statement = 'function f(a){return"x"+a}';
+  const text = `${statement.repeat(80_000)}/* the end */`;
+  const provider = new TextProvider(text);
+  const frame = new ResourceSourceFrame(provider);
+  frame.setHighlighterType('text/javascript');
+  frame.show(root.element);
+  await expect
+    .poll(() => frame.element.querySelector('.cm-javascript-keyword')?.textContent)
+    .toBe('function');
+  const numbers = [...frame.element.querySelectorAll<HTMLElement>('.cm-gutterElement')];
+  expect(numbers.filter(({ offsetHeight }) => offsetHeight).map(({ textContent }) => textContent)).toEqual([
+    '1',
+  ]);
+
+  const scroller = frame.element.querySelector('.cm-scroller')!;
+  const start = performance.now();
+  while (!frame.element.querySelector('.cm-content')!.textContent!.endsWith('/* the end */')) {
+    scroller.scrollTop = scroller.scrollHeight;
+    await nextFrame();
+  }
+  expect(performance.now() - start).toBeLessThan(1000);
+
+  frame.detach();
+  frame.show(root.element);
+  await nextFrame();
+  expect(frame.element.querySelector('.cm-content')!.textContent).toContain('/* the end */');
+  expect(provider.requests).toBe(1);
+});
+
+test('a search starts from the caret, and minds case only between slashes', () => {
+  const lines = Array.from({ length: 12 }, (_, index) => ([3, 6, 10].includes(index + 1) ? 'a foo' : 'bar'));
+  const frame = showFrame(lines.join('\n'));
+  frame.textEditor.setSelection(caret(6, 0));
+  const found = vi.fn();
+  const current = vi.fn();
+  frame.performSearch('FOO', true, found, current);
+  expect(found).toHaveBeenCalledExactlyOnceWith(frame, 3);
+  expect(frame.textEditor.selection()).toEqual(caret(9, 2));
+  expect(frame.element.querySelector('.cm-line-with-selection .cm-column-with-selection')?.textContent).toBe(
+    'foo',
+  );
+  frame.jumpToPreviousSearchResult();
+  expect(frame.textEditor.selection()).toEqual(caret(5, 2));
+  frame.jumpToNextSearchResult();
+  frame.jumpToNextSearchResult();
+  expect(current.mock.calls).toEqual([[2], [1], [2], [0]]);
+  frame.searchCanceled();
+  expect(frame.textEditor.selection()).toEqual(new TextRange(2, 2, 2, 5));
+
+  frame.performSearch('/FOO/', true, found);
+  expect(found).toHaveBeenLastCalledWith(frame, 0);
+  expect(frame.element.querySelector('.cm-search-highlight')).toBeNull();
+  frame.jumpToSearchResult(0);
+  expect(frame.currentSearchResultIndex).toBe(-1);
+});
+
+test.each([
+  ['aa', 'aaaa', 3],
+  ['/a+/', 'aabA', 2],
+  ['/a+', 'x/A+', 1],
+  ['/[/', '/[/', 1],
+  ['//', 'a//', 1],
+  ['/x*/', 'axx', 2],
+  ['a.b', 'axb a.B', 1],
+])('the query %s finds in %s: %i', (query, text, count) => {
+  const found = vi.fn();
+  const frame = showFrame(text);
+  frame.performSearch(query, false, found);
+  expect(found).toHaveBeenCalledExactlyOnceWith(frame, count);
+});
+
+test('matches are framed by their first and last character', () => {
+  const frame = showFrame('abcde');
+  const marks = () =>
+    [...frame.element.querySelectorAll('.cm-search-highlight')].map(
+      ({ textContent, className }) => textContent + className.replaceAll(/cm-search-highlight| /g, ''),
+    );
+  for (const [query, expected] of [
+    ['a', ['a-full']],
+    ['ab', ['a-start', 'b-end']],
+    ['abcde', ['a-start', 'bcd', 'e-end']],
+  ] as const) {
+    frame.performSearch(query, false, () => {});
+    expect(marks()).toEqual(expected);
+  }
+});
+
+test('all matches are replaced line by line, in one step, and line ends stay', () => {
+  const text = 'foo1 foo9\r\nfoo2\r\nfoo3\r\nbar';
+  const frame = showFrame(text);
+  frame.performSearch('/^foo(\\d)/', true, () => {});
+  frame.replaceAllWith('/^foo(\\d)/', 'bar$1');
+  expect(frame.textEditor.text()).toBe('bar1 foo9\r\nbar2\r\nbar3\r\nbar');
+  frame.textEditor.undo();
+  expect(frame.textEditor.text()).toBe(text);
+  frame.replaceAllWith('', 'x');
+  frame.replaceAllWith('/a\\s+b/', 'x');
+  expect(frame.textEditor.text()).toBe(text);
+  frame.replaceAllWith('o1 F', '$&');
+  expect(frame.textEditor.line(0)).toBe('fo$&oo9');
+});
+
+test('one match is replaced; only other edits make the results stale', async () => {
+  const frame = showFrame('foo foo');
+  const stale = vi.fn();
+  frame.performSearch('foo', true, () => {}, undefined, stale);
+  frame.replaceSearchMatchWith('ab');
+  expect(frame.textEditor.text()).toBe('ab foo');
+  expect(frame.textEditor.selection()).toEqual(caret(0, 2));
+  expect(stale).not.toHaveBeenCalled();
+  frame.textEditor.focus();
+  await userEvent.keyboard('c');
+  expect(frame.textEditor.text()).toBe('abc foo');
+  expect(stale).toHaveBeenCalledOnce();
+});
+
+test('a far match in a long line is brought into view and selected', async () => {
+  const frame = showFrame(`${'x'.repeat(5000)}needle`);
+  frame.performSearch('needle', true, () => {});
+  expect(frame.textEditor.selection()).toEqual(new TextRange(0, 5000, 0, 5006));
+  await nextFrame();
+  const match = frame.element.querySelector('.cm-column-with-selection')!.getBoundingClientRect();
+  expect(match.right).toBeLessThanOrEqual(800);
+  expect(match.left).toBeGreaterThan(0);
+});
+
+test('what is asked for before the text is there waits for it', async () => {
+  const provider = new TextProvider();
+  const frame = new SourceFrame(provider);
+  frame.show(root.element);
+  const early = vi.fn();
+  const late = vi.fn();
+  frame.performSearch('line 1', true, early);
+  frame.performSearch('line 2', true, late);
+  frame.revealLine(500);
+  frame.highlightPosition(300);
+  frame.setContent(numbered(1000));
+  expect(early).not.toHaveBeenCalled();
+  expect(late).toHaveBeenCalledExactlyOnceWith(frame, 111);
+  expect(provider.requests).toBe(1);
+});
+
+test('requests wait until the frame is shown; a waiting highlight ends with hiding, a scroll does not', async () => {
+  const frame = new SourceFrame(new TextProvider());
+  frame.scrollToLine(40);
+  frame.setSelection(new TextRange(2, 0, 2, 4));
+  frame.setContent(numbered(1000));
+  frame.show(root.element);
+  expect(frame.textEditor.firstVisibleLine()).toBe(40);
+  expect(frame.textEditor.selection()).toEqual(new TextRange(2, 0, 2, 4));
+
+  const other = new SourceFrame(new TextProvider());
+  other.show(root.element);
+  other.highlightPosition(500);
+  other.detach();
+  other.setContent(numbered(1000));
+  other.show(root.element);
+  expect(other.textEditor.firstVisibleLine()).toBe(0);
+});
+
+test('a later text keeps the place and the selection as far as it goes', () => {
+  const frame = showFrame(numbered(1000));
+  frame.scrollToLine(200);
+  frame.setSelection(new TextRange(100, 2, 900, 3));
+  frame.setContent(numbered(400));
+  expect(frame.textEditor.firstVisibleLine()).toBe(200);
+  expect(frame.textEditor.selection()).toEqual(new TextRange(100, 2, 399, 8));
+});
+
+test('the status bar tells the caret or what is selected, and listeners hear of it', () => {
+  const frame = showFrame('abc\nde\nf');
+  const heard = vi.fn();
+  notifications.addEventListener(SourceFrame.Events.SelectionChanged, heard);
+  const cases: [TextRange, string][] = [
+    [caret(1, 1), 'Line 2, Column 2'],
+    [new TextRange(0, 0, 0, 2), '2 characters selected'],
+    [new TextRange(2, 0, 0, 1), '3 lines, 6 characters selected'],
+  ];
+  for (const [range, text] of cases) {
+    frame.setSelection(range);
+    expect(frame.statusBarText().textContent).toBe(text);
+    expect(heard.mock.lastCall![0].data).toEqual(range);
+  }
+  notifications.removeEventListener(SourceFrame.Events.SelectionChanged, heard);
+});
+
+test('Ctrl and S commits the text of a frame that can be edited; other keys go on', async () => {
+  const frame = showFrame('a');
+  const commit = vi.spyOn(frame, 'commitEditing');
+  const passed = vi.fn();
+  root.element.addEventListener('keydown', event => {
+    passed(event.key);
+    event.preventDefault();
+  });
+  frame.textEditor.focus();
+  await userEvent.keyboard('{Control>}s{/Control}');
+  expect(commit).toHaveBeenCalledExactlyOnceWith('a');
+  expect(passed.mock.calls).toEqual([['Control']]);
+  frame.textEditor.setReadOnly(true);
+  await userEvent.keyboard('{Control>}s{/Control}');
+  expect(commit).toHaveBeenCalledOnce();
+  expect(passed.mock.lastCall).toEqual(['s']);
+});
+
+test('messages share one bubble a line, and equal ones one row', async () => {
+  startModels();
+  const message = (line: number, text: string, level: ConsoleMessage['level'] = 'error', count?: number) =>
+    ConsoleMessage.create('javascript', level!, text, undefined, undefined, line, undefined, count);
+  const frame = showFrame('a\nb\nc');
+  const rows = () =>
+    [...frame.element.querySelectorAll('.gravik-html-message-line')].map(({ textContent }) => textContent);
+  const first = message(2, 'bad');
+  frame.addMessage(first);
+  frame.addMessage(message(2, 'bad', 'error', 3));
+  frame.addMessage(message(2, 'odd', 'warning'));
+  frame.addMessage(message(0, 'no line', 'log'));
+  frame.addMessage(message(99, 'beyond'));
+  expect(rows()).toEqual(['no line', 'bad (repeated 3 times)', 'odd', 'beyond']);
+  const bubbles = frame.element.querySelectorAll('.gravik-html-message-bubble');
+  expect(bubbles).toHaveLength(3);
+  expect(bubbles[1].matches('.gravik-html-error-message.gravik-html-warning-message')).toBe(true);
+
+  frame.setContent('a\nb\nc\nd');
+  expect(rows()).toHaveLength(4);
+  frame.removeMessageFromSource(1, first);
+  expect(rows()).toEqual(['no line', 'odd', 'beyond']);
+  frame.textEditor.editRange(caret(0, 0), 'x');
+  frame.setContent('a');
+  expect(rows()).toEqual([]);
+});

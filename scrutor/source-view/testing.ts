@@ -1,0 +1,40 @@
+import '../ui/theme.css';
+import '../ui/base.css';
+import type { ContentProvider } from '../network/content-provider.ts';
+import { resourceTypes } from '../network/resource-type.ts';
+import { View } from '../ui/view/view.ts';
+
+/** A place of the given size in the page, for views that fill it. */
+export function showRoot(width = 800, height = 400): View {
+  const root = new View();
+  root.markAsRoot();
+  root.element.style.cssText = `position: absolute; width: ${width}px; height: ${height}px`;
+  root.show(document.body);
+  return root;
+}
+
+/** Answers when it is asked, with the text of that moment; without one, never. */
+export class TextProvider implements ContentProvider {
+  requests = 0;
+
+  constructor(public text?: string) {}
+
+  contentURL(): string {
+    return 'https://shop.example/assets/app.js';
+  }
+
+  contentType() {
+    return resourceTypes.Script;
+  }
+
+  requestContent(callback: (content: string | null) => void): void {
+    this.requests++;
+    if (this.text !== undefined) callback(this.text);
+  }
+
+  searchInContent(): void {}
+}
+
+export function nextFrame(): Promise<unknown> {
+  return new Promise(requestAnimationFrame);
+}
