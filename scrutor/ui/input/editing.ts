@@ -70,7 +70,7 @@ const editedElements = new Set<Element>();
 /** Whether keys that are pressed at the node belong to a text there. */
 export function isBeingEdited(node: Node | null | undefined): boolean {
   if (!node) return false;
-  if (node instanceof Element && node.matches('input, textarea, .text-prompt')) return true;
+  if (node instanceof Element && node.matches('input, textarea, .text-prompt, [role="textbox"]')) return true;
   for (const element of editedElements) if (element.contains(node)) return true;
   return false;
 }

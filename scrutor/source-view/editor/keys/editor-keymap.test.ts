@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { settings } from '../../../foundation/settings.ts';
+import { TextRange } from '../../../foundation/text-range.ts';
+import { isMac } from '../../../host/platform.ts';
+import type { View } from '../../../ui/view/view.ts';
+import { showRoot } from '../../testing.ts';
+import { ComponentTextEditor } from '../component-text-editor.ts';
+
+const delegate = {
+  onTextChanged: vi.fn(),
+  selectionChanged: vi.fn(),
+  scrollChanged: vi.fn(),
+  editorFocused: vi.fn(),
+  populateLineGutterContextMenu: vi.fn(),
+  populateTextAreaContextMenu: vi.fn(),
+  createLink: vi.fn(),
+};
+const word = isMac() ? 'Alt' : 'Control';
+let root: View;
+let editor: ComponentTextEditor;
+
+beforeEach(() => {
+  settings.textEditorAutoDetectIndent.set(false);
+  root = showRoot();
+  editor = new ComponentTextEditor(undefined, delegate);
+  editor.show(root.element);
+});
+
+afterEach(() => {
+  root.detach();
+  settings.textEditorAutoDetectIndent.set(true);
+});
+
+/** "|" is the caret, "[" and "]" hold a selection. */
+function setMarkedText(marked: string): void {
+  const places: TextRange[] = [];
+  const text = marked.replace(/[|[\]]/g, (_sign, offset: number) => {
+    const before = marked
+      .slice(0, offset)
+      .replace(/[|[\]]/g, '')
+      .split('\n');
+    places.push(TextRange.createFromLocation(before.length - 1, before.at(-1)!.length));
+    return '';
+  });
+  const [start, end = start] = places;
+  editor.setText(text);
+  editor.setSelection(new TextRange(start.startLine, start.startColumn, end.startLine, end.startColumn));
+  editor.focus();
+}
+
+function markedText(): string {
+  const lines = editor.text().split('\n');
+  const range = editor.selection();
+  const { endLine, endColumn, startLine, startColumn } = range.normalize();
+  const put = (line: number, column: number, sign: string) => {
+    lines[line] = lines[line].slice(0, column) + sign + lines[line].slice(column);
+  };
+  if (range.isEmpty()) {
+    put(endLine, endColumn, '|');
+  } else {
+    put(endLine, endColumn, ']');
+    put(startLine, startColumn, '[');
+  }
+  return lines.join('\n');
+}
+
+test.each([
+  ['Enter between braces', 'a {|}', '{Enter}', 'a {\n    |\n}'],
+  ['Enter after a brace', '  a {|', '{Enter}', '  a {\n      |'],
+  ['Enter in front of a line after a brace', '{\n|a', '{Enter}', '{\n\n|a'],
+  ['Enter inside the blanks of a line', '{\n    a\n  |  b', '{Enter}', '{\n    a\n  \n  |  b'],
+  ['Enter after text', 'x\n  a|b', '{Enter}', 'x\n  a\n  |b'],
+  ['} on a line of blanks', '  if (a) {\n      |', '}', '  if (a) {\n  }|'],
+  ['} without a partner', 'a\n    |', '}', 'a\n    }|'],
+  ['} after text', '  {\n      a|', '}', '  {\n      a}|'],
+  ['Tab', 'abcde|f', '{Tab}', 'abcde   |f'],
+  ['Tab with a selection', 'a[b\nc]d', '{Tab}', '    a[b\n    c]d'],
+  ['Shift and Tab', '     a|', '{Shift>}{Tab}{/Shift}', ' a|'],
+  ['Home', '  ab|', '{Home}', '  |ab'],
+  ['Home twice', '  ab|', '{Home}{Home}', '|  ab'],
+  ['by words over a line break, left', 'ab\n|cd', `{${word}>}{ArrowLeft}{/${word}}`, 'ab|\ncd'],
+  ['by words over a line break, right', 'ab|\ncd', `{${word}>}{ArrowRight}{/${word}}`, 'ab\n|cd'],
+  ['the same, selecting', 'ab\n|cd', `{${word}>}{Shift>}{ArrowLeft}{/Shift}{/${word}}`, 'ab[\n]cd'],
+  ['by words inside a line', 'ab cd|', `{${word}>}{ArrowLeft}{/${word}}`, 'ab |cd'],
+  ['a word deleted at the start of a line', 'ab cd\n|e', `{${word}>}{Backspace}{/${word}}`, 'ab cd|e'],
+  ['a bracket closed', '|', '(a', '(a|)'],
+])('%s', async (_name, before, keys, after) => {
+  setMarkedText(before);
+  await userEvent.keyboard(keys);
+  expect(markedText()).toBe(after);
+});
+
+test('an undone edit comes into view, and nothing can be typed in a text to be read', async () => {
+  editor.setText('x\n'.repeat(500));
+  const far = TextRange.createFromLocation(400, 0);
+  editor.setSelection(far);
+  editor.editRange(far, 'far');
+  editor.scrollToLine(0);
+  editor.focus();
+  const command = isMac() ? 'Meta' : 'Control';
+  await userEvent.keyboard(`{${command}>}z{/${command}}`);
+  expect(editor.line(400)).toBe('x');
+  expect(editor.firstVisibleLine()).toBeGreaterThan(300);
+
+  editor.setReadOnly(true);
+  await userEvent.keyboard('a{Enter}}{Backspace}');
+  expect(editor.text()).toBe('x\n'.repeat(500));
+});
+
+test.each([
+  ['few lines with a tab', ['\ta', 2], '  '],
+  ['some lines with a tab', ['\ta', 3], '\t'],
+])('the indentation is that of the text: %s', (_name, [line, count], unit) => {
+  settings.textEditorAutoDetectIndent.set(true);
+  const lines = [
+    ...Array(count).fill(line),
+    ...Array(2).fill('  a'),
+    ...Array(50).fill('    a'),
+    ...Array(20).fill('   a'),
+  ];
+  editor.setText([...lines, ...Array(200 - lines.length).fill('a')].join('\n'));
+  expect(editor.indent()).toBe(unit);
+  editor.setText('   a\n b');
+  expect(editor.indent()).toBe('    ');
+});
