@@ -4,6 +4,7 @@ import { keyCodeOf } from '../foundation/keys.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
+import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { showConsole } from './frontend-console.ts';
@@ -20,7 +21,8 @@ export function addMainEventListeners(doc: Document): void {
 }
 
 function documentKeyDown(event: KeyboardEvent): void {
-  Velsor.scrutorView.currentPanel()?.handleShortcut(event);
+  // A panel under a modal screen gets no keys: Esc would close its find bar in place of the screen.
+  if (!HelpScreen.isVisible()) Velsor.scrutorView.currentPanel()?.handleShortcut(event);
   if (isHandled(event)) return;
 
   const key = event.key.toLowerCase();

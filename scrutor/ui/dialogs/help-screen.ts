@@ -4,7 +4,7 @@ import { consume } from '../../foundation/events.ts';
 import { keyCodeOf } from '../../foundation/keys.ts';
 import { Velsor, type VelsorNamespace } from '../../foundation/velsor.ts';
 import type { EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
-import { restoreFocusFromElement } from '../input/focus.ts';
+import { currentFocusElement, setCurrentFocusElement } from '../input/focus.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 import { View } from '../view/view.ts';
 
@@ -13,6 +13,7 @@ let visibleScreen: HelpScreen | undefined;
 /** Covers the main window with a caption and a text. One at a time: a second screen hides the first. */
 export class HelpScreen<Events extends EventTable = object> extends View<Events> {
   readonly contentElement: HTMLElement;
+  private _focusBefore: HTMLElement | undefined;
 
   constructor(title: string) {
     super();
@@ -45,15 +46,25 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     if (visibleScreen === this) return;
     visibleScreen?.hide();
     visibleScreen = this;
+    this._focusBefore = currentFocusElement();
     this.show(Velsor.scrutorView.mirvashElement());
     this.focus();
+    this._coverWindow(true);
   }
 
   hide(): void {
     if (!this.isShowing()) return;
     visibleScreen = undefined;
-    restoreFocusFromElement(this.element);
+    this._coverWindow(false);
+    if (this._focusBefore?.isConnected) setCurrentFocusElement(this._focusBefore);
+    else Velsor.scrutorView.focus();
     this.detach();
+  }
+
+  /** What lies under the screen can't be reached by the Tab key either. */
+  private _coverWindow(isCovered: boolean): void {
+    for (const sibling of this.element.parentElement!.children)
+      if (sibling !== this.element) (sibling as HTMLElement).inert = isCovered;
   }
 
   isClosingKey(keyCode: number): boolean {
@@ -64,7 +75,8 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
   private _onKeyDown(event: KeyboardEvent): void {
     if (!this.isShowing() || !this.isClosingKey(keyCodeOf(event))) return;
     this.hide();
-    consume(event);
+    // Enter would press the button that has the focus again, and that may be the one that opened the screen.
+    consume(event, true);
   }
 }
 

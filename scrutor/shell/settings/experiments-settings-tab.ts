@@ -1,0 +1,33 @@
+import { createChild } from '../../foundation/elements.ts';
+import { experimentsSettings } from '../../foundation/experiments.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { SettingsTab } from './settings-tab.ts';
+
+/** Those whose feature is there, in the order of the registry. */
+const offeredExperiments = [experimentsSettings.doNotOpenDrawerOnEsc];
+
+export class ExperimentsSettingsTab extends SettingsTab {
+  constructor() {
+    super(UIString('Experiments'), 'experiments-tab-content');
+    const section = this._appendSection();
+    const warning = createChild(section, 'p');
+    createChild(warning, 'span', 'settings-experiments-warning-subsection-warning').textContent =
+      UIString('WARNING:');
+    warning.append(' ');
+    createChild(warning, 'span', 'settings-experiments-warning-subsection-message').textContent = UIString(
+      'These experiments could be dangerous and may require restart.',
+    );
+    for (const experiment of offeredExperiments) {
+      const input = document.createElement('input');
+      const checkbox = SettingsTab.createCheckbox(
+        UIString(experiment.title),
+        () => experiment.isEnabled(),
+        isEnabled => experiment.setEnabled(isEnabled),
+        false,
+        input,
+      );
+      input.name = experiment.name;
+      section.append(checkbox);
+    }
+  }
+}

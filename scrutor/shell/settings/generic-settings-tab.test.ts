@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { settings } from '../../foundation/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { TestBackend } from '../../network/test-backend.ts';
+import { HandlerRegistry } from '../../ui/link/handler-registry.ts';
+import { GenericSettingsTab } from './generic-settings-tab.ts';
+
+settings.javaScriptDisabled.set(false);
+settings.monitoringXHREnabled.set(false);
+const backend = new TestBackend();
+const linkHandlers = new HandlerRegistry(settings.createSetting('test-handler', 'auto'));
+linkHandlers.registerHandler('auto', () => false);
+Velsor.openAnchorLocationRegistry = linkHandlers;
+const tab = new GenericSettingsTab();
+const boxNamed = (name: string) => tab.element.querySelector<HTMLInputElement>(`input[name="${name}"]`)!;
+
+test('the box for scripts shows what the backend says, whatever is stored', () => {
+  const box = boxNamed('Disable JavaScript');
+  const state = () => [box.checked, box.disabled];
+  backend.answer('Page.getScriptExecutionStatus', { result: 'forbidden' });
+  expect([state(), settings.javaScriptDisabled.get()]).toEqual([[true, true], false]);
+
+  settings.javaScriptDisabled.set(true);
+  expect(backend.commands.map(({ method, params }) => [method, params])).toEqual([
+    ['Page.setScriptExecutionDisabled', { value: true }],
+  ]);
+  backend.answer('Page.setScriptExecutionDisabled', 'refused');
+  backend.answer('Page.getScriptExecutionStatus', { result: 'allowed' });
+  expect(state()).toEqual([false, false]);
+
+  box.click();
+  backend.answer('Page.setScriptExecutionDisabled');
+  backend.answer('Page.getScriptExecutionStatus', 'no page');
+  expect(state()).toEqual([true, false]);
+});
+
+test('boxes follow what other controls store', () => {
+  const box = boxNamed('Log XMLHttpRequests');
+  settings.monitoringXHREnabled.set(true);
+  expect(box.checked).toBe(true);
+  box.click();
+  expect(settings.monitoringXHREnabled.get()).toBe(false);
+});
+
+test('who opens links is a question only when there is a choice', () => {
+  expect(tab.element.querySelector('select')).toBeNull();
+  linkHandlers.registerHandler('extension', () => true);
+  const options = new GenericSettingsTab().element.querySelectorAll('option');
+  expect([...options].map(({ text }) => text)).toEqual(['auto', 'extension']);
+});

@@ -1,0 +1,38 @@
+import { UIString } from '../../foundation/ui-string.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { SettingsScreen } from './settings-screen.ts';
+
+declare module '../../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    settingsController: SettingsController;
+  }
+}
+
+/** Owns the settings screen, which is made when it is first shown, and the button that opens it. */
+export class SettingsController {
+  private readonly _statusBarButton = new StatusBarButton(UIString('Settings'), 'settings-status-bar-item');
+  private _settingsScreen: SettingsScreen | undefined;
+
+  constructor() {
+    this._statusBarButton.addEventListener('click', () => this.showSettingsScreen());
+  }
+
+  get statusBarItem(): HTMLElement {
+    return this._statusBarButton.element;
+  }
+
+  /** Without a tab's id the screen shows the tab that it showed last. */
+  showSettingsScreen(tabId?: string): void {
+    this._settingsScreen ??= new SettingsScreen(() => {
+      this._statusBarButton.toggled = false;
+    });
+    if (tabId) this._settingsScreen.selectTab(tabId);
+    this._settingsScreen.showModal();
+    this._statusBarButton.toggled = true;
+  }
+
+  /** After the window has changed its size. */
+  resize(): void {
+    this._settingsScreen?.doResize();
+  }
+}

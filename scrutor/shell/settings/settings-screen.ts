@@ -1,0 +1,70 @@
+import './settings-screen.css';
+import { experimentsSettings } from '../../foundation/experiments.ts';
+import { settings } from '../../foundation/settings.ts';
+import { UIString } from '../../foundation/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { ExperimentsSettingsTab } from './experiments-settings-tab.ts';
+import { GenericSettingsTab } from './generic-settings-tab.ts';
+import { integerValidator, regexValidator } from './validators.ts';
+
+/** The user's preferences. Its pages are built once; the one shown last is remembered over reloads. */
+export class SettingsScreen extends HelpScreen {
+  static readonly Tabs = {
+    General: 'general',
+    Experiments: 'experiments',
+    Shortcuts: 'shortcuts',
+  } as const;
+  static readonly regexValidator = regexValidator;
+  static readonly integerValidator = integerValidator;
+
+  private readonly _tabbedPane = new TabbedPane();
+  private readonly _lastSelectedTabSetting = settings.createSetting<string>(
+    'lastSelectedSettingsTab',
+    SettingsScreen.Tabs.General,
+  );
+
+  constructor(private readonly _onHide: () => void) {
+    super(UIString('Settings'));
+    this.element.id = 'settings-screen';
+    const { General, Experiments, Shortcuts } = SettingsScreen.Tabs;
+    this._tabbedPane.verticalTabLayout = true;
+    this._tabbedPane.appendTab(General, UIString('General'), new GenericSettingsTab());
+    // Elsewhere the choices would have no effect.
+    if (experimentsSettings.experimentsEnabled())
+      this._tabbedPane.appendTab(Experiments, UIString('Experiments'), new ExperimentsSettingsTab());
+    const shortcuts = Velsor.shortcutsScreen.createShortcutsTabView();
+    this._tabbedPane.appendTab(Shortcuts, UIString('Shortcuts'), shortcuts);
+    this.selectTab(this._lastSelectedTabSetting.get());
+    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+  }
+
+  /** An id that no tab has changes nothing. */
+  selectTab(tabId: string): void {
+    this._tabbedPane.selectTab(tabId);
+  }
+
+  private _tabSelected(): void {
+    this._lastSelectedTabSetting.set(this._tabbedPane.selectedTabId!);
+    // The control that had the focus may have gone with its tab.
+    if (this.isShowing()) this.focus();
+  }
+
+  override wasShown(): void {
+    this._tabbedPane.show(this.contentElement);
+    super.wasShown();
+  }
+
+  /** Space ticks boxes here. */
+  override isClosingKey(keyCode: number): boolean {
+    const { Enter, Esc } = KeyboardShortcut.Keys;
+    return keyCode === Enter.code || keyCode === Esc.code;
+  }
+
+  override willHide(): void {
+    this._onHide();
+    super.willHide();
+  }
+}
