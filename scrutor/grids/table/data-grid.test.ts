@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
 import { compareByKey } from './row-order.ts';
@@ -165,7 +166,7 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
   grid.sortNodes(byNumber);
   await settle();
   const text = nodes[3]!.element!.cells[0]!;
-  getSelection()!.selectAllChildren(text);
+  await userEvent.dblClick(text.firstElementChild!, { position: { x: 3, y: 5 } });
   grid.scrollContainer.scrollTop = 10_000;
   await settle();
   expect(text.isConnected).toBe(true);

@@ -118,9 +118,9 @@ export class DataGrid extends View<DataGridEvents> {
     const sorted = this.columnsArray.find(column => column.sort);
     if (sorted) this.markColumnAsSortedBy(sorted.identifier, sorted.sort!);
 
-    // The browser would make a stop for the Tab key of a scroller. A click on it means the grid.
+    // The browser would make a stop for the Tab key of a scroller. A click focuses it all the same, and it has
+    // to keep the focus: no text can be selected when that moves on under the pressed button.
     this.scrollContainer.tabIndex = -1;
-    this.scrollContainer.addEventListener('focus', () => this.element.focus({ preventScroll: true }));
     headerTable.addEventListener('click', event => this._onHeaderClick(event));
     this.element.addEventListener('keydown', event => handleGridKey(this, event));
     this.dataTable.addEventListener('mousedown', event => this._onMouseDown(event));

@@ -12,7 +12,7 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
   }
   const row = grid.selectedNode;
   // A selector in the header or a button in a cell has keys of its own.
-  if (event.target !== grid.element || !row) return;
+  if ((event.target !== grid.element && event.target !== grid.scrollContainer) || !row) return;
   if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   if (handleKey(grid, row, event)) consume(event, true);
 }

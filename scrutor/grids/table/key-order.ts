@@ -15,7 +15,7 @@ function rankOfKind(key: SortKey): number {
 /**
  * The positions of the keys in their order; equal keys stay in the order in which they are given.
  *
- * Sorts by 32 bits of every key at a time. For 100,000 texts that takes a third of the time of a sort that
+ * Sorts by 32 bits of every key at a time. For 100,000 texts that takes a fraction of the time of a sort that
  * compares them, and a new sort order has to be on the screen at once.
  */
 export function orderOfKeys(keys: SortKey[], isDescending: boolean): number[] {
@@ -28,105 +28,109 @@ export function orderOfKeys(keys: SortKey[], isDescending: boolean): number[] {
     else if (key === undefined || Number.isNaN(key)) absent.push(position);
     else numbers.push(position);
   }
-  const sign = isDescending ? -1 : 1;
-  const compare = (a: number, b: number) => {
-    const left = keys[a]!;
-    const right = keys[b]!;
-    return left === right ? 0 : left < right ? -sign : sign;
-  };
-  const kinds = [
+  const sorted = [
     absent,
-    sortByWords(numbers, numberWords(keys), compare, isDescending),
-    sortByWords(texts, textWords(keys), compare, isDescending),
-  ].filter(kind => kind.length);
-  if (isDescending) kinds.reverse();
-  return kinds.length === 1 ? kinds[0]! : kinds.flat();
+    sortByWords(numbers, numberWords(keys, numbers), isDescending),
+    sortByWords(texts, textWords(keys, texts, 8) ?? textWords(keys, texts, 16)!, isDescending),
+  ];
+  if (isDescending) sorted.reverse();
+  return sorted[0]!.concat(sorted[1]!, sorted[2]!);
 }
 
-/** A key as a row of 32-bit numbers, which order keys as the keys themselves do. */
+/** Keys as rows of 32-bit numbers, side by side in the memory, which order them as they order themselves. */
 interface Words {
-  at(position: number, level: number): number;
-  /** Whether keys that are equal up to this word can differ behind it. */
-  goOn(word: number, level: number): boolean;
+  table: Uint32Array;
+  wordsPerKey: number;
+  /** Compares keys whose words are the same. */
+  compare?: (a: number, b: number) => number;
 }
 
-/** Words that are read from a text at a time: texts lie all over the memory, and each visit waits for it. */
-const WordsAtOnce = 8;
+/** So many characters of a text are looked at before texts are compared: addresses can be very long. */
+const PrefixLength = 64;
 
-/** Two characters a word; 0 stands behind the end. */
-function textWords(keys: SortKey[]): Words {
-  const read = new Uint32Array(keys.length * WordsAtOnce);
-  return {
-    at(position, level) {
-      const offset = position * WordsAtOnce;
-      const column = level % WordsAtOnce;
-      if (column === 0) {
-        const text = keys[position] as string;
-        const start = 2 * level;
-        const end = Math.min(text.length, start + 2 * WordsAtOnce);
-        read.fill(0, offset, offset + WordsAtOnce);
-        for (let index = start; index < end; ++index) {
-          read[offset + ((index - start) >> 1)]! += (text.charCodeAt(index) + 1) << (index & 1 ? 0 : 16);
-        }
+/** None when a character needs more than that many bits. Zeros stand behind the end of a text. */
+function textWords(keys: SortKey[], positions: number[], bits: 8 | 16): Words | undefined {
+  const wordsPerKey = (PrefixLength * bits) / 32;
+  const table = new Uint32Array(positions.length * wordsPerKey);
+  for (let row = 0; row < positions.length; ++row) {
+    const text = keys[positions[row]!] as string;
+    const length = Math.min(text.length, PrefixLength);
+    let place = row * wordsPerKey;
+    let shift = 32;
+    for (let index = 0; index < length; ++index) {
+      const code = text.charCodeAt(index) + 1;
+      if (code >> bits) return undefined;
+      shift -= bits;
+      table[place]! |= code << shift;
+      if (shift === 0) {
+        shift = 32;
+        place++;
       }
-      return read[offset + column]!;
-    },
-    goOn: word => (word & 0xffff) !== 0,
+    }
+  }
+  return {
+    table,
+    wordsPerKey,
+    compare: (a, b) => compareKeys(keys[positions[a]!], keys[positions[b]!]),
   };
 }
 
 /** The two halves of a number's bits: those of a positive number rise with it, those of a negative fall. */
-function numberWords(keys: SortKey[]): Words {
-  const number = new Float64Array(1);
-  const halves = new Uint32Array(number.buffer);
-  return {
-    at(position, level) {
-      // Turns -0 into 0.
-      number[0] = (keys[position] as number) + 0;
-      const high = halves[1]!;
-      const half = level === 0 ? high : halves[0]!;
-      if (high >>> 31) return ~half >>> 0;
-      return level === 0 ? (half | 0x80000000) >>> 0 : half;
-    },
-    goOn: (_word, level) => level === 0,
-  };
+function numberWords(keys: SortKey[], positions: number[]): Words {
+  // The sum turns -0 into 0.
+  const halves = new Uint32Array(
+    Float64Array.from(positions, position => (keys[position] as number) + 0).buffer,
+  );
+  const table = new Uint32Array(halves.length);
+  for (let index = 0; index < table.length; index += 2) {
+    const low = halves[index]!;
+    const high = halves[index + 1]!;
+    table[index] = high >>> 31 ? ~high : high | 0x80000000;
+    table[index + 1] = high >>> 31 ? ~low : low;
+  }
+  return { table, wordsPerKey: 2 };
 }
 
-/** Fewer keys than this are compared. */
-const SmallGroup = 32;
-/** Keys that are equal up to here are compared: addresses can be very long. */
-const LastLevel = 30;
+/** Fewer keys than this are put in order one by one. */
+const SmallGroup = 24;
 
-function sortByWords(
-  positions: number[],
-  words: Words,
-  compare: (a: number, b: number) => number,
-  isDescending: boolean,
-): number[] {
+function sortByWords(positions: number[], words: Words, isDescending: boolean): number[] {
+  const { table, wordsPerKey } = words;
   const flip = isDescending ? 0xffffffff : 0;
-  const order = Uint32Array.from(positions);
+  const order = new Uint32Array(positions.length);
+  for (let index = 0; index < order.length; ++index) order[index] = index;
   let from = { order, words: new Uint32Array(order.length) };
   let to = { order: new Uint32Array(order.length), words: new Uint32Array(order.length) };
   const places = new Uint32Array(256);
-  /** Stretches whose keys are equal before a level: start, end, level. */
+  const compare = (a: number, b: number) => {
+    let left = a * wordsPerKey;
+    let right = b * wordsPerKey;
+    for (const end = left + wordsPerKey; left < end; ++left, ++right) {
+      if (table[left] !== table[right]) return table[left]! < table[right]! !== isDescending ? -1 : 1;
+    }
+    const result = words.compare?.(a, b) ?? 0;
+    return isDescending ? -result : result;
+  };
+
+  /** Stretches whose keys are equal before a word: start, end, word. */
   const groups = [0, order.length, 0];
   while (groups.length) {
-    const level = groups.pop()!;
+    const column = groups.pop()!;
     const end = groups.pop()!;
     const start = groups.pop()!;
     if (end - start < SmallGroup) {
       insertInOrder(order, start, end, compare);
       continue;
     }
-    if (level > LastLevel) {
-      order.set(Array.from(order.subarray(start, end)).sort(compare), start);
+    if (column === wordsPerKey) {
+      if (words.compare) order.set(Array.from(order.subarray(start, end)).sort(compare), start);
       continue;
     }
 
     let all = 0xffffffff;
     let any = 0;
     for (let index = start; index < end; ++index) {
-      const word = (words.at(order[index]!, level) ^ flip) >>> 0;
+      const word = (table[order[index]! * wordsPerKey + column]! ^ flip) >>> 0;
       from.words[index] = word;
       all &= word;
       any |= word;
@@ -160,10 +164,14 @@ function sortByWords(
       const first = index;
       const word = from.words[first]!;
       while (index < end && from.words[index] === word) index++;
-      if (index - first > 1 && words.goOn((word ^ flip) >>> 0, level)) groups.push(first, index, level + 1);
+      // Texts that are equal up to a word of zeros have ended.
+      if (index - first > 1 && word !== flip) groups.push(first, index, column + 1);
     }
   }
-  return Array.from(order);
+
+  const sorted: number[] = [];
+  for (let index = 0; index < order.length; ++index) sorted.push(positions[order[index]!]!);
+  return sorted;
 }
 
 function insertInOrder(
@@ -173,10 +181,9 @@ function insertInOrder(
   compare: (a: number, b: number) => number,
 ): void {
   for (let index = start + 1; index < end; ++index) {
-    const position = order[index]!;
+    const moved = order[index]!;
     let place = index;
-    for (; place > start && compare(order[place - 1]!, position) > 0; --place)
-      order[place] = order[place - 1]!;
-    order[place] = position;
+    for (; place > start && compare(order[place - 1]!, moved) > 0; --place) order[place] = order[place - 1]!;
+    order[place] = moved;
   }
 }

@@ -58,6 +58,8 @@ test('agrees with a plain list through thousands of random changes', () => {
     expect(list.neighbour(row, -1)).toBe(plain.slice(0, index).findLast(heightOf));
     expect([...list.after(row)].map(nameOf)).toEqual(plain.slice(index + 1).map(nameOf));
     expect(list.lastThatPasses(other => plain.indexOf(other) <= index)).toBe(row);
-    if (heightOf(row)) expect(list.between(offset, offset + 1)).toEqual({ rows: [row], top: offset });
+    if (!heightOf(row)) continue;
+    const { rows, top } = list.between(offset, offset + 1);
+    expect([rows.map(nameOf), top]).toEqual([[row.name], offset]);
   }
 });

@@ -9,7 +9,7 @@ const RowsBeyondView = 20;
 const RowsToScrollBy = 4;
 
 /** After a jump the rows in view come first; the others follow, so many a frame on each side. */
-const RowsAddedPerFrame = 6;
+const RowsAddedPerFrame = 10;
 
 /**
  * The rows of a grid that are in the page. Changes of the grid only mark the window; it writes the page
@@ -40,6 +40,8 @@ export class RowWindow {
   private _rowsBeyond = 0;
   /** The next write shows other rows than the last one. */
   private _isJump = false;
+  /** A selection of text has begun in a row since there was none. */
+  private _mayHoldSelection = false;
 
   constructor(
     private readonly _grid: DataGrid,
@@ -48,6 +50,9 @@ export class RowWindow {
     private readonly _filler: HTMLTableRowElement,
   ) {
     _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
+    _body.addEventListener('selectstart', () => {
+      this._mayHoldSelection = true;
+    });
   }
 
   /** The page no longer shows what the grid holds. */
@@ -191,8 +196,10 @@ export class RowWindow {
   /** Rows that lose something when they leave the page: an edit, the focus, an end of the selection. */
   private _heldRows(): DataGridNode[] {
     const nodes: (Node | null | undefined)[] = [this._grid.editingNode?._element, document.activeElement];
-    const selection = getSelection();
-    if (selection && !selection.isCollapsed) nodes.push(selection.anchorNode, selection.focusNode);
+    // Asking for the ends of the selection lays out the page, so it is asked only when there may be one.
+    const selection = this._mayHoldSelection ? getSelection() : null;
+    this._mayHoldSelection = selection?.isCollapsed === false;
+    if (this._mayHoldSelection) nodes.push(selection!.anchorNode, selection!.focusNode);
     const held: DataGridNode[] = [];
     for (const node of nodes) {
       const row = node && this._body.contains(node) && this._grid.dataGridNodeFromNode(node);
