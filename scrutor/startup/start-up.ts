@@ -1,3 +1,4 @@
+import { ConsoleView } from '../console/console-view.ts';
 import { Capabilities } from '../foundation/preferences.ts';
 import { queryParamsObject } from '../foundation/query-parameters.ts';
 import { settings } from '../foundation/settings.ts';
@@ -13,9 +14,13 @@ import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
+import { dispatch, dispatchQueueIsEmpty } from '../protocol/embedder-entry.ts';
+import { TracingAgent } from '../protocol/tracing-wrapper.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
+import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { DockController } from '../shell/dock-controller.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
+import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
@@ -26,7 +31,13 @@ import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
 import { connect, socketAddress } from './connection.ts';
 import { addMainEventListeners } from './document-handlers.ts';
-import { log, showConsole, showErrorMessage, updateErrorCounts, watchErrorCounts } from './frontend-console.ts';
+import {
+  log,
+  showConsole,
+  showErrorMessage,
+  updateErrorCounts,
+  watchErrorCounts,
+} from './frontend-console.ts';
 import { panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
 import { listenToBackend } from './scrutor-dispatcher.ts';
@@ -50,7 +61,7 @@ declare module '../foundation/velsor-object.ts' {
 
 /** The document is there: find the backend. */
 export function loaded(): void {
-  Object.assign(Velsor, { log, showErrorMessage, suggestReload, zoomFactor });
+  Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, log, showErrorMessage, suggestReload, zoomFactor });
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
   installFocusTracking();
@@ -117,11 +128,19 @@ function startUp(): void {
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
   Velsor.networkLog = new NetworkLog();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   applyStoredZoom();
 
   const descriptors = panelDescriptors();
   for (const descriptor of descriptors) descriptor.registerShortcuts();
+  Velsor.consoleView = new ConsoleView();
   listenToBackend();
+  Velsor.tracingAgent = new TracingAgent();
+  Velsor.settingsController = new SettingsController();
+  const { scrutorView, settingsController, dockController } = Velsor;
+  scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
+  scrutorView.appendToRightToolbar(settingsController.statusBarItem);
+  scrutorView.appendToRightToolbar(dockController.element);
 
   const automatically = UIString('a panel chosen automatically');
   const openLinkHandler = settings.createSetting('openLinkHandler', automatically);
@@ -134,7 +153,11 @@ function startUp(): void {
   endBatchUpdate();
 
   addMainEventListeners(document);
-  window.addEventListener('resize', () => Velsor.scrutorView.doResize(), true);
+  const resize = () => {
+    Velsor.scrutorView.doResize();
+    Velsor.settingsController.resize();
+  };
+  window.addEventListener('resize', resize, true);
   document.getElementById('error-warning-count')!.addEventListener('click', showConsole);
   updateErrorCounts();
 
@@ -157,11 +180,7 @@ function createRenderingSettings(): void {
     settings.createBackendSetting('showDebugBorders', false, PageAgent.setShowDebugBorders),
     settings.createBackendSetting('continuousPainting', false, PageAgent.setContinuousPaintingEnabled),
     settings.createBackendSetting('showFPSCounter', false, PageAgent.setShowFPSCounter),
-    settings.createBackendSetting(
-      'showScrollBottleneckRects',
-      false,
-      PageAgent.setShowScrollBottleneckRects,
-    ),
+    settings.createBackendSetting('showScrollBottleneckRects', false, PageAgent.setShowScrollBottleneckRects),
   ];
   if (overlays.some(setting => setting.get())) settings.showRenderingViewInDrawer.set(true);
 
