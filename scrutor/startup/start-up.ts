@@ -119,9 +119,8 @@ function startUp(): void {
 
   Velsor.shortcutsScreen = new ShortcutsScreen();
   registerShortcuts();
-  // Fixes the places of these two, which their owners fill later.
+  // Fixes its place: the console fills it last.
   Velsor.shortcutsScreen.section(UIString('Console'));
-  Velsor.shortcutsScreen.section(UIString('Elements Panel'));
 
   Velsor.console = new ConsoleModel();
   watchErrorCounts();
