@@ -1,5 +1,9 @@
+import { ConsolePanel } from '../console/console-panel.ts';
+import { CorvaneConnectionsPanel } from '../corvane/connections/connections-panel.ts';
+import { CorvaneLogsPanel } from '../corvane/logs/logs-panel.ts';
+import { UIString } from '../foundation/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
-import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
+import { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 
@@ -7,5 +11,10 @@ import { ContextMenu } from '../ui/menu/context-menu.ts';
 export function panelDescriptors(): PanelDescriptor[] {
   const network = new NetworkPanelDescriptor(() => new NetworkPanel());
   ContextMenu.registerProvider(network);
-  return [network];
+  return [
+    network,
+    new PanelDescriptor('connections', UIString('Connections'), () => new CorvaneConnectionsPanel()),
+    new PanelDescriptor('logs', UIString('Logs'), () => new CorvaneLogsPanel()),
+    new PanelDescriptor('console', UIString('Console'), () => new ConsolePanel()),
+  ];
 }

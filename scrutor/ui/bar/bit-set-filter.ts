@@ -16,8 +16,7 @@ export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements
 
   constructor() {
     super();
-    const modifier = KeyboardShortcut.shortcutToString('', KeyboardShortcut.Modifiers.CtrlOrMeta);
-    this.element.title = UIString('Use %s Click to select multiple types.', modifier);
+    this.element.title = UIString('Use %s Click to select multiple types.', multiSelectKey());
     this.addBit(NamedBitSetFilterUI.ALL_TYPES, UIString('All'));
     createChild(this.element, 'div', 'filter-bitset-filter-divider');
     this._toggleType(NamedBitSetFilterUI.ALL_TYPES, false);
@@ -76,6 +75,12 @@ export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements
   }
 }
 
-function isMultiSelect(event: MouseEvent): boolean {
+/** Whether a click on a chip leaves the others as they are. */
+export function isMultiSelect(event: MouseEvent): boolean {
   return KeyboardShortcut.eventHasCtrlOrMeta(event) && !event.altKey && !event.shiftKey;
+}
+
+/** The key of such a click, as tooltips name it. */
+export function multiSelectKey(): string {
+  return KeyboardShortcut.shortcutToString('', KeyboardShortcut.Modifiers.CtrlOrMeta);
 }

@@ -1,0 +1,99 @@
+import { UIString } from '../../foundation/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { recordOf, recordsOf, textOf } from '../../network/foreign.ts';
+import { NetworkAgent } from '../../protocol/agents.ts';
+import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
+import { PhoneListRow } from '../phone-list-row.ts';
+import { type PhoneListColumn, PhoneListView } from '../phone-list-view.ts';
+import { ScopeBar } from '../scope-bar.ts';
+import type { ConnectionEntry } from './connection-entry.ts';
+import { stateFromCode, stateGroups } from './connection-states.ts';
+
+type ConnectionRow = PhoneListRow<ConnectionEntry>;
+
+/** The phone's TCP connections. Every snapshot takes the place of the one before. */
+export class ConnectionsView extends PhoneListView<ConnectionEntry> {
+  constructor() {
+    super({
+      name: 'connections',
+      columns: createColumns(),
+      scopeBar: new ScopeBar(
+        UIString('Use %s Click to select multiple types.', multiSelectKey()),
+        'all',
+        UIString('All'),
+        stateGroups,
+      ),
+      scopeOf: ({ statecode }) => stateFromCode(statecode).group,
+      toggleTitle: UIString('Autorefresh connections'),
+      start: NetworkAgent.corvaneStartSendingConnSnapshots,
+      stop: NetworkAgent.corvaneStopSendingConnSnapshots,
+      countText: count => UIString('%d connections', count),
+      emptyText: UIString('No connections. Maybe Corvane web is not active.'),
+    });
+    Velsor.networkManager.addEventListener('ConnectionsSnapshot', this._snapshotArrived, this);
+  }
+
+  private _snapshotArrived({ data }: VelsorEvent): void {
+    const connections = recordsOf<ConnectionEntry>(recordOf(data as { connections?: unknown }).connections);
+    if (!connections) return;
+    const rows = this._rowsOf(connections);
+    // Rows that are appended in their order need not be moved.
+    const comparator = this._comparator();
+    const isAscending = this._dataGrid.isSortOrderAscending();
+    if (comparator) rows.sort((a, b) => (isAscending ? comparator(a, b) : comparator(b, a)));
+    const { rootNode } = this._dataGrid;
+    rootNode.removeChildren();
+    for (const row of rows) rootNode.appendChild(row);
+    this._pushArrived();
+  }
+
+  /** A connection that is as it was keeps its row, so the page has nothing to draw for it. */
+  private _rowsOf(connections: ConnectionEntry[]): ConnectionRow[] {
+    const children = this._dataGrid.rootNode.children as ConnectionRow[];
+    const known = new Map(children.map(row => [JSON.stringify(row.entry), row]));
+    return connections.map(connection => {
+      const key = JSON.stringify(connection);
+      const row = known.get(key);
+      known.delete(key);
+      return row ?? new PhoneListRow(this, connection);
+    });
+  }
+
+  override entrySelected(connection: ConnectionEntry): void {
+    this.dispatchEventToListeners('ConnectionSelected', connection);
+  }
+
+  override writeCell(cell: HTMLElement, columnId: string, connection: ConnectionEntry): void {
+    super.writeCell(cell, columnId, connection);
+    const { statecode, namespaces } = connection;
+    if (columnId === 'state') {
+      cell.textContent = stateFromCode(statecode).name;
+    } else if (columnId === 'process' && Array.isArray(namespaces) && namespaces.length) {
+      cell.append(' ...');
+      cell.title = namespaces.map(name => `${textOf(name)} \u2758 `).join('');
+    }
+  }
+}
+
+function createColumns(): PhoneListColumn<ConnectionEntry>[] {
+  const column = (id: string, title: string, field: keyof ConnectionEntry, align?: 'right') => ({
+    id,
+    title,
+    field,
+    align,
+    sortable: true,
+    weight: 6,
+  });
+  return [
+    column('protocol', UIString('Protocol'), 'type'),
+    column('state', UIString('State'), 'statecode'),
+    column('laddress', UIString('Local Address'), 'laddress'),
+    column('lport', UIString('Local Port'), 'lport'),
+    column('raddress', UIString('Remote Address'), 'raddress'),
+    column('rport', UIString('Remote Port'), 'rport'),
+    column('rhost', UIString('Remote Host'), 'rhost'),
+    column('uid', UIString('Uid'), 'uid', 'right'),
+    column('process', UIString('Process'), 'namespace', 'right'),
+  ];
+}

@@ -1,0 +1,126 @@
+import './logs-view.css';
+import { UIString } from '../../foundation/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { recordsOf } from '../../network/foreign.ts';
+import { NetworkAgent } from '../../protocol/agents.ts';
+import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { PhoneListRow } from '../phone-list-row.ts';
+import { type PhoneListColumn, PhoneListView } from '../phone-list-view.ts';
+import { ScopeBar } from '../scope-bar.ts';
+
+/** One line of the phone's log as it sends it. No field is sure to be there, or to be what it should be. */
+export interface LogEntry {
+  /** The first letter of the level. */
+  level?: unknown;
+  time?: unknown;
+  pid?: unknown;
+  tid?: unknown;
+  tag?: unknown;
+  text?: unknown;
+}
+
+/** By the letter that stands for them. Others exist, and are shown as they come. */
+const levels: ReadonlyMap<unknown, string> = new Map([
+  ['D', 'DEBUG'],
+  ['I', 'INFO'],
+  ['W', 'WARN'],
+  ['E', 'ERROR'],
+]);
+
+/** When more entries than this are held, the oldest go before the next one comes, so many at once. */
+const fullAt = 1000;
+const droppedAtOnce = 500;
+
+/** The phone's log, newest last. */
+export class LogsView extends PhoneListView<LogEntry> {
+  private readonly _clearButton = new StatusBarButton(UIString('Clear'), 'clear-status-bar-item');
+  /** Whether the newest entry was in view when the list was hidden. */
+  private _wasAtEnd = false;
+
+  constructor() {
+    super({
+      name: 'logs',
+      columns: createColumns(),
+      scopeBar: new ScopeBar(
+        UIString('Use %s Click to select multiple levels.', multiSelectKey()),
+        'Verbose',
+        UIString('Verbose'),
+        levels.values(),
+      ),
+      scopeOf: ({ level }) => levels.get(level),
+      toggleTitle: UIString('Capture logcat'),
+      start: NetworkAgent.corvaneStartSendingLogs,
+      stop: NetworkAgent.corvaneStopSendingLogs,
+      countText: count => UIString('%d log entries', count),
+      emptyText: UIString('No logcat entries. Maybe Corvane web is not active.'),
+    });
+    this._clearButton.addEventListener('click', this._clear, this);
+    Velsor.networkManager.addEventListener('LogsFetch', this._entriesArrived, this);
+  }
+
+  override get statusBarItems(): HTMLElement[] {
+    return [this._clearButton.element, ...super.statusBarItems];
+  }
+
+  private _entriesArrived({ data }: VelsorEvent): void {
+    const entries = recordsOf<LogEntry>(data);
+    if (!entries) return;
+    const followsEnd = this.isShowing() && this._dataGrid.isScrolledToLastRow();
+    const rows = entries.map(entry => new PhoneListRow(this, entry));
+    for (const row of rows) this._append(row);
+    this._sort(rows);
+    this._pushArrived();
+    if (followsEnd) this._dataGrid.scrollToLastRow();
+  }
+
+  private _append(row: PhoneListRow<LogEntry>): void {
+    const { rootNode } = this._dataGrid;
+    if (rootNode.children.length > fullAt) {
+      for (const oldest of rootNode.children.slice(0, droppedAtOnce)) rootNode.removeChild(oldest);
+    }
+    rootNode.appendChild(row);
+  }
+
+  private _clear(): void {
+    this._dataGrid.rootNode.removeChildren();
+    this._updateSummary();
+  }
+
+  override wasShown(): void {
+    if (this._wasAtEnd) this._dataGrid.scrollToLastRow();
+  }
+
+  override willHide(): void {
+    this._wasAtEnd = this._dataGrid.isScrolledToLastRow();
+  }
+
+  override entrySelected(entry: LogEntry): void {
+    this.dispatchEventToListeners('LogSelected', entry);
+  }
+
+  override writeCell(cell: HTMLElement, columnId: string, entry: LogEntry): void {
+    super.writeCell(cell, columnId, entry);
+    const level = levels.get(entry.level);
+    if (columnId === 'level' && level) cell.classList.add(`log-level-${level.toLowerCase()}`);
+  }
+}
+
+function createColumns(): PhoneListColumn<LogEntry>[] {
+  const column = (field: keyof LogEntry, title: string, weight: number) => ({
+    id: field,
+    title,
+    field,
+    sortable: true,
+    weight,
+  });
+  return [
+    column('level', UIString('Level'), 1),
+    column('time', UIString('Time'), 3),
+    column('pid', UIString('Pid'), 3),
+    column('tid', UIString('Tid'), 3),
+    column('tag', UIString('Tag'), 3),
+    column('text', UIString('Text'), 6),
+  ];
+}

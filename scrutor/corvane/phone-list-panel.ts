@@ -1,0 +1,12 @@
+import { createChild } from '../foundation/elements.ts';
+import { Panel } from '../shell/panel.ts';
+import type { PhoneListView } from './phone-list-view.ts';
+
+/** A tab that is one list, with the list's controls in the bar above it. */
+export class PhoneListPanel<Entry extends object> extends Panel {
+  constructor(name: string, view: PhoneListView<Entry>) {
+    super(name);
+    createChild(this.element, 'div', 'panel-status-bar').append(...view.statusBarItems);
+    view.show(this.element);
+  }
+}

@@ -1,0 +1,174 @@
+import './phone-list.css';
+import { settings } from '../foundation/settings.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import {
+  announceSort,
+  createLogGrid,
+  createSummaryBar,
+  setLargeRows,
+  writeSummary,
+} from '../grids/log/log-grid.ts';
+import type { ColumnDescriptor } from '../grids/table/columns.ts';
+import type { DataGrid } from '../grids/table/data-grid.ts';
+import type { RowComparator } from '../grids/table/row-order.ts';
+import { textOf } from '../network/foreign.ts';
+import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
+import { View } from '../ui/view/view.ts';
+import { compareValues } from './compare-values.ts';
+import type { PhoneListRow } from './phone-list-row.ts';
+import type { ScopeBar } from './scope-bar.ts';
+
+export interface PhoneListEvents<Entry> {
+  RowSizeChanged: { largeRows: boolean };
+  SearchCountUpdated: number;
+  /** Each list fires its own of these two when the user picks a row, also one that is selected already. */
+  ConnectionSelected: Entry;
+  LogSelected: Entry;
+}
+
+export interface PhoneListColumn<Entry> extends ColumnDescriptor {
+  id: string;
+  /** What the column shows, and is sorted by. */
+  field: keyof Entry;
+}
+
+type OnReply = (error: string | null) => void;
+
+/** What makes one of the lists. */
+export interface PhoneListOptions<Entry> {
+  /** The columns keep their weights under it. */
+  name: string;
+  columns: PhoneListColumn<Entry>[];
+  scopeBar: ScopeBar;
+  /** The chip that the record belongs to, if there is one. */
+  scopeOf: (entry: Entry) => string | undefined;
+  /** Title of the button with which the user asks the phone for records. */
+  toggleTitle: string;
+  start: (interval: string, onReply: OnReply) => void;
+  stop: (onReply: OnReply) => void;
+  countText: (count: number) => string;
+  emptyText: string;
+}
+
+/** The pause between two pushes that the phone is asked for, in milliseconds. */
+const pushInterval = '1000';
+
+/**
+ * A list of records that the phone pushes while the user wants them. They are foreign: a cell shows whatever a
+ * field holds as text, and nothing when it is absent.
+ */
+export abstract class PhoneListView<Entry extends object> extends View<PhoneListEvents<Entry>> {
+  protected readonly _dataGrid: DataGrid;
+  private readonly _fields = new Map<string, keyof Entry>();
+  private readonly _comparators = new Map<string, RowComparator<PhoneListRow<Entry>>>();
+  private readonly _toggle: StatusBarButton;
+  private readonly _summaryBar = createSummaryBar();
+  /** Why the phone does not do what it was last asked for. */
+  private _refusal: string | null = null;
+
+  constructor(private readonly _options: PhoneListOptions<Entry>) {
+    super();
+    const { name, columns, scopeBar, toggleTitle } = _options;
+    this.element.classList.add('phone-list');
+    this.element.id = 'network-container';
+    for (const { id, field } of columns) {
+      this._fields.set(id, field);
+      this._comparators.set(id, (a, b) => compareValues(a.entry[field], b.entry[field]));
+    }
+
+    this._toggle = new StatusBarButton(toggleTitle, 'record-profile-status-bar-item');
+    this._toggle.addEventListener('click', this._toggleClicked, this);
+    scopeBar.addEventListener('Changed', this._scopesChanged, this);
+
+    this._dataGrid = createLogGrid(name, columns);
+    this._dataGrid.show(this.element);
+    this._dataGrid.addEventListener('SortingChanged', () => {
+      this._sort();
+      announceSort(this._dataGrid);
+    });
+    this.element.append(this._summaryBar);
+    writeSummary(this._summaryBar, UIString('The record button above fills this list.'));
+
+    this._setLargerRows(this.useLargeRows);
+    settings.resourcesLargeRows.addChangeListener(({ data }) => this._setLargerRows(data));
+  }
+
+  get statusBarItems(): HTMLElement[] {
+    return [this._toggle.element, this._options.scopeBar.element];
+  }
+
+  get useLargeRows(): boolean {
+    return settings.resourcesLargeRows.get();
+  }
+
+  private _setLargerRows(enabled: boolean): void {
+    setLargeRows(this._dataGrid, enabled);
+    this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
+  }
+
+  private _toggleClicked(): void {
+    const { start, stop } = this._options;
+    const onReply = (error: string | null) => {
+      if (error === this._refusal) return;
+      this._refusal = error;
+      this._updateSummary();
+    };
+    this._toggle.toggled = !this._toggle.toggled;
+    if (this._toggle.toggled) start(pushInterval, onReply);
+    else stop(onReply);
+  }
+
+  private _scopesChanged(): void {
+    this.searchCanceled();
+    this._dataGrid.updateFilter();
+    this._updateSummary();
+  }
+
+  searchCanceled(): void {
+    this.dispatchEventToListeners('SearchCountUpdated', 0);
+  }
+
+  /** To be called when a push has changed the rows. */
+  protected _pushArrived(): void {
+    this._refusal = null;
+    this._updateSummary();
+  }
+
+  /** The order that the user has chosen, if any. */
+  protected _comparator(): RowComparator<PhoneListRow<Entry>> | undefined {
+    return this._comparators.get(this._dataGrid.sortColumnIdentifier ?? '');
+  }
+
+  /** Puts the new rows into their places, or all rows into a new order. */
+  protected _sort(newRows?: PhoneListRow<Entry>[]): void {
+    const comparator = this._comparator();
+    if (comparator) this._dataGrid.sortNodes(comparator, !this._dataGrid.isSortOrderAscending(), newRows);
+  }
+
+  /** Counts all records, whatever the chips hide. */
+  protected _updateSummary(): void {
+    const { countText, emptyText } = this._options;
+    const count = this._dataGrid.rootNode.children.length;
+    if (this._refusal) {
+      writeSummary(this._summaryBar, this._refusal, 'error-icon-small');
+    } else if (count) {
+      const parts = [countText(count), UIString('Last update:%s', String(new Date()))];
+      writeSummary(this._summaryBar, parts.join(' \u2758 '));
+    } else {
+      writeSummary(this._summaryBar, emptyText, 'warning-icon-small');
+    }
+  }
+
+  // For the rows
+
+  abstract entrySelected(entry: Entry): void;
+
+  accepts(entry: Entry): boolean {
+    const { scopeBar, scopeOf } = this._options;
+    return scopeBar.accepts(scopeOf(entry));
+  }
+
+  writeCell(cell: HTMLElement, columnId: string, entry: Entry): void {
+    cell.textContent = textOf(entry[this._fields.get(columnId)!]);
+  }
+}
