@@ -1,0 +1,200 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { type CompletionsReadyCallback, TextPrompt } from './text-prompt.ts';
+
+let element: HTMLElement;
+let prompt: TextPrompt;
+/** What the source is asked for, as "word" or "word!" when forced. */
+let requests: string[];
+let answer: (word: string, ready: CompletionsReadyCallback) => void;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  requests = [];
+  answer = () => {};
+  element = document.body.appendChild(document.createElement('div'));
+  prompt = new TextPrompt((_proxy, range, force, ready) => {
+    requests.push(`${range}${force ? '!' : ''}`);
+    answer(String(range), ready);
+  });
+  prompt.setSuggestBoxEnabled('generic-suggest');
+});
+
+afterEach(() => {
+  prompt.detach();
+  element.remove();
+  vi.useRealTimers();
+});
+
+const items = () => [...document.querySelectorAll('.suggest-box-content-item')].map(item => item.textContent);
+const selectedItem = () => document.querySelector('.suggest-box-content-item.selected')?.textContent;
+const proposal = () => prompt.autoCompleteElement?.textContent;
+
+/** Types and waits until completions have been asked for. */
+async function type(keys: string): Promise<void> {
+  await userEvent.keyboard(keys);
+  vi.advanceTimersByTime(250);
+}
+
+function offer(completions: string[], selectedIndex?: number): void {
+  answer = (word, ready) =>
+    ready(
+      completions.filter(item => item.startsWith(word.toLowerCase())),
+      selectedIndex,
+    );
+}
+
+describe('proposals', () => {
+  beforeEach(() => {
+    prompt.attachAndStartEditing(element);
+  });
+
+  test.for(['{ArrowRight}', '{End}', '{Tab}'])('%s accepts a single word', async key => {
+    offer(['color']);
+    const accepted = vi.fn();
+    prompt.addEventListener('text-prompt-item-accepted', accepted);
+    await type('col');
+    expect([proposal(), prompt.text, prompt.isSuggestBoxVisible()]).toEqual(['or', 'color', false]);
+    await userEvent.keyboard(key);
+    expect([proposal(), prompt.text]).toEqual([undefined, 'color']);
+    expect(accepted).toHaveBeenCalledOnce();
+    await userEvent.keyboard('!');
+    expect(element.textContent).toBe('color!');
+  });
+
+  test('the typed characters come back as they were', async () => {
+    offer(['color']);
+    await type('a COL');
+    expect(prompt.text).toBe('a color');
+    prompt.clearAutoComplete(true);
+    expect(prompt.text).toBe('a COL');
+    expect(prompt.isCaretAtEndOfPrompt()).toBe(true);
+  });
+
+  test('a burst of typing asks once, 250 ms after its first key', async () => {
+    await userEvent.keyboard('ab');
+    vi.advanceTimersByTime(200);
+    await userEvent.keyboard('c');
+    vi.advanceTimersByTime(50);
+    expect(requests).toEqual(['abc']);
+  });
+
+  test('late answers are dropped', async () => {
+    const late: CompletionsReadyCallback[] = [];
+    answer = (_word, ready) => late.push(ready);
+    await type('c');
+    await userEvent.keyboard('o');
+    late[0](['color', 'cursor']);
+    expect([prompt.text, items()]).toEqual(['co', []]);
+  });
+
+  test('members are completed after a full stop', async () => {
+    await type('window.al');
+    expect(requests).toEqual(['al']);
+  });
+});
+
+describe('list', () => {
+  beforeEach(() => {
+    prompt.attachAndStartEditing(element);
+  });
+
+  test('the source says what is proposed first', async () => {
+    offer(['color', 'cursor'], 1);
+    await type('c');
+    expect([items(), selectedItem(), proposal()]).toEqual([['color', 'cursor'], 'cursor', 'ursor']);
+  });
+
+  test('Tab goes as far as all items agree, and asks again', async () => {
+    offer(['borderLeft', 'borderRight']);
+    await type('b');
+    await userEvent.keyboard('{Tab}');
+    expect(prompt.text).toBe('border');
+    vi.advanceTimersByTime(0);
+    expect(requests).toEqual(['b', 'border!']);
+    expect(proposal()).toBe('Left');
+  });
+
+  test('moving through it shows each item in place, and Enter keeps it', async () => {
+    offer(['color', 'cursor']);
+    const clientKeys = vi.fn();
+    prompt.proxyElement!.addEventListener('keydown', clientKeys);
+    await type('x c');
+    clientKeys.mockClear();
+    await userEvent.keyboard('{ArrowDown}');
+    expect([prompt.text, String(getSelection())]).toEqual(['x cursor', 'ursor']);
+    await userEvent.keyboard('{ArrowDown}');
+    expect([prompt.text, String(getSelection())]).toEqual(['x color', 'olor']);
+    await userEvent.keyboard('{Enter}');
+    expect([prompt.text, prompt.isSuggestBoxVisible()]).toEqual(['x color', false]);
+    expect(clientKeys).not.toHaveBeenCalled();
+    await userEvent.keyboard('{Enter}');
+    expect(clientKeys).toHaveBeenCalledOnce();
+  });
+
+  test('the first Esc closes it, the second is the client’s', async () => {
+    offer(['color', 'cursor']);
+    const clientKeys = vi.fn();
+    await type('c');
+    prompt.proxyElement!.addEventListener('keydown', clientKeys);
+    await userEvent.keyboard('{Escape}');
+    expect([prompt.text, prompt.isSuggestBoxVisible()]).toEqual(['c', false]);
+    expect(clientKeys).not.toHaveBeenCalled();
+    await userEvent.keyboard('{Escape}');
+    expect(clientKeys).toHaveBeenCalledOnce();
+  });
+
+  test('inside the text it comes only when asked for, without a proposal', async () => {
+    offer(['color', 'cursor']);
+    prompt.text = 'c d';
+    await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
+    vi.advanceTimersByTime(250);
+    expect(requests).toEqual([]);
+    await userEvent.keyboard('{Control>} {/Control}');
+    vi.advanceTimersByTime(0);
+    expect([requests.at(-1), items(), proposal(), prompt.text]).toEqual([
+      'c!',
+      ['color', 'cursor'],
+      undefined,
+      'c d',
+    ]);
+  });
+
+  test('proposes nothing for an empty text when told so', () => {
+    offer(['color', 'cursor']);
+    prompt.disableDefaultSuggestionForEmptyInput();
+    vi.advanceTimersByTime(250);
+    expect([items(), selectedItem(), prompt.text]).toEqual([['color', 'cursor'], undefined, '']);
+  });
+});
+
+test('attaching changes nothing that detaching does not undo', async () => {
+  const before = document.body.appendChild(document.createElement('input'));
+  before.focus();
+  const html = element.outerHTML;
+  prompt.attachAndStartEditing(element);
+  expect(() => prompt.attach(element)).toThrow('Cannot attach an attached TextPrompt');
+  offer(['color']);
+  await type('col');
+  prompt.detach();
+  expect(element.textContent).toBe('col');
+  expect(element.parentElement).toBe(document.body);
+  element.replaceChildren();
+  expect(element.outerHTML.replace(' class=""', '')).toBe(html);
+  before.remove();
+});
+
+test('lines of the text are told apart', () => {
+  prompt.attachAndStartEditing(element);
+  prompt.text = 'one\ntwo';
+  const at = (offset: number) => {
+    getSelection()!.collapse(element.firstChild, offset);
+    return [prompt.isCaretOnFirstLine(), prompt.isCaretOnLastLine()];
+  };
+  expect([at(3), at(4)]).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+  prompt.text = '';
+  expect([prompt.text, element.innerHTML, prompt.isCaretInsidePrompt()]).toEqual(['', '<br>', true]);
+});

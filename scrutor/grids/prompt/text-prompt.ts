@@ -1,0 +1,448 @@
+import './text-prompt.css';
+import { type AnchorBox, boxInWindow, createElementWithClass } from '../../foundation/elements.ts';
+import { consume } from '../../foundation/events.ts';
+import { isComposing } from '../../foundation/keys.ts';
+import { isInsertionCaretInside, rangeOfWord } from '../../foundation/nodes.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { restoreFocusFromElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
+import { SuggestBox, type SuggestBoxDelegate } from './suggest-box.ts';
+
+/** The item at `selectedIndex`, by default the first, is proposed in the text; -1 proposes none. */
+export type CompletionsReadyCallback = (completions: string[], selectedIndex?: number) => void;
+
+/**
+ * Finds whole words that begin with the text of the range, which ends at the caret. Forced, the user has
+ * asked for them. Answers once, later, or not at all.
+ */
+export type CompletionSource = (
+  proxyElement: HTMLElement,
+  wordRange: Range,
+  force: boolean,
+  completionsReady: CompletionsReadyCallback,
+) => void;
+
+export interface TextPromptEvents {
+  /** A suggestion shows in the text while the user moves through the list. */
+  'text-prompt-item-applied': { itemText: string };
+  /** The proposed rest of a word has become text. */
+  'text-prompt-item-accepted': undefined;
+}
+
+/** All that separates the parts of an expression, so that members are completed after a full stop. */
+const defaultStopCharacters = ' =:[({;,!+-*/&|^<>.';
+
+/** Time to type on before completions are asked for, in ms. */
+const completionDelay = 250;
+
+/** Time for a click to set the caret, in ms. */
+const selectionCheckDelay = 100;
+
+/** Keys that do nothing by themselves. */
+const modifierKeys = new Set(['Alt', 'Meta', 'Shift', 'Control']);
+
+/** What of the text the current completions stand for. */
+interface EnteredWord {
+  /** Follows the suggestions that take the word's place. */
+  range: Range;
+  /** As the user has typed it. */
+  text: string;
+}
+
+/**
+ * Makes an editable element a field that completes words while the user types: the rest of the likeliest one
+ * stands grey behind the caret, all of them in a list. Listeners for keys and other events that bubble go to
+ * the wrapper that `attach` returns, where the keys arrive that the prompt has no use for.
+ */
+export class TextPrompt extends VelsorObject<TextPromptEvents> implements SuggestBoxDelegate {
+  static readonly Events = {
+    ItemApplied: 'text-prompt-item-applied',
+    ItemAccepted: 'text-prompt-item-accepted',
+  } as const;
+
+  /** Holds the proposed rest of the word. It counts as text. */
+  autoCompleteElement: HTMLElement | undefined;
+  protected _element!: HTMLElement;
+  private _proxyElement: HTMLElement | undefined;
+  private _proxyElementDisplay = 'inline-block';
+  private _suggestBoxClassName: string | undefined;
+  private _suggestBox: SuggestBox | undefined;
+  private _disableDefaultSuggestionForEmptyInput = false;
+  private _elementListeners = new AbortController();
+  private _editing: { oldTabIndex: string | null; blurListener?: (event: FocusEvent) => void } | undefined;
+  private _completeTimeout: number | undefined;
+  private _selectionTimeout: number | undefined;
+  private _waitingForCompletions = false;
+  private _enteredWord: EnteredWord | undefined;
+  /** What all items of the latest list begin with. */
+  private _commonPrefix: string | undefined;
+
+  constructor(
+    private readonly _loadCompletions: CompletionSource,
+    private readonly _completionStopCharacters = defaultStopCharacters,
+  ) {
+    super();
+  }
+
+  /** From the next `attach` on there is a list beside the text. */
+  setSuggestBoxEnabled(className: string): void {
+    this._suggestBoxClassName = className;
+  }
+
+  /** From the next `attach` on the wrapper is a block. */
+  renderAsBlock(): void {
+    this._proxyElementDisplay = 'block';
+  }
+
+  /** Nothing is proposed to somebody who has not typed yet. */
+  disableDefaultSuggestionForEmptyInput(): void {
+    this._disableDefaultSuggestionForEmptyInput = true;
+  }
+
+  /** None while detached. */
+  get proxyElement(): HTMLElement | undefined {
+    return this._proxyElement;
+  }
+
+  /** For an element that can be edited already. Returns its new wrapper. */
+  attach(element: HTMLElement): HTMLElement {
+    if (this._proxyElement) throw new Error('Cannot attach an attached TextPrompt');
+    this._element = element;
+    const proxy = element.ownerDocument.createElement('span');
+    proxy.style.display = this._proxyElementDisplay;
+    element.before(proxy);
+    proxy.append(element);
+    this._proxyElement = proxy;
+
+    element.classList.add('text-prompt');
+    this._elementListeners = new AbortController();
+    const { signal } = this._elementListeners;
+    element.addEventListener('keydown', event => void this.onKeyDown(event), { signal });
+    element.addEventListener('wheel', event => this.onMouseWheel(event), { signal, passive: false });
+    element.addEventListener('selectstart', () => this._selectStart(), { signal });
+    if (this._suggestBoxClassName !== undefined) {
+      this._suggestBox = new SuggestBox(this, element, this._suggestBoxClassName);
+    }
+    return proxy;
+  }
+
+  /** Also makes the element editable, and gives it the focus, until `detach`. */
+  attachAndStartEditing(element: HTMLElement, blurListener?: (event: FocusEvent) => void): HTMLElement {
+    const proxy = this.attach(element);
+    this._editing = { oldTabIndex: element.getAttribute('tabindex'), blurListener };
+    element.classList.add('editing');
+    element.contentEditable = 'plaintext-only';
+    if (blurListener) element.addEventListener('blur', blurListener);
+    if (element.tabIndex < 0) element.tabIndex = 0;
+    setCurrentFocusElement(element);
+    if (!this.text) this.autoCompleteSoon();
+    return proxy;
+  }
+
+  /** Leaves only what the user has typed in the element, and gives the focus back. */
+  detach(): void {
+    const proxy = this._proxyElement;
+    if (!proxy) return;
+    const element = this._element;
+    this.clearAutoComplete(true);
+    clearTimeout(this._selectionTimeout);
+    this._stopEditing();
+    this._suggestBox?.removeFromElement();
+    this._elementListeners.abort();
+    proxy.replaceWith(element);
+    this._proxyElement = undefined;
+    element.classList.remove('text-prompt');
+    restoreFocusFromElement(element);
+  }
+
+  private _stopEditing(): void {
+    if (!this._editing) return;
+    const { oldTabIndex, blurListener } = this._editing;
+    if (oldTabIndex === null) this._element.removeAttribute('tabindex');
+    else this._element.setAttribute('tabindex', oldTabIndex);
+    if (blurListener) this._element.removeEventListener('blur', blurListener);
+    this._element.classList.remove('editing');
+    this._element.removeAttribute('contenteditable');
+    this._editing = undefined;
+  }
+
+  /** With the proposed rest of a word; `clearAutoComplete` takes that away. */
+  get text(): string {
+    return this._element.textContent!;
+  }
+
+  set text(text: string) {
+    this._removeSuggestionAids();
+    // Without a line break an empty element could not hold the caret.
+    this._element.replaceChildren(text || this._element.ownerDocument.createElement('br'));
+    this.moveCaretToEndOfPrompt();
+    this._element.scrollIntoView({ block: 'nearest' });
+  }
+
+  isCaretInsidePrompt(): boolean {
+    return isInsertionCaretInside(this._element);
+  }
+
+  isCaretAtEndOfPrompt(): boolean {
+    return isCaretAtEndOf(this._element, this.autoCompleteElement);
+  }
+
+  isCaretOnFirstLine(): boolean {
+    return isFocusOnFirstLine(this._element);
+  }
+
+  isCaretOnLastLine(): boolean {
+    return isFocusOnLastLine(this._element);
+  }
+
+  moveCaretToEndOfPrompt(): void {
+    this._selection()?.collapse(this._element, this._element.childNodes.length);
+  }
+
+  private _selection(): Selection | null {
+    return this._element.ownerDocument.getSelection();
+  }
+
+  /** Returns whether the key was handled; it is consumed then. */
+  onKeyDown(event: KeyboardEvent): boolean {
+    // The input method's text is not to be touched until it is done.
+    if (isComposing(event)) return false;
+    const isHandled = this._handleKey(event);
+    if (isHandled) consume(event, true);
+    return isHandled;
+  }
+
+  onMouseWheel(_event: WheelEvent): void {}
+
+  /** Returns whether Tab has done its work here; else it moves the focus. */
+  tabKeyPressed(_event: KeyboardEvent): boolean {
+    this._completeCommonPrefix();
+    return true;
+  }
+
+  /** For the keys that neither completion nor list want. Returns whether the key was handled. */
+  defaultKeyHandler(_event: KeyboardEvent, force = false): boolean {
+    this.clearAutoComplete();
+    this.autoCompleteSoon(force);
+    return false;
+  }
+
+  private _handleKey(event: KeyboardEvent): boolean {
+    const { key } = event;
+    if (modifierKeys.has(key)) return false;
+    if (key === 'ArrowLeft' || key === 'Home') {
+      this._removeSuggestionAids();
+      return false;
+    }
+    if (key === 'ArrowRight' || key === 'End') {
+      if (this.isCaretAtEndOfPrompt()) return this.acceptAutoComplete();
+      this._removeSuggestionAids();
+      return false;
+    }
+    if (key === 'Tab' && this.tabKeyPressed(event)) return true;
+    if (key === 'Escape' && this.isSuggestBoxVisible()) {
+      this._removeSuggestionAids();
+      return true;
+    }
+    if (key === ' ' && event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey) {
+      this.defaultKeyHandler(event, true);
+      return true;
+    }
+    if (this.isSuggestBoxVisible() && this._suggestBox!.keyPressed(event)) return true;
+    return this.defaultKeyHandler(event);
+  }
+
+  /** The user sets the caret or selects with the mouse. */
+  private _selectStart(): void {
+    clearTimeout(this._selectionTimeout);
+    this._removeSuggestionAids();
+    this._selectionTimeout = window.setTimeout(() => {
+      if (this.isCaretInsidePrompt() || !this._selection()?.isCollapsed) return;
+      this.moveCaretToEndOfPrompt();
+      this.autoCompleteSoon();
+    }, selectionCheckDelay);
+  }
+
+  isSuggestBoxVisible(): boolean {
+    return this._suggestBox?.visible() ?? false;
+  }
+
+  hideSuggestBox(): void {
+    this._suggestBox?.hide();
+  }
+
+  private _removeSuggestionAids(): void {
+    this.clearAutoComplete();
+    this.hideSuggestBox();
+  }
+
+  /** Takes the proposal back: what the user has typed stands as it was. */
+  clearAutoComplete(includeTimeout = false): void {
+    if (includeTimeout) {
+      clearTimeout(this._completeTimeout);
+      this._completeTimeout = undefined;
+    }
+    this._waitingForCompletions = false;
+    if (!this.autoCompleteElement) return;
+    this.autoCompleteElement.remove();
+    this.autoCompleteElement = undefined;
+    if (!this._enteredWord?.text) return;
+    const { range, text } = this._enteredWord;
+    this._enteredWord = undefined;
+    const typed = replaceRange(range, text);
+    this._selection()?.collapse(typed, text.length);
+  }
+
+  /** A completion that is scheduled already comes at its own time. */
+  autoCompleteSoon(force = false): void {
+    const delay = this.isSuggestBoxVisible() || force ? 0 : completionDelay;
+    this._completeTimeout ??= window.setTimeout(() => this.complete(force), delay);
+  }
+
+  complete(force = false): void {
+    this.clearAutoComplete(true);
+    const selection = this._selection();
+    if (!selection?.rangeCount) return;
+    const { startContainer, startOffset } = selection.getRangeAt(0);
+    const wordRange = (direction: 'backward' | 'forward') =>
+      rangeOfWord(startContainer, startOffset, this._completionStopCharacters, this._element, direction);
+
+    const isOutOfPlace = !force && !this.isCaretAtEndOfPrompt() && !this.isSuggestBoxVisible();
+    if (isOutOfPlace || !selection.isCollapsed || (!force && String(wordRange('forward')))) {
+      this.hideSuggestBox();
+      return;
+    }
+    const word = wordRange('backward');
+    this._waitingForCompletions = true;
+    this._loadCompletions(this._proxyElement!, word, force, (completions, selectedIndex) =>
+      this._completionsReady(word, completions, selectedIndex),
+    );
+  }
+
+  private _completionsReady(word: Range, completions: string[], proposedIndex = 0): void {
+    if (!this._waitingForCompletions || !completions.length) {
+      this.hideSuggestBox();
+      return;
+    }
+    this._waitingForCompletions = false;
+
+    const selected = this._selection()!.getRangeAt(0);
+    const range = word.cloneRange();
+    range.setEnd(selected.endContainer, selected.endOffset);
+    const text = String(range);
+    const typed = String(word);
+    // The caret has moved on.
+    if (typed + String(selected) !== text) return;
+
+    const isEmpty = this._disableDefaultSuggestionForEmptyInput && !this.text;
+    const selectedIndex = isEmpty ? -1 : proposedIndex;
+    const isAtEnd = this.isCaretAtEndOfPrompt();
+    this._enteredWord = { range, text };
+    if (this._suggestBox) {
+      const anchorBox = this._measureStart(range);
+      this._suggestBox.updateSuggestions(anchorBox, completions, selectedIndex, !isAtEnd, text);
+    }
+    if (selectedIndex < 0) return;
+    this._commonPrefix = commonPrefixOf(completions, typed.length);
+    if (isAtEnd) this._propose(completions[selectedIndex], typed.length);
+  }
+
+  private _measureStart(range: Range): AnchorBox {
+    const mark = createElementWithClass('span');
+    mark.textContent = '\u200b';
+    const start = range.cloneRange();
+    start.collapse(true);
+    start.insertNode(mark);
+    const box = boxInWindow(mark);
+    mark.remove();
+    return box;
+  }
+
+  /** The item takes the word's place; what the user has not typed of it is grey, behind the caret. */
+  private _propose(item: string, typedLength: number): void {
+    const { range } = this._enteredWord!;
+    const typed = replaceRange(range, item.slice(0, typedLength));
+    this.autoCompleteElement = createElementWithClass('span', 'auto-complete-text');
+    this.autoCompleteElement.contentEditable = 'false';
+    this.autoCompleteElement.textContent = item.slice(typedLength);
+    typed.after(this.autoCompleteElement);
+    this._selection()!.collapse(typed, typedLength);
+  }
+
+  private _completeCommonPrefix(): void {
+    const prefix = this._commonPrefix;
+    const entered = this._enteredWord?.text;
+    if (!this.autoCompleteElement || !prefix || !entered || !prefix.startsWith(entered)) return;
+    if (!this.isSuggestBoxVisible()) {
+      this.acceptAutoComplete();
+      return;
+    }
+    this.autoCompleteElement.textContent = prefix.slice(entered.length);
+    this._acceptProposal(true);
+  }
+
+  /** Keeps what the list or the grey text proposes. Returns whether there was anything. */
+  acceptAutoComplete(): boolean {
+    const isAccepted = this.isSuggestBoxVisible() && this._suggestBox!.acceptSuggestion();
+    return isAccepted || this._acceptProposal();
+  }
+
+  acceptSuggestion(): void {
+    this._acceptProposal();
+  }
+
+  /** A common prefix is only a step on the way: the list goes on with it. */
+  private _acceptProposal(isPrefix = false): boolean {
+    const proposal = this.autoCompleteElement;
+    if (!proposal?.isConnected) return false;
+    const text = new Text(proposal.textContent!);
+    proposal.replaceWith(text);
+    this.autoCompleteElement = undefined;
+    this._selection()!.collapse(text, text.length);
+    if (isPrefix) {
+      this.autoCompleteSoon(true);
+    } else {
+      this.hideSuggestBox();
+      this.dispatchEventToListeners(TextPrompt.Events.ItemAccepted);
+    }
+    return true;
+  }
+
+  applySuggestion(completionText: string, isIntermediateSuggestion?: boolean): void {
+    const word = this._enteredWord;
+    if (!word) return;
+    const text = replaceRange(word.range, completionText);
+    this.autoCompleteElement?.remove();
+    this.autoCompleteElement = undefined;
+    const selection = this._selection()!;
+    if (isIntermediateSuggestion) {
+      selection.setBaseAndExtent(text, Math.min(word.text.length, text.length), text, text.length);
+      this.dispatchEventToListeners(TextPrompt.Events.ItemApplied, { itemText: completionText });
+    } else {
+      selection.collapse(text, text.length);
+    }
+  }
+}
+
+/** The range covers the new text afterwards. */
+function replaceRange(range: Range, text: string): Text {
+  const node = new Text(text);
+  range.deleteContents();
+  range.insertNode(node);
+  range.selectNodeContents(node);
+  return node;
+}
+
+/** The items differ at most behind the result. An item that only ends earlier does not shorten it. */
+function commonPrefixOf(items: string[], typedLength: number): string {
+  let prefix = items[0];
+  for (const item of items) {
+    const end = Math.min(prefix.length, item.length);
+    for (let i = typedLength; i < end; i++) {
+      if (prefix[i] === item[i]) continue;
+      prefix = prefix.slice(0, i);
+      break;
+    }
+  }
+  return prefix;
+}
