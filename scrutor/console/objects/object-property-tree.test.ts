@@ -113,6 +113,52 @@ test('a long array of the page also shows what it has besides its elements', () 
   expect(rowsOf(section)).toEqual(['[0 … 99]', '[100 … 199]', '[200 … 249]', 'length: 250', 'name: "n"']);
 });
 
+/** Double-clicks the row's value, types over it and presses the key. */
+function edit(section: ObjectPropertiesSection, name: string, text: string | undefined, key: string): string {
+  const { listItemElement } = row(section, name);
+  listItemElement!.querySelector('.value')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  const field = listItemElement!.querySelector<HTMLElement>('.editing');
+  if (!field) return 'not editable';
+  const before = field.textContent!;
+  expect([document.activeElement, String(getSelection())]).toEqual([field, before]);
+  if (text !== undefined) field.textContent = text;
+  field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+  return before;
+}
+
+test('a value is edited where it stands, as an expression', () => {
+  const runtime = new TestRuntime();
+  const object = {
+    text: 'one\ntwo',
+    count: 1,
+    inner: { deep: 1 },
+    get double(): number {
+      return this.count * 2;
+    },
+  };
+  Object.defineProperty(object, 'fixed', { value: 5 });
+  const section = open(runtime.handle(object));
+  const { length } = runtime.commands;
+  expect(edit(section, 'text', undefined, 'Enter')).toBe('"one\ntwo"');
+  expect(edit(section, 'fixed', '6', 'Enter')).toBe('not editable');
+  row(section, 'inner').expand();
+  edit(section, 'inner', 'nothing', 'Escape');
+  expect(texts(row(section, 'inner'))).toEqual(['deep: 1']);
+  expect(runtime.commands.slice(length)).toEqual(['Runtime.getProperties', 'Runtime.getProperties']);
+
+  edit(section, 'count', ' 20 + 1 ', 'Enter');
+  expect([object.count, row(section, 'count').listItemElement!.textContent]).toEqual([21, 'count: 21']);
+  edit(section, 'count', 'nowhere.at', 'Enter');
+  expect([object.count, row(section, 'count').listItemElement!.textContent]).toEqual([21, 'count: 21']);
+  edit(section, 'text', '', 'Enter');
+  expect([object.text, row(section, 'text')]).toEqual([undefined, undefined]);
+
+  section.editable = false;
+  expect(edit(section, 'count', '1', 'Enter')).toBe('not editable');
+  const elements = open(runtime.handle(Array(150).fill(0)));
+  expect(edit(elements, 'length', '1', 'Enter')).toBe('not editable');
+});
+
 let backend: TestBackend;
 
 beforeEach(() => {

@@ -1,8 +1,10 @@
 import { createElementWithClass } from '../../foundation/elements.ts';
+import { consume, isEnterKey } from '../../foundation/events.ts';
 import { UIString } from '../../foundation/ui-string.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { isBeingEdited } from '../../ui/input/editing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { PropertiesSection } from '../../ui/tree/properties-section.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
@@ -10,6 +12,7 @@ import type { TreeNode } from '../../ui/tree/tree-node.ts';
 import { bucketThreshold } from './array-functions.ts';
 import { populateArray } from './array-grouping.ts';
 import { populate, populateWithProperties } from './populating.ts';
+import { ObjectPropertyPrompt } from './property-prompt.ts';
 import {
   createNameElement,
   createRemoteObjectAccessorPropertySpan,
@@ -17,9 +20,15 @@ import {
   createUnreadableValueElement,
   createValueElement,
 } from './property-row.ts';
-import { beginLoad } from './row-loading.ts';
+import { beginLoad, sectionOf } from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
+
+/** What a row was like when its editing began. */
+export interface EditingContext {
+  previousContent: string;
+  wasExpanded: boolean;
+}
 export type PropertyRowConstructor = new (property: TreeProperty) => ObjectPropertyTreeElement;
 
 /** One property as a row, with those of its value below it. */
@@ -29,6 +38,9 @@ export class ObjectPropertyTreeElement extends TreeElement {
   /** Such rows are never edited. */
   readOnly = false;
   private _propertyPath: string | undefined;
+  /** What the value is edited as, where that is another text than the one shown. */
+  private _fullText: string | undefined;
+  private _prompt: ObjectPropertyPrompt | undefined;
 
   constructor(readonly property: TreeProperty) {
     super();
@@ -44,6 +56,11 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.update();
   }
 
+  override ondblclick(): boolean {
+    if (this.property.writable || this.property.setter) this.startEditing();
+    return false;
+  }
+
   /** Builds the row anew. */
   update(): void {
     const { property } = this;
@@ -56,6 +73,76 @@ export class ObjectPropertyTreeElement extends TreeElement {
   /** For rows that offer something of their own. */
   populateContextMenu(_contextMenu: ContextMenu): void {}
 
+  /** Whether the field takes a line of its own. */
+  renderPromptAsBlock(): boolean {
+    return false;
+  }
+
+  /** The element that becomes the field, and the text to begin with where that is not the element's own. */
+  elementAndValueToEdit(): [HTMLElement, string?] {
+    return [this.valueElement, this._fullText];
+  }
+
+  isEditing(): boolean {
+    return Boolean(this._prompt);
+  }
+
+  startEditing(): void {
+    const [element, text] = this.elementAndValueToEdit();
+    if (this.readOnly || !sectionOf(this).editable || isBeingEdited(element)) return;
+    if (text !== undefined) element.textContent = text;
+    const context = { previousContent: element.textContent!, wasExpanded: this.expanded };
+    this.hasChildren = false;
+    this.listItemElement!.classList.add('editing-sub-part');
+
+    this._prompt = new ObjectPropertyPrompt(this.renderPromptAsBlock());
+    const commit = () => this.editingCommitted(element.textContent!, context);
+    const proxyElement = this._prompt.attachAndStartEditing(element, commit);
+    getSelection()!.selectAllChildren(element);
+    proxyElement.addEventListener('keydown', event => this._promptKeyDown(event, commit, context));
+  }
+
+  editingEnded(): void {
+    this._prompt?.detach();
+    this._prompt = undefined;
+    this.listItemElement!.scrollLeft = 0;
+    this.listItemElement!.classList.remove('editing-sub-part');
+  }
+
+  editingCancelled({ wasExpanded }: EditingContext): void {
+    this.editingEnded();
+    this.update();
+    if (wasExpanded) this.expand();
+  }
+
+  editingCommitted(text: string, context: EditingContext): void {
+    if (text === context.previousContent) {
+      this.editingCancelled(context);
+      return;
+    }
+    this.editingEnded();
+    this.applyExpression(text, true);
+  }
+
+  /** Assigns what the expression evaluates to. Without text the row goes, unless the page refuses. */
+  applyExpression(text: string, updateInterface: boolean): void {
+    const expression = text.trim();
+    // Only rows of objects of the page can be edited.
+    const owner = this.property.parentObject as RemoteObject;
+    owner.setPropertyValue(this.property.name, expression, error => {
+      if (!updateInterface || !this.parent) return;
+      if (error) this.update();
+      else if (expression) this.updateSiblings();
+      else this.parent.removeChild(this);
+    });
+  }
+
+  /** Reads the level of this row again: setters may have changed more than one property. */
+  updateSiblings(): void {
+    if (this.parent instanceof TreeElement) this.parent.shouldRefreshChildren = true;
+    else sectionOf(this).update();
+  }
+
   /** The names on the way from the top level to this row, joined by dots. */
   propertyPath(): string {
     this._propertyPath ??= pathOf(this).join('.');
@@ -65,7 +152,8 @@ export class ObjectPropertyTreeElement extends TreeElement {
   private _createValueElement(): HTMLElement {
     const { value, wasThrown, getter, name, parentObject } = this.property;
     if (value) {
-      const { element } = createValueElement(value, wasThrown);
+      const { element, fullText } = createValueElement(value, wasThrown);
+      this._fullText = fullText;
       element.addEventListener('contextmenu', event => this._contextMenuFired(event, value));
       return element;
     }
@@ -75,6 +163,16 @@ export class ObjectPropertyTreeElement extends TreeElement {
     return createRemoteObjectAccessorPropertySpan(owner, [name], (result, isException) =>
       this._onInvokeGetterClick(result, isException),
     );
+  }
+
+  private _promptKeyDown(event: KeyboardEvent, commit: () => void, context: EditingContext): void {
+    if (isEnterKey(event)) {
+      consume(event, true);
+      commit();
+    } else if (event.key === 'Escape') {
+      consume(event);
+      this.editingCancelled(context);
+    }
   }
 
   private _contextMenuFired(event: MouseEvent, value: ObjectHandle): void {
