@@ -12,6 +12,7 @@ import { ScrutorBackend } from '../scrutor/protocol/client.ts';
 import { ConsoleModel } from '../scrutor/runtime/console-model.ts';
 import { FilterBar } from '../scrutor/ui/bar/filter-bar.ts';
 import { View } from '../scrutor/ui/view/view.ts';
+import { frameCost } from './frame-cost.ts';
 
 const types = [
   ['Document', 'text/html', 'products'],
@@ -99,7 +100,7 @@ export const scenes = {
   sortByTime: () => clickHeader('time'),
   filter: (round: number) => {
     const field = document.querySelector<HTMLInputElement>('#filter-input-field')!;
-    field.value = round % 2 ? '' : '77';
+    field.value = round % 2 ? '77' : '';
     field.dispatchEvent(new Event('input', { bubbles: true }));
   },
 };
@@ -110,21 +111,8 @@ function clickHeader(column: string): void {
   document.querySelector<HTMLElement>(`.data-grid th.${column}-column`)!.click();
 }
 
-/**
- * The main thread's work for a step and for the frame that shows it, in milliseconds: the median of some
- * rounds.
- */
-export async function measure(name: SceneName, rounds = 11): Promise<number> {
-  const times: number[] = [];
-  for (let round = 0; round < rounds; ++round) {
-    // Rows near the view follow in the next frames.
-    await new Promise(resolve => setTimeout(resolve, 150));
-    const frame = timeNextFrame();
-    const start = performance.now();
-    scenes[name](round);
-    times.push(performance.now() - start + (await frame));
-  }
-  return times.sort((a, b) => a - b)[rounds >> 1]!;
+export function measure(name: SceneName): Promise<number> {
+  return frameCost(scenes[name]);
 }
 
 export function follow(isFollowing: boolean): void {
@@ -134,16 +122,4 @@ export function follow(isFollowing: boolean): void {
 export async function countElements(): Promise<number> {
   await new Promise(resolve => setTimeout(resolve, 300));
   return document.querySelectorAll('*').length;
-}
-
-/** From the frame's first callback to the task behind it: scripts, styles, layout and painting. */
-function timeNextFrame(): Promise<number> {
-  return new Promise(resolve => {
-    requestAnimationFrame(() => {
-      const start = performance.now();
-      const { port1, port2 } = new MessageChannel();
-      port1.onmessage = () => resolve(performance.now() - start);
-      port2.postMessage(undefined);
-    });
-  });
 }
