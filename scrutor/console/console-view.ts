@@ -10,11 +10,14 @@ import { ConsoleAgent } from '../protocol/agents.ts';
 import { ConsoleMessage, MessageType } from '../runtime/console-message.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
 import { FilterBar } from '../ui/bar/filter-bar.ts';
+import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { View } from '../ui/view/view.ts';
 import { showConsoleMenu } from './console-menu.ts';
+import { ConsolePrompt } from './console-prompt.ts';
 import { ConsoleGroup, ConsoleRow } from './console-row.ts';
 import { ConsoleSearch } from './console-search.ts';
 import { ConsoleViewFilter } from './console-view-filter.ts';
+import { createContextSelectors } from './context-selectors.ts';
 import { type ConsoleEntry, entryOfNode } from './messages/console-entry.ts';
 import { ConsoleMessageImpl } from './messages/console-message-impl.ts';
 import { RowList } from './row-list.ts';
@@ -38,6 +41,7 @@ export class ConsoleView extends View {
   private readonly _filterStatusText = createChild(this._filterStatusElement, 'span');
   readonly messagesElement = createElementWithClass('div');
   private readonly _list = new RowList(this.messagesElement);
+  private readonly _prompt = new ConsolePrompt(this.messagesElement);
   /** One for each message of the model that draws something, in its order. */
   private _rows: ConsoleRow[] = [];
   /** The rows that no filter hides; those in closed groups are among them. */
@@ -54,7 +58,7 @@ export class ConsoleView extends View {
     this.element.classList.add('console-view', 'fill', 'vbox');
 
     const filterBar = new FilterBar();
-    this._statusBar.append(filterBar.filterButton().element);
+    this._statusBar.append(filterBar.filterButton().element, ...createContextSelectors());
     this._filtersContainer.append(filterBar.filtersElement());
     filterBar.addEventListener(FilterBar.Events.FiltersToggled, ({ data: areShown }) => {
       this._filtersContainer.classList.toggle('hidden', !areShown);
@@ -66,7 +70,7 @@ export class ConsoleView extends View {
     const { searchableView } = this._search;
     searchableView.show(this.element);
     this.messagesElement.id = 'console-messages';
-    this.messagesElement.append(this._list.element);
+    this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
     this.messagesElement.addEventListener('click', event => this._clicked(event));
     this.messagesElement.addEventListener('contextmenu', event => showConsoleMenu(this, event));
@@ -123,6 +127,10 @@ export class ConsoleView extends View {
   }
 
   private _showRow(row: ConsoleRow): void {
+    const { originatingCommand } = row.entry;
+    if (originatingCommand && this._visibleRows.at(-1)?.entry === originatingCommand) {
+      originatingCommand.toMessageElement().classList.add('console-adjacent-user-command-result');
+    }
     this._visibleRows.push(row);
     if (row.group?.isOpen() ?? true) this._list.append(row);
     if (row.entry.type === MessageType.Result) this._list.scrollToEnd();
@@ -162,6 +170,7 @@ export class ConsoleView extends View {
   private _clicked(event: MouseEvent): void {
     const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
     if (title) this._toggleGroup(title, event);
+    else if (document.getSelection()?.isCollapsed) this._moveCaretIntoPrompt();
   }
 
   private _toggleGroup(title: HTMLElement, event: MouseEvent): void {
@@ -194,6 +203,31 @@ export class ConsoleView extends View {
     else super.restoreScrollPositions();
   }
 
-  /** The user wants to type. */
-  afterShow(): void {}
+  override defaultFocusedElement(): HTMLElement {
+    return this._prompt.element;
+  }
+
+  override wasShown(): void {
+    this._moveCaretIntoPrompt();
+  }
+
+  override willHide(): void {
+    this._prompt.prompt.hideSuggestBox();
+    this._prompt.prompt.clearAutoComplete(true);
+  }
+
+  /** The user has opened the console and wants to type. */
+  afterShow(): void {
+    setCurrentFocusElement(this._prompt.element);
+  }
+
+  private _moveCaretIntoPrompt(): void {
+    const { prompt } = this._prompt;
+    if (!prompt.isCaretInsidePrompt()) prompt.moveCaretToEndOfPrompt();
+  }
+
+  /** Runs the expression as if it had been typed, or shows nothing of it but the result. */
+  evaluateUsingTextPrompt(expression: string, showResultOnly?: boolean): void {
+    this._prompt.evaluate(expression, showResultOnly);
+  }
 }

@@ -145,9 +145,8 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
     return describeMessage(this);
   }
 
-  /** Whether the other one says the same about the same place. */
-  isEqual(other: ConsoleMessageImpl | undefined): boolean {
-    return isSameMessage(this, other);
+  isEqual(other: ConsoleMessage | undefined): boolean {
+    return other instanceof ConsoleMessageImpl && isSameMessage(this, other);
   }
 
   clone(): ConsoleMessage {

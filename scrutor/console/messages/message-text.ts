@@ -48,13 +48,12 @@ export function describeMessage(message: ConsoleMessageImpl): string {
 }
 
 /** A message without a stack trace equals one with it, if all else is the same. */
-export function isSameMessage(message: ConsoleMessageImpl, other: ConsoleMessageImpl | undefined): boolean {
-  if (!other) return false;
+export function isSameMessage(message: ConsoleMessageImpl, other: ConsoleMessageImpl): boolean {
   const frames = message.stackTrace;
   if (frames) {
     const others = other.stackTrace;
     if (others?.length !== frames.length) return false;
-    if (!frames.every((frame, index) => isSameFrame(frame, others[index]!))) return false;
+    if (!frames.every((frame, index) => isSameFrame(frame, others[index]))) return false;
   }
   return (
     message.source === other.source &&

@@ -1,0 +1,116 @@
+import { createElementWithClass } from '../foundation/elements.ts';
+import { consume, isEnterKey } from '../foundation/events.ts';
+import { settings } from '../foundation/settings.ts';
+import { UIString } from '../foundation/ui-string.ts';
+import { userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.ts';
+import { isMac } from '../host/platform.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { ConsoleCommand, ConsoleCommandResult } from './messages/console-command.ts';
+
+/** Commands that the next start of the front-end still knows. */
+const storedHistoryLength = 30;
+
+/** Takes commands, runs them in the inspected page, and puts command and result into the console. */
+export class ConsolePrompt {
+  readonly element = createElementWithClass('div');
+  readonly prompt = new TextPromptWithHistory((...args) =>
+    Velsor.runtimeModel.completionsForTextPrompt(...args),
+  );
+  /** By key number. */
+  private readonly _shortcuts = new Map<number, () => void>();
+
+  /** Stands at the end of `parent`. */
+  constructor(parent: Element) {
+    this.element.id = 'console-prompt';
+    this.element.className = 'source-code';
+    this.element.contentEditable = 'plaintext-only';
+    this.element.spellcheck = false;
+    parent.append(this.element);
+
+    this.prompt.setSuggestBoxEnabled('generic-suggest');
+    this.prompt.renderAsBlock();
+    const proxy = this.prompt.attach(this.element);
+    proxy.classList.add('console-prompt-row');
+    proxy.addEventListener('keydown', event => this._keyDown(event));
+    this.prompt.setHistoryData(settings.consoleHistory.get());
+    this._registerShortcuts();
+  }
+
+  /** Runs the expression and leaves the text that the user is typing. */
+  evaluate(expression: string, showResultOnly = false): void {
+    this.prompt.clearAutoComplete(true);
+    this._run(expression, this.prompt.text, false, showResultOnly);
+  }
+
+  private _registerShortcuts(): void {
+    const { Keys, Modifiers, makeDescriptor } = KeyboardShortcut;
+    const clearKeys = [makeDescriptor('l', Modifiers.Ctrl)];
+    if (isMac()) clearKeys.unshift(makeDescriptor('k', Modifiers.Meta));
+    for (const { key } of clearKeys) {
+      this._shortcuts.set(key, () => Velsor.console.requestClearMessages());
+    }
+
+    const section = Velsor.shortcutsScreen.section(UIString('Console'));
+    section.addAlternateKeys(clearKeys, UIString('Clear console'));
+    section.addKey(makeDescriptor(Keys.Tab), UIString('Autocomplete common prefix'));
+    section.addKey(makeDescriptor(Keys.Right), UIString('Accept suggestion'));
+    const lines = [makeDescriptor(Keys.Down), makeDescriptor(Keys.Up)];
+    section.addRelatedKeys(lines, UIString('Next/previous line'));
+    if (isMac()) {
+      const commands = [makeDescriptor('n', Modifiers.Alt), makeDescriptor('p', Modifiers.Alt)];
+      section.addRelatedKeys(commands, UIString('Next/previous command'));
+    }
+    section.addKey(makeDescriptor(Keys.Enter), UIString('Execute command'));
+  }
+
+  private _keyDown(event: KeyboardEvent): void {
+    if (isEnterKey(event)) {
+      this._enterKeyPressed(event);
+      return;
+    }
+    const handler = this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event));
+    if (!handler) return;
+    handler();
+    event.preventDefault();
+  }
+
+  private _enterKeyPressed(event: KeyboardEvent): void {
+    if (event.altKey || event.ctrlKey || event.shiftKey) return;
+    consume(event, true);
+    this.prompt.clearAutoComplete(true);
+    const { text } = this.prompt;
+    if (text) this._run(text, '', true, false);
+  }
+
+  private _run(
+    text: string,
+    newPromptText: string,
+    useCommandLineAPI: boolean,
+    showResultOnly: boolean,
+  ): void {
+    const command = showResultOnly ? undefined : new ConsoleCommand(text);
+    if (command) Velsor.console.addMessage(command);
+    this.prompt.text = newPromptText;
+    Velsor.runtimeModel.evaluate(
+      text,
+      'console',
+      useCommandLineAPI,
+      false,
+      false,
+      true,
+      (result, wasThrown) => {
+        if (!result) return;
+        if (command) this._remember(text);
+        Velsor.console.addMessage(new ConsoleCommandResult(result, wasThrown, command));
+      },
+    );
+    userMetrics.ConsoleEvaluated.record();
+  }
+
+  private _remember(text: string): void {
+    this.prompt.pushHistoryItem(text);
+    settings.consoleHistory.set(this.prompt.historyData.slice(-storedHistoryLength));
+  }
+}

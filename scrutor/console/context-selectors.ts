@@ -1,0 +1,70 @@
+import { Velsor } from '../foundation/velsor.ts';
+import { type ExecutionContext, FrameExecutionContextList } from '../runtime/execution-context.ts';
+import { RuntimeModel } from '../runtime/runtime-model.ts';
+import { StatusBarComboBox } from '../ui/bar/status-bar-item.ts';
+
+const className = 'console-context';
+
+/**
+ * Two lists to choose where commands run: a frame of the inspected page, and one of its contexts. They show
+ * only where there is a choice.
+ */
+export function createContextSelectors(): HTMLElement[] {
+  const { runtimeModel } = Velsor;
+  const frameSelector = new StatusBarComboBox(frameChanged, className);
+  const contextSelector = new StatusBarComboBox(contextChanged, className);
+  const lists = new Map<HTMLOptionElement, FrameExecutionContextList>();
+  const contexts = new Map<HTMLOptionElement, ExecutionContext>();
+
+  const { FrameExecutionContextListAdded, FrameExecutionContextListRemoved } = RuntimeModel.Events;
+  for (const list of runtimeModel.contextLists()) addList(list);
+  runtimeModel.addEventListener(FrameExecutionContextListAdded, ({ data }) => addList(data));
+  runtimeModel.addEventListener(FrameExecutionContextListRemoved, ({ data }) => removeList(data));
+  frameChanged();
+  return [frameSelector.element, contextSelector.element];
+
+  function addList(list: FrameExecutionContextList): void {
+    const option = frameSelector.createOption(list.displayName, list.url);
+    lists.set(option, list);
+    list.addEventListener(FrameExecutionContextList.EventTypes.ContextsUpdated, () => {
+      option.textContent = list.displayName;
+      option.title = list.url;
+    });
+    list.addEventListener(FrameExecutionContextList.EventTypes.ContextAdded, () => {
+      if (selectedList() === list) frameChanged();
+    });
+    frameChanged();
+  }
+
+  function removeList(removed: FrameExecutionContextList): void {
+    for (const [option, list] of lists) {
+      if (list !== removed) continue;
+      lists.delete(option);
+      frameSelector.removeOption(option);
+    }
+    frameChanged();
+  }
+
+  function selectedList(): FrameExecutionContextList | undefined {
+    const option = frameSelector.selectedOption();
+    return option && lists.get(option);
+  }
+
+  function frameChanged(): void {
+    const list = selectedList();
+    frameSelector.element.classList.toggle('hidden', !list);
+    const frameContexts = list?.executionContexts() ?? [];
+    if (!list || frameContexts.length) runtimeModel.setCurrentExecutionContext(frameContexts[0]);
+    contextSelector.element.classList.toggle('hidden', !list || frameContexts.length === 1);
+    contextSelector.removeOptions();
+    contexts.clear();
+    for (const context of frameContexts) {
+      contexts.set(contextSelector.createOption(context.name, String(context.id)), context);
+    }
+  }
+
+  function contextChanged(): void {
+    const option = contextSelector.selectedOption();
+    runtimeModel.setCurrentExecutionContext(option && contexts.get(option));
+  }
+}
