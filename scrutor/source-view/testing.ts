@@ -3,6 +3,7 @@ import '../ui/base.css';
 import type { ContentProvider } from '../network/content-provider.ts';
 import { resourceTypes } from '../network/resource-type.ts';
 import { View } from '../ui/view/view.ts';
+import type { TextEditorDelegate } from './editor/text-editor.ts';
 
 /** A place of the given size in the page, for views that fill it. */
 export function showRoot(width = 800, height = 400): View {
@@ -34,6 +35,17 @@ export class TextProvider implements ContentProvider {
 
   searchInContent(): void {}
 }
+
+/** For editors whose reports do not matter. */
+export const silentDelegate: TextEditorDelegate = {
+  onTextChanged() {},
+  selectionChanged() {},
+  scrollChanged() {},
+  editorFocused() {},
+  populateLineGutterContextMenu() {},
+  populateTextAreaContextMenu() {},
+  createLink: () => document.createElement('a'),
+};
 
 export function nextFrame(): Promise<unknown> {
   return new Promise(requestAnimationFrame);

@@ -201,6 +201,10 @@ test('tokens have names', async () => {
     type: 'css-number',
   });
 
+  editor.setText(`<p><script>${'f(a);'.repeat(50_000)}`);
+  editor.setMimeType('text/html');
+  expect(editor.tokenAtTextPosition(0, 240_011)?.type).toBe('javascript-ident');
+
   editor.setText('def f(): pass');
   editor.setMimeType('text/x-python');
   await expect.poll(() => editor.tokenAtTextPosition(0, 0)?.type).toBe('code-keyword');

@@ -1,16 +1,17 @@
 import './component-text-editor.css';
 import './marks/marks.css';
-import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { history, isolateHistory, redo, undo } from '@codemirror/commands';
 import { bracketMatching, indentUnit, type Language } from '@codemirror/language';
-import { Compartment, EditorState, type Extension, type StateCommand, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, type StateCommand, Transaction } from '@codemirror/state';
 import { type Command, EditorView, keymap, lineNumbers } from '@codemirror/view';
 import type { CompletionDictionary } from '../../foundation/completion-dictionary.ts';
+import { consume } from '../../foundation/events.ts';
 import { type Setting, settings } from '../../foundation/settings.ts';
 import type { TextRange } from '../../foundation/text-range.ts';
 import { isMac } from '../../host/platform.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
+import { AutocompleteController } from './completion/autocomplete-controller.ts';
 import { EditorComponent, type Update } from './component.ts';
 import { guessIndentation } from './indentation.ts';
 import { editorKeymap } from './keys/editor-keymap.ts';
@@ -27,8 +28,8 @@ import {
 import { addLineWidget, lineWidgets, removeLineWidget } from './marks/line-widgets.ts';
 import { markRange, rangeMarks, unmarkRange } from './marks/range-marks.ts';
 import { endSearchEffect, searchEffect, searchMarks } from './marks/search-marks.ts';
-import { visibleWhitespace } from './marks/whitespace.ts';
-import { hasLine, hasLongLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
+import { noOptions, options, optionsFromSettings } from './options.ts';
+import { changedRanges, hasLine, hasLongLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
 import {
   type CursorBox,
   type HighlightDescriptor,
@@ -60,12 +61,7 @@ const positionHighlight = 'cm-highlight';
 /** The code editor of every view. Only what is in view is drawn, and only while the editor is shown. */
 export class ComponentTextEditor extends View<TextEditorEvents> implements TextEditor {
   private readonly _component: EditorComponent;
-  private readonly _syntax = new Compartment();
-  private readonly _wrapping = new Compartment();
-  private readonly _indentation = new Compartment();
-  private readonly _brackets = new Compartment();
-  private readonly _whitespace = new Compartment();
-  private readonly _readOnly = new Compartment();
+  private readonly _autocomplete: AutocompleteController;
 
   private _mimeType = '';
   private _lineSeparator = '\n';
@@ -88,9 +84,18 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     // The text inside is reached by the Tab key; this element only passes the focus on.
     element.tabIndex = -1;
     this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));
+    this._autocomplete = new AutocompleteController(this._component, element);
     this._cleanText = this._component.doc;
     this._applySettings();
     element.addEventListener('focus', () => this.focus());
+    // The list of completions comes before the editor's own keys.
+    element.addEventListener(
+      'keydown',
+      event => {
+        if (this._autocomplete.keyDown(event)) consume(event, true);
+      },
+      true,
+    );
     element.addEventListener('contextmenu', event => this._showContextMenu(event));
   }
 
@@ -108,19 +113,17 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     const commands = {
       undoAndReveal: this._revealing(undo),
       redoAndReveal: this._revealing(redo),
-      autocomplete: () => false,
+      autocomplete: () => {
+        this._autocomplete.autocomplete();
+        return true;
+      },
     };
     return [
       lineNumbers({ domEventHandlers: gutterEvents }),
       history(),
       bracketMatching(),
-      this._brackets.of([]),
+      noOptions,
       keymap.of(editorKeymap(isMac(), commands)),
-      this._syntax.of([]),
-      this._wrapping.of([]),
-      this._indentation.of([]),
-      this._whitespace.of([]),
-      this._readOnly.of([]),
       lineValues,
       rangeMarks,
       lineWidgets,
@@ -131,6 +134,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       ),
       EditorView.domEventObservers({
         focus: () => this._delegate.editorFocused(),
+        blur: () => this._autocomplete.finishAutocomplete(),
         scroll: () => this._scrolled(),
       }),
     ];
@@ -151,6 +155,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   override willHide(): void {
     for (const setting of followedSettings) setting.removeChangeListener(this._applySettings, this);
     clearTimeout(this._scrollTimer);
+    this._autocomplete.finishAutocomplete();
     this._component.close();
   }
 
@@ -169,23 +174,19 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
 
   private _applySettings(): void {
     this._updateIndentation();
-    const closesBrackets = settings.textEditorBracketMatching.get();
-    this._configure(this._brackets, closesBrackets ? [closeBrackets(), keymap.of(closeBracketsKeymap)] : []);
-    const showsWhitespace = settings.showWhitespacesInEditor.get();
-    this.element.classList.toggle('show-whitespaces', showsWhitespace);
-    this._configure(this._whitespace, showsWhitespace ? visibleWhitespace : []);
+    this.element.classList.toggle('show-whitespaces', settings.showWhitespacesInEditor.get());
+    this._component.dispatch({ effects: optionsFromSettings() });
   }
 
   private _updateIndentation(): void {
     const unit = settings.textEditorAutoDetectIndent.get()
       ? guessIndentation(this._component.doc)
       : settings.textEditorIndent.get();
-    if (unit !== this.indent()) this._configure(this._indentation, indentUnit.of(unit));
+    if (unit !== this.indent()) this._configure('indentation', indentUnit.of(unit));
   }
 
-  private _configure(compartment: Compartment, extension: Extension): void {
-    if (compartment.get(this._component.state) !== extension)
-      this._component.dispatch({ effects: compartment.reconfigure(extension) });
+  private _configure(option: keyof typeof options, extension: Extension): void {
+    this._component.dispatch({ effects: options[option].reconfigure(extension) });
   }
 
   undo(): void {
@@ -248,12 +249,12 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   private _setLanguage(language: Language | undefined): void {
-    this._configure(this._syntax, language ? syntax(language, this._component.doc.length) : []);
+    this._configure('syntax', language ? syntax(language, this._component.doc.length) : []);
   }
 
   setReadOnly(readOnly: boolean): void {
     this.element.classList.toggle('readonly', readOnly);
-    this._configure(this._readOnly, EditorState.readOnly.of(readOnly));
+    this._configure('readOnly', EditorState.readOnly.of(readOnly));
   }
 
   readOnly(): boolean {
@@ -404,8 +405,8 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
         effects: [
           forgetLineValues.of(null),
           // The language of the old text would begin to parse the new one.
-          this._syntax.reconfigure([]),
-          this._wrapping.reconfigure(
+          options.syntax.reconfigure([]),
+          options.wrapping.reconfigure(
             hasLongLine(insert, longestUnwrappedLine) ? EditorView.lineWrapping : [],
           ),
         ],
@@ -448,22 +449,19 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     setAttribute(this._component, line, name, undefined);
   }
 
-  setCompletionDictionary(_dictionary: CompletionDictionary | undefined): void {}
+  setCompletionDictionary(dictionary: CompletionDictionary | undefined): void {
+    this._autocomplete.setDictionary(dictionary);
+  }
 
-  private _updated({ startState, state, changes, docChanged, selectionSet }: Update): void {
+  private _updated(update: Update): void {
+    const { state, docChanged, selectionSet } = update;
+    if (docChanged) this._autocomplete.followWords(update);
     if (this._isSettingText) return;
-    if (docChanged) {
-      // Changes in several places are reported as one that covers them all.
-      let [start, end, newStart, newEnd] = [Number.POSITIVE_INFINITY, 0, Number.POSITIVE_INFINITY, 0];
-      changes.iterChangedRanges((fromA, toA, fromB, toB) => {
-        [start, end] = [Math.min(start, fromA), toA];
-        [newStart, newEnd] = [Math.min(newStart, fromB), toB];
-      });
-      this._delegate.onTextChanged(rangeOf(startState.doc, start, end), rangeOf(state.doc, newStart, newEnd));
-    }
-    // The delegate may have edited the text meanwhile: the caret was then reported with that edit.
-    const isLatest = state === this._component.state;
-    if ((docChanged || selectionSet) && isLatest) this._delegate.selectionChanged(this.selection());
+    if (docChanged) this._delegate.onTextChanged(...changedRanges(update));
+    // The delegate may have edited the text meanwhile: the rest was then done for that edit.
+    if ((!docChanged && !selectionSet) || state !== this._component.state) return;
+    this._autocomplete.updated(update);
+    this._delegate.selectionChanged(this.selection());
   }
 
   /** Whether the place is in view is judged by the view as it was before the command. */
@@ -478,6 +476,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   private _scrolled(): void {
+    this._autocomplete.scrolled();
     clearTimeout(this._scrollTimer);
     const line = this.firstVisibleLine();
     this._scrollTimer = window.setTimeout(() => this._delegate.scrollChanged(line), scrollRest);

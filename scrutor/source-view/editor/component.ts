@@ -11,7 +11,10 @@ import {
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { offsetOf } from './positions.ts';
 
-export type Update = Pick<ViewUpdate, 'startState' | 'state' | 'changes' | 'docChanged' | 'selectionSet'>;
+export type Update = Pick<
+  ViewUpdate,
+  'startState' | 'state' | 'changes' | 'docChanged' | 'selectionSet' | 'transactions'
+>;
 
 /** What those need who change the editor, whether it is on screen or not. */
 export interface EditorTarget {
@@ -87,7 +90,8 @@ export class EditorComponent implements EditorTarget {
       const { startState, state, changes, docChanged, selection } = transaction;
       this._state = state;
       this._scrollTo = this._scrollTo?.map(changes);
-      this._listener({ startState, state, changes, docChanged, selectionSet: Boolean(selection) });
+      const selectionSet = Boolean(selection);
+      this._listener({ startState, state, changes, docChanged, selectionSet, transactions: [transaction] });
     }
   }
 

@@ -1,4 +1,4 @@
-import type { Text } from '@codemirror/state';
+import type { ChangeSet, EditorState, Text } from '@codemirror/state';
 import { TextRange } from '../../foundation/text-range.ts';
 
 /** Between lines and columns from 0 and offsets in the whole text. Places beyond the text become its nearest. */
@@ -29,4 +29,18 @@ export function hasLongLine(doc: Text, length: number): boolean {
   if (doc.length < length) return false;
   for (const line of doc.iterLines()) if (line.length >= length) return true;
   return false;
+}
+
+/** What was replaced, and what has taken its place. Changes in several places become one that covers them all. */
+export function changedRanges(update: {
+  startState: EditorState;
+  state: EditorState;
+  changes: ChangeSet;
+}): [old: TextRange, current: TextRange] {
+  let [start, end, newStart, newEnd] = [Number.POSITIVE_INFINITY, 0, Number.POSITIVE_INFINITY, 0];
+  update.changes.iterChangedRanges((fromA, toA, fromB, toB) => {
+    [start, end] = [Math.min(start, fromA), toA];
+    [newStart, newEnd] = [Math.min(newStart, fromB), toB];
+  });
+  return [rangeOf(update.startState.doc, start, end), rangeOf(update.state.doc, newStart, newEnd)];
 }

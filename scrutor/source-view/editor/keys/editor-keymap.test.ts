@@ -1,21 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../../../foundation/settings.ts';
 import { TextRange } from '../../../foundation/text-range.ts';
 import { isMac } from '../../../host/platform.ts';
 import type { View } from '../../../ui/view/view.ts';
-import { showRoot } from '../../testing.ts';
+import { showRoot, silentDelegate } from '../../testing.ts';
 import { ComponentTextEditor } from '../component-text-editor.ts';
 
-const delegate = {
-  onTextChanged: vi.fn(),
-  selectionChanged: vi.fn(),
-  scrollChanged: vi.fn(),
-  editorFocused: vi.fn(),
-  populateLineGutterContextMenu: vi.fn(),
-  populateTextAreaContextMenu: vi.fn(),
-  createLink: vi.fn(),
-};
 const word = isMac() ? 'Alt' : 'Control';
 let root: View;
 let editor: ComponentTextEditor;
@@ -23,7 +14,7 @@ let editor: ComponentTextEditor;
 beforeEach(() => {
   settings.textEditorAutoDetectIndent.set(false);
   root = showRoot();
-  editor = new ComponentTextEditor(undefined, delegate);
+  editor = new ComponentTextEditor(undefined, silentDelegate);
   editor.show(root.element);
 });
 

@@ -1,7 +1,7 @@
 import { jsonLanguage } from '@codemirror/lang-json';
 import { xmlLanguage } from '@codemirror/lang-xml';
 import { type Language, LRLanguage, StreamLanguage } from '@codemirror/language';
-import { parseMixed } from '@lezer/common';
+import { type Parser, parseMixed } from '@lezer/common';
 import { styleTags } from '@lezer/highlight';
 import { css, javascript, markup, ofFamily } from './grammars.ts';
 import { tagEnd } from './token-types.ts';
@@ -20,6 +20,7 @@ const documents = LRLanguage.define({
   parser: markup(scripts.parser, styles.parser),
   languageData: markupComments,
 });
+export const markupParser: Parser = documents.parser;
 const json = jsonLanguage.configure({ props: [ofFamily('json')] });
 const xml = xmlLanguage.configure({ props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })] });
 

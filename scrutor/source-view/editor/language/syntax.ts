@@ -15,16 +15,20 @@ import {
   type ViewUpdate,
 } from '@codemirror/view';
 import type { Parser } from '@lezer/common';
+import { markupParser } from './languages.ts';
 import { isColoured, type StyledSpan, styledSpans, tokenTypeOfClass } from './token-types.ts';
 
 /**
  * Texts beyond this length are not parsed as a whole: that blocks the page for 100 ms and more at a time. Only
  * what is in view is, and what little stands before it.
  */
-export const longestParsedText = 200_000;
+const longestParsedText = 200_000;
 
 /** How far before the view the parser may begin. The more it sees, the surer it knows what it is in. */
 const runUp = 2000;
+
+/** How far back the tag of a script inside markup is looked for. */
+const longestScript = 1_000_000;
 
 /** How far a token may reach beyond the place that was asked for. */
 const longestToken = 1000;
@@ -50,15 +54,15 @@ export function tokenAt(state: EditorState, position: number) {
   const line = state.doc.lineAt(position);
   const from = Math.max(line.from, position - longestToken);
   const to = Math.min(line.to, position + longestToken);
-  // A short text may not have been parsed so far.
-  ensureSyntaxTree(state, to, patience);
-  const span = spansOf(state, from, to).find(span => span.from <= position && position < span.to);
+  // The background parser may not have come so far.
+  const tree = ensureSyntaxTree(state, to, patience) ?? undefined;
+  const span = spansOf(state, from, to, tree).find(span => span.from <= position && position < span.to);
   return span && { from: span.from, to: span.to, type: tokenTypeOfClass(span.classes) };
 }
 
-function spansOf(state: EditorState, from: number, to: number): StyledSpan[] {
+function spansOf(state: EditorState, from: number, to: number, tree = syntaxTree(state)): StyledSpan[] {
   const parser = state.facet(partParser);
-  return parser ? spansOfPart(state.doc, parser, from, to) : styledSpans(syntaxTree(state), from, to);
+  return parser ? spansOfPart(state.doc, parser, from, to) : styledSpans(tree, from, to);
 }
 
 function spansOfPart(doc: Text, parser: Parser, from: number, to: number): StyledSpan[] {
@@ -66,12 +70,23 @@ function spansOfPart(doc: Text, parser: Parser, from: number, to: number): Style
   const before = doc.sliceString(early, from);
   // Just after the first place that looks like the end of something.
   const start = early === 0 ? 0 : early + Math.max(0, before.search(/[;{}>,\n]/) + 1);
-  const tree = parser.parse(doc.sliceString(start, to));
-  return styledSpans(tree, from - start, to - start).map(span => ({
-    from: span.from + start,
-    to: span.to + start,
+  const opening = parser === markupParser ? openElement(doc, start) : '';
+  const shift = start - opening.length;
+  const tree = parser.parse(opening + doc.sliceString(start, to));
+  return styledSpans(tree, from - shift, to - shift).map(span => ({
+    from: span.from + shift,
+    to: span.to + shift,
     classes: span.classes,
   }));
+}
+
+/** The tag of the script or style sheet that the position lies in, for a page that carries much of them. */
+function openElement(doc: Text, position: number): string {
+  const before = doc.sliceString(Math.max(0, position - longestScript), position);
+  const script = before.lastIndexOf('<script');
+  const style = before.lastIndexOf('<style');
+  if (Math.max(script, style) <= before.lastIndexOf('</s')) return '';
+  return script > style ? '<script>' : '<style>';
 }
 
 const marks = new Map<string, Decoration>();

@@ -1,0 +1,30 @@
+import { type ResourceType, resourceTypes } from '../../network/resource-type.ts';
+import {
+  type FormatterSourceMapping,
+  IdentityFormatterSourceMapping,
+  locationToPosition,
+  positionToLocation,
+} from './formatter-source-mapping.ts';
+import { ScriptFormatter } from './script-formatter.ts';
+
+export type FormattedCallback = (content: string, mapping: FormatterSourceMapping) => void;
+
+/** Pretty-prints texts. What cannot be formatted comes back as it is. */
+export interface Formatter {
+  formatContent(mimeType: string, content: string, callback: FormattedCallback): void;
+}
+
+export const Formatter = { createFormatter, locationToPosition, positionToLocation };
+
+function createFormatter(contentType: ResourceType): Formatter {
+  const { Script, Document, Stylesheet } = resourceTypes;
+  const isCode = contentType === Script || contentType === Document || contentType === Stylesheet;
+  return isCode ? new ScriptFormatter() : new IdentityFormatter();
+}
+
+/** Answers at once, with the text itself. */
+export class IdentityFormatter implements Formatter {
+  formatContent(_mimeType: string, content: string, callback: FormattedCallback): void {
+    callback(content, new IdentityFormatterSourceMapping());
+  }
+}

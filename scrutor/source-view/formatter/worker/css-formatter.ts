@@ -1,0 +1,77 @@
+import { createTokenizer, type Token } from '../../editor/language/tokenizer.ts';
+import type { CSSFormattedContentBuilder } from './css-content-builder.ts';
+
+/** Writes a style sheet with one declaration a line. */
+export class CSSFormatter {
+  private _line = -1;
+  /** White space is of no account: at the start of a line, after the colon of a declaration. */
+  private _eatWhitespace = false;
+  private _seenProperty = false;
+  private _inPropertyValue = false;
+  private _afterClosingBrace = false;
+
+  constructor(
+    private readonly _text: string,
+    private readonly _builder: CSSFormattedContentBuilder,
+  ) {}
+
+  format(): void {
+    createTokenizer('text/css')(this._text, token => this._write(token));
+    this._builder.flushNewLines(true);
+  }
+
+  private _write(token: Token): void {
+    const { text, type, offset, line } = token;
+    const end = offset + text.length;
+    if (line !== this._line) this._eatWhitespace = true;
+    this._line = line;
+    if (token.continues && type) {
+      this._builder.continueToken(end);
+      return;
+    }
+    if (type === 'css-property' && !this._inPropertyValue) this._seenProperty = true;
+    if (!type && !text.trim()) {
+      if (!this._eatWhitespace) this._builder.addSpace();
+      return;
+    }
+    this._eatWhitespace = false;
+    if (this._afterClosingBrace && text !== '}') {
+      this._builder.addNewLine();
+      this._afterClosingBrace = false;
+    }
+
+    if (text === '}') this._closeBlock(offset, end);
+    else if (text === ':' && this._seenProperty && !this._inPropertyValue) this._startValue(offset, end);
+    else if (text === '{') this._openBlock(offset, end);
+    else {
+      this._builder.addToken(offset, end);
+      const isBetweenDeclarations = !this._inPropertyValue && !this._seenProperty;
+      // Rules without a block end so too, and what only old browsers take for a declaration.
+      if (text === ';' || (type === 'css-comment' && isBetweenDeclarations)) this._builder.addNewLine();
+      if (text === ';') this._inPropertyValue = this._seenProperty = false;
+    }
+  }
+
+  private _openBlock(start: number, end: number): void {
+    this._builder.addSpace();
+    this._builder.addToken(start, end);
+    this._builder.addNewLine();
+    this._builder.increaseNestingLevel();
+  }
+
+  private _closeBlock(start: number, end: number): void {
+    if (this._inPropertyValue) this._builder.addNewLine();
+    this._builder.decreaseNestingLevel();
+    this._afterClosingBrace = true;
+    this._inPropertyValue = false;
+    this._builder.addToken(start, end);
+    this._builder.addNewLine();
+  }
+
+  private _startValue(start: number, end: number): void {
+    this._builder.addToken(start, end);
+    this._builder.addSpace();
+    this._eatWhitespace = this._inPropertyValue = true;
+    this._seenProperty = false;
+  }
+}
