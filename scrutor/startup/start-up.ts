@@ -22,6 +22,7 @@ import { DockController } from '../shell/dock-controller.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
+import { installMultilineEditor } from '../source-view/editor/multiline-editor.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
@@ -65,6 +66,7 @@ export function loaded(): void {
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
   installFocusTracking();
+  installMultilineEditor();
   Velsor.dockController = new DockController();
   Velsor.scrutorView = new ScrutorView();
   Velsor.scrutorView.show(document.body);
