@@ -18,7 +18,7 @@ import { ResourceWebSocketFrameView } from './resource-websocket-frame-view.ts';
 export class NetworkItemView extends TabbedPane {
   constructor(readonly request: NetworkRequest) {
     super();
-    this.element.classList.add('network-item-view');
+    this.element.classList.add('network-item-view', 'fill');
 
     this.appendTab('headers', UIString('Headers'), new RequestHeadersView(request));
     if (request.type === resourceTypes.WebSocket) {
