@@ -78,8 +78,9 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
     return !regex || entry.matchesRegex(regex);
   }
 
-  /** Shows every level and address; the text stays. */
+  /** Hides nothing any more. */
   reset(): void {
+    if (this._textFilter.isActive()) this._textFilter.setValue('');
     settings.messageLevelFilters.set({});
     this.removeMessageURLFilter();
   }

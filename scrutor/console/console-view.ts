@@ -69,6 +69,9 @@ export class ConsoleView extends View {
 
     const { searchableView } = this._search;
     searchableView.show(this.element);
+    const showAllButton = createChild(this._filterStatusElement, 'button');
+    showAllButton.textContent = UIString('Show all');
+    showAllButton.addEventListener('click', () => this.filter.reset());
     this.messagesElement.id = 'console-messages';
     this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
@@ -170,7 +173,11 @@ export class ConsoleView extends View {
   private _clicked(event: MouseEvent): void {
     const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
     if (title) this._toggleGroup(title, event);
-    else if (document.getSelection()?.isCollapsed) this._moveCaretIntoPrompt();
+    else if (document.getSelection()?.isCollapsed) {
+      this._moveCaretIntoPrompt();
+      // Who looks at older messages goes on seeing them.
+      this._prompt.element.focus({ preventScroll: true });
+    }
   }
 
   private _toggleGroup(title: HTMLElement, event: MouseEvent): void {

@@ -1,6 +1,7 @@
 import './panel.css';
-import { consume } from '../foundation/events.ts';
 import { createChild } from '../foundation/elements.ts';
+import { consume } from '../foundation/events.ts';
+import { enclosingNodeOrSelfWithClass, isAncestor } from '../foundation/nodes.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
@@ -97,12 +98,14 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
   /** The panel's own keys first, then those of its find bar. A key that was dealt with is consumed. */
   handleShortcut(event: KeyboardEvent): void {
     const key = KeyboardShortcut.makeKeyFromEvent(event);
-    if (this._shortcuts.get(key)?.(event) || this._handleFindKey(key)) consume(event, true);
+    if (this._shortcuts.get(key)?.(event) || this._handleFindKey(key, event.target)) consume(event, true);
   }
 
-  private _handleFindKey(key: number): boolean {
+  private _handleFindKey(key: number, target: EventTarget | null): boolean {
     const bar = this.searchableView();
-    if (!bar) return false;
+    const searched = enclosingNodeOrSelfWithClass(target, 'searchable-view');
+    // What has the focus in the drawer may have a find bar of its own.
+    if (!bar || (searched && !isAncestor(this.element, searched))) return false;
     const isOneOf = (shortcuts: ShortcutDescriptor[]) => shortcuts.some(shortcut => shortcut.key === key);
     if (isOneOf(SearchableView.findShortcuts())) return bar.handleFindShortcut();
     if (isOneOf(SearchableView.cancelSearchShortcuts())) return bar.handleCancelSearchShortcut();

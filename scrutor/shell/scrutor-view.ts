@@ -41,6 +41,7 @@ export class ScrutorView extends View {
   private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
   private readonly _history = new PanelHistory();
   private _currentPanel?: Panel;
+  private _shownCounts = '';
 
   constructor() {
     super();
@@ -209,6 +210,10 @@ export class ScrutorView extends View {
   }
 
   setErrorAndWarningCounts(errors: number, warnings: number): void {
+    // Called for every message of the console, most of which are neither.
+    const counts = `${errors},${warnings}`;
+    if (this._shownCounts === counts) return;
+    this._shownCounts = counts;
     const counter = this._errorWarningCountElement;
     counter.classList.toggle('hidden', !errors && !warnings);
     if (errors || warnings) {

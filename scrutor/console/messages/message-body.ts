@@ -28,7 +28,20 @@ export interface FormattedMessage {
 
 const linkClass = 'console-message-url';
 
+/** Of a message that is malformed its text is shown, so that those after it have their place. */
 export function formatMessage(message: ConsoleMessageImpl): FormattedMessage {
+  try {
+    return createElements(message);
+  } catch (error) {
+    console.error(error);
+    const element = createElementWithClass('span', 'console-message-text source-code');
+    const body = createChild(element, 'span');
+    body.textContent = message.text;
+    return { element, body };
+  }
+}
+
+function createElements(message: ConsoleMessageImpl): FormattedMessage {
   const text = createElementWithClass('span', 'console-message-text source-code');
   const { source, type } = message;
   if (source === MessageSource.ConsoleAPI && type === MessageType.Clear) text.classList.add('console-info');
@@ -56,7 +69,7 @@ export function isPlainText(message: ConsoleMessageImpl): boolean {
 
 /** As `linkifyStringAsFragment` shows the text. */
 function textWithShortURLs(text: string): string {
-  if (text.length <= maxLengthForDisplayedURLs) return text;
+  if (!hasLongWord(text)) return text;
   let shown = '';
   let end = 0;
   for (const { start, title } of urlsInText(text)) {
@@ -65,6 +78,17 @@ function textWithShortURLs(text: string): string {
     end = start + title.length;
   }
   return shown + text.slice(end);
+}
+
+/** Saves the search for addresses in nearly all texts: no address reaches over a blank. */
+function hasLongWord(text: string): boolean {
+  let start = 0;
+  while (text.length - start > maxLengthForDisplayedURLs) {
+    const end = text.indexOf(' ', start);
+    if (end < 0 || end - start > maxLengthForDisplayedURLs) return true;
+    start = end + 1;
+  }
+  return false;
 }
 
 function createBody(message: ConsoleMessageImpl): HTMLElement {

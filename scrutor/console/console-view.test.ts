@@ -1,0 +1,289 @@
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { settings } from '../foundation/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { startModels, type TestBackend } from '../network/test-backend.ts';
+import { RuntimeModel } from '../runtime/runtime-model.ts';
+import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
+import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
+import { View } from '../ui/view/view.ts';
+import { ConsoleView } from './console-view.ts';
+
+let backend: TestBackend;
+let page: View;
+let view: ConsoleView;
+
+beforeEach(() => {
+  settings.consoleHistory.set([]);
+  settings.messageURLFilters.set({});
+  settings.messageLevelFilters.set({});
+  openConsole();
+});
+
+function openConsole(): void {
+  backend = startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  Velsor.shortcutsScreen = new ShortcutsScreen();
+  view = new ConsoleView();
+  page = new View();
+  page.markAsRoot();
+  Object.assign(page.element.style, { position: 'absolute', inset: '0 0 auto', height: '400px' });
+  page.show(document.body);
+  view.show(page.element);
+}
+
+afterEach(() => {
+  page.detach();
+});
+
+/** The list is written with the next frame, and scrolled after it. */
+const drawn = async () => {
+  for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
+};
+
+const rows = () =>
+  [...view.element.querySelectorAll<HTMLElement>('.console-message, .console-user-command')].map(row =>
+    row.textContent!.trim(),
+  );
+
+const report = (...messages: object[]) => {
+  for (const message of messages) {
+    const defaults = { source: 'javascript', level: 'log', type: 'log' };
+    backend.report('Console.messageAdded', { message: { ...defaults, ...message } });
+  }
+};
+const push = (...messages: string[]) => backend.report('Network.corvaneConsoleMessages', { messages });
+const numbered = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}`);
+
+const textFilter = () => view.element.querySelector<HTMLInputElement>('.filter-text-filter > input')!;
+const filterBy = async (text: string) => {
+  textFilter().value = text;
+  textFilter().dispatchEvent(new Event('input'));
+  await drawn();
+};
+const hiddenNotice = () => {
+  const status = view.element.querySelector('.console-filter-status')!;
+  return status.classList.contains('hidden') ? undefined : status.firstChild!.textContent;
+};
+
+describe('groups', () => {
+  const group = (text: string, type = 'startGroup') => ({ text, type });
+  const end = { type: 'endGroup', text: '' };
+
+  test('hold what comes before their end, and open with a click', async () => {
+    report(end, group('outer'), { text: 'one' }, group('inner', 'startGroupCollapsed'), { text: 'two' });
+    report(end, { text: 'three' }, end, { text: 'four' });
+    await drawn();
+    expect(rows()).toEqual(['outer', 'one', 'inner', 'three', 'four']);
+    const title = (text: string) =>
+      [...view.element.querySelectorAll<HTMLElement>('.console-group-title')].find(
+        element => element.textContent === text,
+      )!;
+    title('inner').click();
+    await drawn();
+    expect(rows()).toEqual(['outer', 'one', 'inner', 'two', 'three', 'four']);
+    title('outer').click();
+    await drawn();
+    expect(rows()).toEqual(['outer', 'four']);
+  });
+
+  test('open for a search result', async () => {
+    report(group('closed', 'startGroupCollapsed'), { text: 'needle' });
+    await drawn();
+    await search('needle');
+    expect(rows()).toEqual(['closed', 'needle']);
+  });
+});
+
+describe('filters', () => {
+  test('hide messages, but neither groups nor what the user has typed', async () => {
+    report({ text: 'apple' }, { type: 'startGroup', text: 'group' }, { text: 'pear' });
+    await run('1 + 1', { type: 'number', value: 2 });
+    await filterBy('apple');
+    expect([rows(), hiddenNotice()]).toEqual([
+      ['apple', 'group', '1 + 1', '2'],
+      '1 message is hidden by filters.',
+    ]);
+    report({ text: 'plum' }, { text: 'pineapple' });
+    await drawn();
+    expect(rows()).toEqual(['apple', 'group', '1 + 1', '2', 'pineapple']);
+    expect(hiddenNotice()).toBe('2 messages are hidden by filters.');
+    await filterBy('');
+    expect([rows(), hiddenNotice()]).toEqual([
+      ['apple', 'group', 'pear', '1 + 1', '2', 'plum', 'pineapple'],
+      undefined,
+    ]);
+  });
+
+  test('by level and address, until all are shown again', async () => {
+    const url = 'http://shop.test/a.js';
+    report({ text: 'error', level: 'error' }, { text: 'from a', url }, { text: 'log' });
+    settings.messageLevelFilters.set({ log: true });
+    view.filter.addMessageURLFilter(url);
+    await drawn();
+    expect([rows(), settings.messageURLFilters.get()]).toEqual([['log'], { [url]: true }]);
+    await filterBy('nothing');
+    view.element.querySelector<HTMLElement>('.console-filter-status > button')!.click();
+    await drawn();
+    expect([rows().length, settings.messageURLFilters.get(), textFilter().value]).toEqual([3, {}, '']);
+  });
+});
+
+describe('long lists', () => {
+  const scroller = () => view.messagesElement;
+  const distanceToEnd = () => scroller().scrollHeight - scroller().clientHeight - scroller().scrollTop;
+
+  test('keep few elements, and follow their end while it is in view', async () => {
+    push(...numbered(5000));
+    await drawn();
+    expect(rows().at(-1)).toBe('line 4999');
+    expect(rows().length).toBeLessThan(100);
+    expect(distanceToEnd()).toBeLessThan(2);
+
+    scroller().scrollTop -= 200;
+    await drawn();
+    push('later');
+    await drawn();
+    expect(distanceToEnd()).toBeGreaterThan(200);
+    await run('command', { type: 'number', value: 7 });
+    expect([rows().at(-1), distanceToEnd() < 2]).toEqual(['7', true]);
+  });
+
+  test('stay in place while the heights of rows above become known', async () => {
+    push(...numbered(500).map(line => `${line}\nsecond\nthird`));
+    await drawn();
+    const topOf = (text: string) =>
+      [...view.element.querySelectorAll('.console-message')]
+        .find(row => row.textContent!.startsWith(`${text}\n`))!
+        .getBoundingClientRect().top;
+    scroller().scrollTop = 3000;
+    await drawn();
+    const first = rows()[25].split('\n')[0];
+    for (let step = 0; step < 5; step++) {
+      const before = topOf(first);
+      scroller().scrollTop -= 30;
+      await drawn();
+      expect(topOf(first) - before).toBeCloseTo(30, 0);
+    }
+  });
+
+  test('selected text stays in the page as a whole', async () => {
+    push(...numbered(1000));
+    await drawn();
+    scroller().scrollTop = 0;
+    await drawn();
+    const textNode = (text: string) =>
+      [...view.element.querySelectorAll('.console-message')].find(row => row.textContent === text)!;
+    getSelection()!.setBaseAndExtent(textNode('line 3'), 0, textNode('line 4'), 1);
+    scroller().scrollTop = 10000;
+    await drawn();
+    getSelection()!.extend(textNode('line 500'), 1);
+    scroller().scrollTop = 10010;
+    await drawn();
+    expect(getSelection()!.toString().trim().split(/\n+/)).toEqual(numbered(501).slice(3));
+    getSelection()!.removeAllRanges();
+    scroller().scrollTop = 10000;
+    await drawn();
+    expect(rows().length).toBeLessThan(100);
+  });
+});
+
+const search = async (text: string) => {
+  view.searchableView().showSearchField();
+  await userEvent.keyboard(text);
+  await drawn();
+};
+const found = () => [
+  view.element.querySelector('.search-results-matches')!.textContent,
+  view.element.querySelector('.highlighted-search-result')?.closest('.console-message')?.textContent,
+];
+
+test('search steps through the messages that are visible', async () => {
+  push('one needle', 'hay', 'two needle needle', ...numbered(300), 'three needle');
+  await search('needle');
+  expect(found()).toEqual(['1 of 3', 'one needle']);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  await drawn();
+  expect(found()).toEqual(['3 of 3', 'three needle']);
+  await userEvent.keyboard('{Enter}{Enter}');
+  await drawn();
+  expect(found()).toEqual(['2 of 3', 'two needle needle']);
+  push('four needle');
+  expect(found()[0]).toBe('2 of 4');
+  await filterBy('one');
+  expect(found()).toEqual(['1 match', undefined]);
+  await userEvent.keyboard('{Escape}');
+});
+
+/** Types a command and answers it. */
+async function run(text: string, result: object | string): Promise<void> {
+  view.afterShow();
+  await userEvent.keyboard(`${text}{Enter}`);
+  backend.answer('Runtime.evaluate', typeof result === 'string' ? result : { result });
+  await drawn();
+}
+
+describe('prompt', () => {
+  test('keeps what has run for the next time', async () => {
+    const commands = Array.from({ length: 31 }, (_, index) => `c${index}`);
+    settings.consoleHistory.set(commands.slice(0, 30));
+    page.detach();
+    openConsole();
+    await run('c30', { type: 'number', value: 30 });
+    await run('failed', 'refused');
+    expect(settings.consoleHistory.get()).toEqual(commands.slice(1));
+    expect(rows()).toEqual(['c30', '30', 'failed']);
+    await userEvent.keyboard('{ArrowUp}{ArrowUp}');
+    expect(view.defaultFocusedElement().textContent).toBe('c29');
+  });
+
+  test('runs nothing while a line is added or there is no text', async () => {
+    view.afterShow();
+    await userEvent.keyboard('{Enter}a{Shift>}{Enter}{/Shift}b');
+    expect(backend.sent('Runtime.evaluate')).toEqual([]);
+    await userEvent.keyboard('{Enter}');
+    expect(backend.sent('Runtime.evaluate')[0].params?.expression).toBe('a\nb');
+  });
+
+  test('others can run an expression without losing what is being typed', async () => {
+    view.afterShow();
+    await userEvent.keyboard('half');
+    view.evaluateUsingTextPrompt('x', true);
+    view.evaluateUsingTextPrompt('y');
+    for (const value of [1, 2]) backend.answer('Runtime.evaluate', { result: { type: 'number', value } });
+    await drawn();
+    expect([rows(), settings.consoleHistory.get()]).toEqual([['y', '1', '2'], ['y']]);
+    expect(view.defaultFocusedElement().textContent).toBe('half');
+  });
+
+  test('clears the console with Ctrl+L', async () => {
+    report({ text: 'old' });
+    view.afterShow();
+    await userEvent.keyboard('{Control>}l{/Control}');
+    await drawn();
+    expect([rows(), backend.sent('Console.clearMessages').length]).toEqual([[], 1]);
+  });
+});
+
+test('the menu hides the messages of one address, and says how many there were', async () => {
+  const menus: ContextMenuDescriptor[][] = [];
+  ScrutorFrontendHost.showContextMenu = (_event, items) => menus.push(items);
+  const url = 'http://shop.test/a.js';
+  report({ text: 'first', url }, { text: 'second', url }, { text: 'other' });
+  await drawn();
+  const menuOf = (text: string) => {
+    const row = [...view.element.querySelectorAll('.console-message')].find(row =>
+      row.textContent!.startsWith(text),
+    )!;
+    row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+    return menus.pop()!.find(item => item.type === 'subMenu')!;
+  };
+  const labels = (item: ContextMenuDescriptor) =>
+    item.type === 'subMenu' ? item.subItems.map(entry => ('label' in entry ? entry.label : '-')) : [];
+  expect(menuOf('other')).toMatchObject({ enabled: false });
+  expect(labels(menuOf('first'))[0]).toMatch(/^Hide messages from a\.js$/i);
+  view.filter.addMessageURLFilter(url);
+  await drawn();
+  expect(labels(menuOf('other'))).toEqual([expect.stringMatching(/^unhide all$/i), '-', 'a.js (2)']);
+});

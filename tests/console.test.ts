@@ -1,0 +1,41 @@
+import type { Page } from 'playwright';
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+const openTab = (page: Page, name: string) => page.locator(`.toolbar #tab-${name}`).click();
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.id);
+
+describe('console', () => {
+  test('moves between its panel and the drawer', async ({ phone, open }) => {
+    const page = await open();
+    await phone.command('Network.canClearBrowserCookies');
+    const row = page.getByText(`The proxy listens on ${phone.proxyAddress}`);
+    await page.keyboard.press('Escape');
+    await row.waitFor();
+    await expect.poll(() => focused(page)).toBe('console-prompt');
+
+    await openTab(page, 'console');
+    await row.waitFor();
+    expect(await page.locator('.drawer').isVisible()).toBe(false);
+    await page.keyboard.press('Escape');
+    expect([await focused(page), await page.locator('.drawer').isVisible()]).toEqual([
+      'console-prompt',
+      false,
+    ]);
+
+    await openTab(page, 'network');
+    await page.locator('.drawer').getByText('The proxy listens on').waitFor();
+  });
+
+  test('has a find bar of its own in the drawer', async ({ phone, open }) => {
+    const page = await open();
+    await phone.command('Network.canClearBrowserCookies');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => focused(page)).toBe('console-prompt');
+    await page.keyboard.press('Control+F');
+    await page.keyboard.type('proxy');
+    await page.locator('.drawer').getByText('1 of 1').waitFor();
+    await page.keyboard.press('Escape');
+    await expect.poll(() => focused(page)).toBe('console-prompt');
+  });
+});
