@@ -1,7 +1,7 @@
 import '../scrutor/ui/theme.css';
 import '../scrutor/ui/base.css';
 import '../scrutor/ui/icons.css';
-import { settings } from '../scrutor/foundation/settings.ts';
+import { settings } from '../scrutor/foundation/settings/settings.ts';
 import { Velsor } from '../scrutor/foundation/velsor.ts';
 import { NetworkLog } from '../scrutor/network/network-log.ts';
 import { NetworkManager } from '../scrutor/network/network-manager.ts';
@@ -120,6 +120,6 @@ export function follow(isFollowing: boolean): void {
 }
 
 export async function countElements(): Promise<number> {
-  await new Promise(resolve => setTimeout(resolve, 300));
+  await new Promise(resolve => setTimeout(resolve, 1500));
   return document.querySelectorAll('*').length;
 }

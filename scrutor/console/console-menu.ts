@@ -1,6 +1,6 @@
-import { asParsedURL } from '../foundation/parsed-url.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { asParsedURL } from '../foundation/text/parsed-url.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { useLowerCaseMenuTitles } from '../host/platform.ts';
 import { resourceTypes } from '../network/resource-type.ts';

@@ -1,7 +1,7 @@
-import { createElementWithClass } from '../foundation/elements.ts';
-import { consume, isEnterKey } from '../foundation/events.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { createElementWithClass } from '../foundation/page/elements.ts';
+import { consume, isEnterKey } from '../foundation/page/events.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.ts';

@@ -1,4 +1,4 @@
-import { createPlainTextSearchRegex } from '../foundation/search-expression.ts';
+import { createPlainTextSearchRegex } from '../foundation/text/search-expression.ts';
 import { type Searchable, SearchableView } from '../grids/find/searchable-view.ts';
 import type { ConsoleRow } from './console-row.ts';
 

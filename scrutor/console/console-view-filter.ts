@@ -1,5 +1,5 @@
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { MessageLevel, MessageType } from '../runtime/console-message.ts';
 import { NamedBitSetFilterUI } from '../ui/bar/bit-set-filter.ts';
@@ -79,8 +79,13 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
   }
 
   /** Hides nothing any more. */
+  showAll(): void {
+    this._textFilter.setValue('');
+    this.reset();
+  }
+
+  /** Shows every level and address; the text stays. */
   reset(): void {
-    if (this._textFilter.isActive()) this._textFilter.setValue('');
     settings.messageLevelFilters.set({});
     this.removeMessageURLFilter();
   }

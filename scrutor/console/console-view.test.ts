@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { startModels, type TestBackend } from '../network/test-backend.ts';
@@ -93,6 +93,7 @@ describe('groups', () => {
     await drawn();
     await search('needle');
     expect(rows()).toEqual(['closed', 'needle']);
+    expect(view.element.querySelector('.collapsed')).toBe(null);
   });
 });
 
@@ -148,6 +149,24 @@ describe('long lists', () => {
     expect(distanceToEnd()).toBeGreaterThan(200);
     await run('command', { type: 'number', value: 7 });
     expect([rows().at(-1), distanceToEnd() < 2]).toEqual(['7', true]);
+  });
+
+  test('neither filters nor a smaller window take the user away from older messages', async () => {
+    push(...numbered(500));
+    await drawn();
+    scroller().scrollTop = 4000;
+    await drawn();
+    view.element.querySelector<HTMLElement>('.filter-status-bar-item')!.click();
+    page.element.style.height = '300px';
+    page.doResize();
+    await drawn();
+    expect(scroller().scrollTop).toBe(4000);
+    scroller().scrollTop = 1e6;
+    await drawn();
+    page.element.style.height = '200px';
+    page.doResize();
+    await drawn();
+    expect(distanceToEnd()).toBeLessThan(2);
   });
 
   test('stay in place while the heights of rows above become known', async () => {

@@ -1,9 +1,9 @@
 import './console-view.css';
-import { createChild, createElementWithClass, isScrolledToBottom } from '../foundation/elements.ts';
-import { consume } from '../foundation/events.ts';
-import { enclosingNodeOrSelfWithClass } from '../foundation/nodes.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
+import { consume } from '../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithClass } from '../foundation/page/nodes.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { ConsoleAgent } from '../protocol/agents.ts';
@@ -50,7 +50,6 @@ export class ConsoleView extends View {
   private _currentGroup: ConsoleGroup | undefined;
   /** Outlasts a clear. */
   private readonly _messageCountByURL = new Map<string, number>();
-  private _isScrolledToBottom = true;
 
   constructor() {
     super();
@@ -71,18 +70,18 @@ export class ConsoleView extends View {
     searchableView.show(this.element);
     const showAllButton = createChild(this._filterStatusElement, 'button');
     showAllButton.textContent = UIString('Show all');
-    showAllButton.addEventListener('click', () => this.filter.reset());
+    showAllButton.addEventListener('click', () => this.filter.showAll());
     this.messagesElement.id = 'console-messages';
     this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
     this.messagesElement.addEventListener('click', event => this._clicked(event));
     this.messagesElement.addEventListener('contextmenu', event => showConsoleMenu(this, event));
 
-    const { console } = Velsor;
-    console.addEventListener(ConsoleModel.Events.MessageAdded, ({ data }) =>
+    const model = Velsor.console;
+    model.addEventListener(ConsoleModel.Events.MessageAdded, ({ data }) =>
       this._messageAdded(data as ConsoleEntry),
     );
-    console.addEventListener(ConsoleModel.Events.ConsoleCleared, this._cleared, this);
+    model.addEventListener(ConsoleModel.Events.ConsoleCleared, this._cleared, this);
     settings.monitoringXHREnabled.addChangeListener(({ data: isEnabled }) =>
       ConsoleAgent.setMonitoringXHREnabled(isEnabled),
     );
@@ -148,6 +147,9 @@ export class ConsoleView extends View {
   }
 
   private _showRows(): void {
+    for (const { ownGroup, element } of this._visibleRows) {
+      if (ownGroup) element?.classList.toggle('collapsed', ownGroup.isCollapsed);
+    }
     this._list.setRows(this._visibleRows.filter(({ group }) => group?.isOpen() ?? true));
   }
 
@@ -185,14 +187,12 @@ export class ConsoleView extends View {
     const row = this._visibleRows.find(row => row.entry === entry);
     if (!row?.ownGroup) return;
     row.ownGroup.isCollapsed = !row.ownGroup.isCollapsed;
-    title.classList.toggle('collapsed', row.ownGroup.isCollapsed);
     this._showRows();
     title.scrollIntoView({ block: 'nearest' });
     consume(event, true);
   }
 
   override onResize(): void {
-    this.restoreScrollPositions();
     this._list.update();
   }
 
@@ -200,14 +200,9 @@ export class ConsoleView extends View {
     return [this.messagesElement];
   }
 
-  override storeScrollPositions(): void {
-    super.storeScrollPositions();
-    this._isScrolledToBottom = isScrolledToBottom(this.messagesElement);
-  }
-
   override restoreScrollPositions(): void {
-    if (this._isScrolledToBottom) this._list.scrollToEnd();
-    else super.restoreScrollPositions();
+    // Messages may have come in the meantime.
+    if (!this._list.isAtEnd) super.restoreScrollPositions();
   }
 
   override defaultFocusedElement(): HTMLElement {

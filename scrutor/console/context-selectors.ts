@@ -6,8 +6,8 @@ import { StatusBarComboBox } from '../ui/bar/status-bar-item.ts';
 const className = 'console-context';
 
 /**
- * Two lists to choose where commands run: a frame of the inspected page, and one of its contexts. They show
- * only where there is a choice.
+ * Two lists to choose where commands run: a frame of the inspected page, and one of its contexts. They are
+ * hidden while there is no frame, and the second one also while its frame has one context.
  */
 export function createContextSelectors(): HTMLElement[] {
   const { runtimeModel } = Velsor;

@@ -1,5 +1,5 @@
-import { createElementWithClass, isScrolledToBottom } from '../foundation/elements.ts';
-import { isSelfOrAncestor } from '../foundation/nodes.ts';
+import { createElementWithClass, isScrolledToBottom } from '../foundation/page/elements.ts';
+import { isSelfOrAncestor } from '../foundation/page/nodes.ts';
 import type { ConsoleRow } from './console-row.ts';
 
 /** Rows drawn above and below the view, so that a fast scroll shows no gap. */
@@ -19,32 +19,44 @@ export class RowList {
   /** The rows in the page, in their order. */
   private _drawn: ConsoleRow[] = [];
   private _isUpdateScheduled = false;
-  private _mustScrollToEnd = false;
+  private _haveRowsChanged = false;
+  /** Whether the end stays in view, whatever happens above it. */
+  private _isAtEnd = true;
 
   constructor(private readonly _scroller: HTMLElement) {
-    _scroller.addEventListener('scroll', () => this.update());
+    _scroller.addEventListener('scroll', () => {
+      if (!_scroller.clientHeight) return;
+      this._isAtEnd = isScrolledToBottom(_scroller);
+      this.update();
+    });
+    // An object that the user opens at the end would else push its own title out of view.
+    this.element.addEventListener('click', () => {
+      this._isAtEnd = false;
+    });
     // Rows grow and shrink as their objects are opened, closed or filled in.
     new ResizeObserver(() => this.scheduleUpdate()).observe(this.element);
   }
 
-  get rows(): readonly ConsoleRow[] {
-    return this._rows;
+  get isAtEnd(): boolean {
+    return this._isAtEnd;
   }
 
   /** Rows that were in the list before stay as they are, open objects included. */
   setRows(rows: ConsoleRow[]): void {
     this._rows = rows;
+    this._haveRowsChanged = true;
     this.scheduleUpdate();
   }
 
   append(row: ConsoleRow): void {
     this._rows.push(row);
+    this._haveRowsChanged = true;
     this.scheduleUpdate();
   }
 
   /** Whoever looks at the end goes on seeing it in any case. */
   scrollToEnd(): void {
-    this._mustScrollToEnd = true;
+    this._isAtEnd = true;
     this.scheduleUpdate();
   }
 
@@ -52,6 +64,7 @@ export class RowList {
   reveal(row: ConsoleRow): void {
     const index = this._rows.indexOf(row);
     if (index < 0) return;
+    this._isAtEnd = false;
     if (!row.element) {
       const top = sumOfHeights(this._rows, 0, index);
       this._scroller.scrollTop = top - (this._scroller.clientHeight - row.height) / 2;
@@ -73,30 +86,33 @@ export class RowList {
   /** Brings the page up to date. Without effect while the list is not displayed. */
   update(): void {
     const scroller = this._scroller;
-    const { clientHeight, scrollTop } = scroller;
+    const { clientHeight } = scroller;
     if (!clientHeight) return;
-    const staysAtEnd = this._mustScrollToEnd || isScrolledToBottom(scroller);
-    this._mustScrollToEnd = false;
+    if (this._haveRowsChanged && isScrolledToBottom(scroller)) this._isAtEnd = true;
+    this._haveRowsChanged = false;
     measure(this._drawn);
 
     const rows = this._rows;
     const last = rows.length - 1;
+    const scrollTop = this._isAtEnd ? sumOfHeights(rows, 0, rows.length) - clientHeight : scroller.scrollTop;
     let first = 0;
     let top = 0;
     while (first < last && top + rows[first].height <= scrollTop) top += rows[first++].height;
     let end = first;
     for (let bottom = top; end < last && bottom < scrollTop + clientHeight; end++) bottom += rows[end].height;
     const inView: Stretch = [Math.max(first - overscan, 0), Math.min(end + overscan, last)];
-    measure(this._draw([inView, ...this._heldStretches()]));
+    const added = this._draw([inView, ...this._heldStretches()]);
+    // Before anything is measured: a list that is too short for a moment would lose its scroll position.
     this._fillGaps();
+    measure(added);
+    if (added.length) this._fillGaps();
 
-    if (staysAtEnd) {
+    if (this._isAtEnd) {
       scroller.scrollTop = scroller.scrollHeight;
-      // At the end other rows may be in view; a scroll event brings them.
       return;
     }
-    const shift = sumOfHeights(rows, 0, first) - top;
-    if (Math.abs(shift) >= 1) scroller.scrollTop = scrollTop + shift;
+    const place = scrollTop + sumOfHeights(rows, 0, first) - top;
+    if (Math.abs(place - scroller.scrollTop) >= 1) scroller.scrollTop = place;
   }
 
   /** What the user has selected or is busy with stays in the page, so that it can be copied as a whole. */
@@ -106,10 +122,10 @@ export class RowList {
     const focused = document.activeElement;
     const selected = this._drawn.filter(({ element }) => range?.intersectsNode(element!));
     const busy = this._drawn.filter(({ element }) => isSelfOrAncestor(element!, focused));
-    return [selected, busy].flatMap((held): Stretch[] => {
-      const places = held.map(row => this._rows.indexOf(row)).filter(place => place >= 0);
-      return places.length ? [[places[0], places.at(-1)!]] : [];
-    });
+    return [selected, busy]
+      .filter(held => held.length)
+      .map((held): Stretch => [this._rows.indexOf(held[0]), this._rows.indexOf(held.at(-1)!)])
+      .filter(([first, last]) => first >= 0 && last >= 0);
   }
 
   /** Leaves the elements alone that stay. Returns the rows that are new in the page. */

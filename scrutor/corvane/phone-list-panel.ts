@@ -1,4 +1,4 @@
-import { createChild } from '../foundation/elements.ts';
+import { createChild } from '../foundation/page/elements.ts';
 import { Panel } from '../shell/panel.ts';
 import type { PhoneListView } from './phone-list-view.ts';
 

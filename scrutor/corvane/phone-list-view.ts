@@ -1,6 +1,6 @@
 import './phone-list.css';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import {
   announceSort,
   createLogGrid,

@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { isMultiSelect } from '../ui/bar/bit-set-filter.ts';
 

@@ -2,7 +2,7 @@
  * What lives as long as the page: models, managers, the main window. Each owner declares its own member
  * beside its class, start-up fills it in, and no module reads it while it is being imported.
  *
- *     declare module '../foundation/velsor.ts' {
+ *     declare module './velsor.ts' {
  *       interface VelsorNamespace { networkLog: NetworkLog }
  *     }
  */

@@ -2,12 +2,12 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Velsor } from '../foundation/velsor.ts';
 import { useMessages } from './embedder.ts';
+import { TempFile } from './files/temp-file.ts';
 import {
   ScrutorFrontendHost,
   type ScrutorFrontendHostAPI,
   ScrutorFrontendHostStub,
 } from './frontend-host.ts';
-import { TempFile } from './temp-file.ts';
 
 afterEach(() => {
   vi.restoreAllMocks();

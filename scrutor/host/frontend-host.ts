@@ -1,10 +1,10 @@
-import { Preferences } from '../foundation/preferences.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { Preferences } from '../foundation/settings/preferences.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
 import { copyText } from './copy-text.ts';
-import { Download } from './download.ts';
 import { useMessages } from './embedder.ts';
+import { Download } from './files/download.ts';
 import { ScrutorFrontendAPI } from './frontend-api.ts';
 import { openInNewTab } from './links.ts';
 import { postTask } from './post-task.ts';

@@ -1,4 +1,4 @@
-import { UIString } from '../foundation/ui-string.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from './frontend-host.ts';
 
 /** "windows", "mac" or "linux". */

@@ -1,4 +1,4 @@
-import { queryParamsObject } from '../foundation/query-parameters.ts';
+import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 
 /** Whether this page inspects a worker instead of a page, and so lacks what only a page has. */
 export function isWorkerFrontend(): boolean {

@@ -1,4 +1,4 @@
-import { createSearchRegex } from '../foundation/search-expression.ts';
+import { createSearchRegex } from '../foundation/text/search-expression.ts';
 import type { ResourceType } from './resource-type.ts';
 
 /** A line that matches: its index from 0, and its text without the line break. */

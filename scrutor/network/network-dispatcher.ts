@@ -1,14 +1,14 @@
-import { UIString } from '../foundation/ui-string.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console-message.ts';
 import { numberOf, recordOf, textOf } from './foreign.ts';
-import { mimeTypeSuits } from './mime-types.ts';
-import { headersFromPayload } from './name-value.ts';
 import type { NetworkManager } from './network-manager.ts';
-import { NetworkRequest } from './network-request.ts';
-import type { Initiator, ResourceTiming } from './request-payloads.ts';
+import { mimeTypeSuits } from './request/mime-types.ts';
+import { headersFromPayload } from './request/name-value.ts';
+import { NetworkRequest } from './request/network-request.ts';
+import type { Initiator, ResourceTiming } from './request/request-payloads.ts';
 import { resourceTypeForProtocolName, resourceTypes } from './resource-type.ts';
 
 /** By name; the values of a header that occurs several times are joined by line feeds. */

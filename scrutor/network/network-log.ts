@@ -1,7 +1,7 @@
 import { Velsor } from '../foundation/velsor.ts';
 import type { VelsorEvent } from '../foundation/velsor-object.ts';
-import type { NetworkRequest } from './network-request.ts';
 import type { ResourceTreeFrame } from './page/resource-tree-frame.ts';
+import type { NetworkRequest } from './request/network-request.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {

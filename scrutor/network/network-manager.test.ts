@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { NetworkManager } from './network-manager.ts';
-import type { NetworkRequest } from './network-request.ts';
+import type { NetworkRequest } from './request/network-request.ts';
 import { resourceTypes } from './resource-type.ts';
 import { startModels, type TestBackend } from './test-backend.ts';
 

@@ -1,8 +1,8 @@
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { NetworkAgent } from '../protocol/agents.ts';
 import { NetworkDispatcher } from './network-dispatcher.ts';
-import type { NetworkRequest } from './network-request.ts';
+import type { NetworkRequest } from './request/network-request.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {

@@ -1,4 +1,4 @@
-import { escapeCharacters } from '../foundation/text.ts';
+import { escapeCharacters } from '../foundation/text/text.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
 import type { RemoteObject } from './remote-object.ts';
 import type { RuntimeModel } from './runtime-model.ts';

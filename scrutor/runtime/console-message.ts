@@ -1,4 +1,4 @@
-import type { NetworkRequest } from '../network/network-request.ts';
+import type { NetworkRequest } from '../network/request/network-request.ts';
 
 export const MessageSource = {
   XML: 'xml',
@@ -75,7 +75,7 @@ export abstract class ConsoleMessage {
   static readonly MessageType = MessageType;
   static readonly MessageLevel = MessageLevel;
 
-  /** Filled in by the console view, whose linkifier serves the links of every message. */
+  /** Filled in by the console view, which knows how messages are drawn. */
   static create: CreateConsoleMessage;
 
   /** Null when the message refers to no resource. */

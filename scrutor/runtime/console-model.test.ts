@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { startModels, type TestBackend } from '../network/test-backend.ts';
 import { ConsoleMessage } from './console-message.ts';

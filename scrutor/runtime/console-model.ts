@@ -1,4 +1,4 @@
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';

@@ -1,6 +1,6 @@
 import { lowerBound } from '../foundation/lists.ts';
-import { ParsedURL } from '../foundation/parsed-url.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { ParsedURL } from '../foundation/text/parsed-url.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 

@@ -1,4 +1,4 @@
-import { UIString } from '../foundation/ui-string.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';

@@ -1,8 +1,8 @@
-import { enableStyleClass } from '../foundation/elements.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { enableStyleClass } from '../foundation/page/elements.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
-import { VelsorObject, type VelsorEvent } from '../foundation/velsor-object.ts';
+import { type VelsorEvent, VelsorObject } from '../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 

@@ -1,6 +1,6 @@
-import { UIString } from '../foundation/ui-string.ts';
-import { NetworkRequest } from '../network/network-request.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Resource } from '../network/page/resource.ts';
+import { NetworkRequest } from '../network/request/network-request.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
 import type { Panel } from './panel.ts';
 import { PanelDescriptor } from './panel-descriptor.ts';

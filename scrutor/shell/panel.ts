@@ -1,7 +1,7 @@
 import './panel.css';
-import { createChild } from '../foundation/elements.ts';
-import { consume } from '../foundation/events.ts';
-import { enclosingNodeOrSelfWithClass, isAncestor } from '../foundation/nodes.ts';
+import { createChild } from '../foundation/page/elements.ts';
+import { consume } from '../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithClass, isAncestor } from '../foundation/page/nodes.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';

@@ -1,9 +1,9 @@
 import './scrutor-view.css';
-import { createChild, removeChildren } from '../foundation/elements.ts';
-import { consume } from '../foundation/events.ts';
-import { queryParamsObject } from '../foundation/query-parameters.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { createChild, removeChildren } from '../foundation/page/elements.ts';
+import { consume } from '../foundation/page/events.ts';
+import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';

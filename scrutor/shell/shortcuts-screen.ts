@@ -1,6 +1,6 @@
 import './shortcuts-screen.css';
-import { createChild, createElementWithClass, createTextChild } from '../foundation/elements.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { createChild, createElementWithClass, createTextChild } from '../foundation/page/elements.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import type { ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
 import { View } from '../ui/view/view.ts';
 

@@ -1,4 +1,4 @@
-import { queryParamsObject } from '../foundation/query-parameters.ts';
+import type { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';

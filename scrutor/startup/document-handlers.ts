@@ -1,6 +1,6 @@
-import { consume, isHandled } from '../foundation/events.ts';
-import { experimentsSettings } from '../foundation/experiments.ts';
-import { keyCodeOf } from '../foundation/keys.ts';
+import { consume, isHandled } from '../foundation/page/events.ts';
+import { keyCodeOf } from '../foundation/page/keys.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';

@@ -1,6 +1,6 @@
-import { consume } from '../foundation/events.ts';
-import { enclosingNodeOrSelfWithNodeName } from '../foundation/nodes.ts';
-import { ParsedURL } from '../foundation/parsed-url.ts';
+import { consume } from '../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithNodeName } from '../foundation/page/nodes.ts';
+import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { openInNewTab } from '../host/links.ts';
 import type { Panel } from '../shell/panel.ts';

@@ -1,7 +1,8 @@
 import { ConsolePanel } from '../console/console-panel.ts';
 import { CorvaneConnectionsPanel } from '../corvane/connections/connections-panel.ts';
 import { CorvaneLogsPanel } from '../corvane/logs/logs-panel.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { CorvaneThreeDimPanel } from '../corvane/three/three-dim-panel.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
 import { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
@@ -15,6 +16,7 @@ export function panelDescriptors(): PanelDescriptor[] {
     network,
     new PanelDescriptor('connections', UIString('Connections'), () => new CorvaneConnectionsPanel()),
     new PanelDescriptor('logs', UIString('Logs'), () => new CorvaneLogsPanel()),
+    new PanelDescriptor('threeDimPanel', UIString('3-D'), () => new CorvaneThreeDimPanel()),
     new PanelDescriptor('console', UIString('Console'), () => new ConsolePanel()),
   ];
 }

@@ -1,5 +1,5 @@
-import { queryParamsObject } from '../foundation/query-parameters.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorAgent } from '../protocol/agents.ts';
 
@@ -21,7 +21,9 @@ export function reloadAddress(
   dockSide: string | undefined,
 ): string {
   const members = { ...parameters, ...(dockSide && { dockSide }) };
-  const query = Object.entries(members).map(([name, value]) => (value === undefined ? name : `${name}=${value}`));
+  const query = Object.entries(members).map(([name, value]) =>
+    value === undefined ? name : `${name}=${value}`,
+  );
   const [base] = address.split('?');
   return query.length ? `${base}?${query.join('&')}` : base;
 }

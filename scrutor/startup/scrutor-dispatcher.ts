@@ -1,4 +1,4 @@
-import { UIString } from '../foundation/ui-string.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';

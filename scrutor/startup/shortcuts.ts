@@ -1,5 +1,5 @@
-import { experimentsSettings } from '../foundation/experiments.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { isMac } from '../host/platform.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
@@ -29,8 +29,5 @@ export function registerShortcuts(): void {
     );
   }
   section.addKey(GoToLineDialog.createShortcut(), UIString('Go to line'));
-  section.addAlternateKeys(
-    [makeDescriptor(Keys.F1), makeDescriptor('?')],
-    UIString('Show general settings'),
-  );
+  section.addAlternateKeys([makeDescriptor(Keys.F1), makeDescriptor('?')], UIString('Show general settings'));
 }

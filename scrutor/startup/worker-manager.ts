@@ -1,6 +1,6 @@
-import { queryParamsObject } from '../foundation/query-parameters.ts';
-import { settings } from '../foundation/settings.ts';
-import { UIString } from '../foundation/ui-string.ts';
+import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';

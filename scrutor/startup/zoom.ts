@@ -1,4 +1,4 @@
-import { settings } from '../foundation/settings.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 
 declare module '../foundation/velsor.ts' {

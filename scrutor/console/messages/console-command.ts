@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console-message.ts';
 import type { RemoteObject } from '../../runtime/remote-object.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';

@@ -1,7 +1,7 @@
 import './console-message.css';
-import { createElementWithClass } from '../../foundation/elements.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import {
   type CallFrame,
   ConsoleMessage,
@@ -12,7 +12,7 @@ import {
 import type { RemoteObject } from '../../runtime/remote-object.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';
 import type { ConsoleTable } from './console-table.ts';
-import { type FormattedMessage, formatMessage, plainTextOf } from './message-body.ts';
+import { type FormattedMessage, formatMessage, isPlainText, plainTextOf } from './message-body.ts';
 import { describeMessage, isSameMessage } from './message-text.ts';
 import { SearchMarks } from './search-marks.ts';
 
@@ -109,7 +109,7 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
 
   willHide(): void {
     for (const table of this.tables) table.hide();
-    if (plainTextOf(this) === undefined) return;
+    if (!isPlainText(this)) return;
     this._element = undefined;
     this._formatted = undefined;
     this._repeatCountElement = undefined;
@@ -119,7 +119,7 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
   matchesRegex(regex: RegExp): boolean {
     regex.lastIndex = 0;
     if (regex.test(this.message)) return true;
-    const link = plainTextOf(this) === undefined ? this._format().link : undefined;
+    const link = isPlainText(this) ? undefined : this._format().link;
     regex.lastIndex = 0;
     return Boolean(link && regex.test(link.textContent!));
   }

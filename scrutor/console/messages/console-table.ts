@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { DataGrid } from '../../grids/table/data-grid.ts';
 import type { PropertyPreview, RemoteObject } from '../../runtime/remote-object.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';

@@ -1,7 +1,7 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { trimMiddle } from '../../foundation/text.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { trimMiddle } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
 import {
   linkifyRequestAsNode,

@@ -1,4 +1,4 @@
-import { type Formatters, format } from '../../foundation/format.ts';
+import { type Formatters, format } from '../../foundation/text/format.ts';
 import { MessageType } from '../../runtime/console-message.ts';
 import { RemoteObject, type RemoteObjectPayload } from '../../runtime/remote-object.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';

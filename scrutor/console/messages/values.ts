@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { trimEnd, trimMiddle } from '../../foundation/text.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ObjectPreview, PropertyPreview, RemoteObject } from '../../runtime/remote-object.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import { ObjectPropertiesSection } from '../objects/object-property-tree.ts';

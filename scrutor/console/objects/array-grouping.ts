@@ -1,4 +1,4 @@
-import { sprintf } from '../../foundation/format.ts';
+import { sprintf } from '../../foundation/text/format.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';

@@ -1,6 +1,6 @@
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { consume, isEnterKey } from '../../foundation/events.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume, isEnterKey } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';

@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { DebuggerAgent } from '../../protocol/agents.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { RemoteObject, type RemoteObjectPayload } from '../../runtime/remote-object.ts';

@@ -1,7 +1,7 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { trimEnd } from '../../foundation/text.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { trimEnd } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import type { RemoteObject } from '../../runtime/remote-object.ts';
 import type { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';

@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { recordOf, recordsOf, textOf } from '../../network/foreign.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { isScrolledToBottom } from '../../foundation/elements.ts';
+import { isScrolledToBottom } from '../../foundation/page/elements.ts';
 import { startModels, type TestBackend } from '../../network/test-backend.ts';
 import { click, column, nextFrame, rowTexts, scroller, showList, summary } from '../testing.ts';
 import { LogsView } from './logs-view.ts';

@@ -1,5 +1,5 @@
 import './logs-view.css';
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { recordsOf } from '../../network/foreign.ts';

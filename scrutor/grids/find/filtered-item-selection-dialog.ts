@@ -5,9 +5,9 @@ import {
   enableStyleClass,
   offsetRelativeToWindow,
   positionAt,
-} from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { constrain } from '../../foundation/numbers.ts';
+} from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { constrain } from '../../foundation/text/numbers.ts';
 import { postTask } from '../../host/post-task.ts';
 import { Dialog, DialogDelegate } from '../../ui/dialogs/dialog.ts';
 import { setCurrentFocusElement } from '../../ui/input/focus.ts';

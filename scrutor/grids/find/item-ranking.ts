@@ -1,5 +1,5 @@
-import { FilePathScoreFunction } from '../../foundation/file-path-score.ts';
 import { upperBound } from '../../foundation/lists.ts';
+import { FilePathScoreFunction } from '../../foundation/text/file-path-score.ts';
 import type { SelectionDialogContentProvider } from './selection-dialog-content-provider.ts';
 
 /** Only so many items are sorted: nobody reads on, and sorting them all would cost more than scoring them. */

@@ -1,8 +1,8 @@
 import './searchable-view.css';
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
-import { consume, isEnterKey } from '../../foundation/events.ts';
-import { isSelfOrAncestor } from '../../foundation/nodes.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import { consume, isEnterKey } from '../../foundation/page/events.ts';
+import { isSelfOrAncestor } from '../../foundation/page/nodes.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { isMac } from '../../host/platform.ts';
 import { currentFocusElement, previousFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';

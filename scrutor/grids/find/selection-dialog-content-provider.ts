@@ -1,4 +1,4 @@
-import { SourceRange } from '../../foundation/text-range.ts';
+import { SourceRange } from '../../foundation/text/text-range.ts';
 import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import { editOperations } from './sequence-matcher.ts';
 

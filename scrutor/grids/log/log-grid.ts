@@ -1,5 +1,5 @@
 import './log-grid.css';
-import { createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
+import { createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ColumnDescriptor } from '../table/columns.ts';

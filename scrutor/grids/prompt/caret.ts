@@ -1,4 +1,4 @@
-import { isAncestor, isInsertionCaretInside, traverseNextTextNode } from '../../foundation/nodes.ts';
+import { isAncestor, isInsertionCaretInside, traverseNextTextNode } from '../../foundation/page/nodes.ts';
 
 /** Whether nothing but `ignored`, text that the user has not typed, stands between the caret and the end. */
 export function isCaretAtEndOf(element: HTMLElement, ignored?: Element): boolean {

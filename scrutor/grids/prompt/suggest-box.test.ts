@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { AnchorBox } from '../../foundation/elements.ts';
+import { AnchorBox } from '../../foundation/page/elements.ts';
 import { SuggestBox } from './suggest-box.ts';
 
 let anchor: HTMLElement;

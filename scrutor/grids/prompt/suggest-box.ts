@@ -4,11 +4,12 @@ import {
   boxInWindow,
   createChild,
   createElementWithClass,
+  measurePreferredSize,
   positionAt,
-} from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { enclosingNodeOrSelfWithClass, isSelfOrAncestor } from '../../foundation/nodes.ts';
-import { constrain } from '../../foundation/numbers.ts';
+} from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithClass, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
+import { constrain } from '../../foundation/text/numbers.ts';
 
 /** The editor whose text is completed. */
 export interface SuggestBoxDelegate {
@@ -27,7 +28,7 @@ const verticalAllowance = 2;
 
 /** A list of completions beside the text that they continue. It takes neither focus nor caret. */
 export class SuggestBox {
-  private _length = 0;
+  private _completions: string[] = [];
   private _selectedIndex = -1;
   private _selectedElement: HTMLElement | undefined;
   private _anchorBox: AnchorBox | undefined;
@@ -164,11 +165,11 @@ export class SuggestBox {
   }
 
   private _selectClosest(shift: number, isCircular: boolean): boolean {
-    if (!this._length) return false;
+    if (!this._completions.length) return false;
     const step = this._selectedIndex < 0 && shift < 0 ? shift + 1 : shift;
     const index = this._selectedIndex + step;
     this._selectItem(
-      isCircular ? (index + this._length) % this._length : constrain(index, 0, this._length - 1),
+      isCircular ? (index + this._completions.length) % this._completions.length : constrain(index, 0, this._completions.length - 1),
     );
     this._applySuggestion(undefined, true);
     return true;
@@ -183,19 +184,10 @@ export class SuggestBox {
   }
 
   private _updateItems(completions: string[], selectedIndex: number, prefix: string): void {
-    this._length = completions.length;
-    this.contentElement.replaceChildren(...completions.map(text => this._createItem(text, prefix)));
+    this._completions = completions;
+    this.contentElement.replaceChildren(...completions.map(text => createItem(text, prefix)));
     this._selectedElement = undefined;
     this._selectItem(selectedIndex);
-  }
-
-  private _createItem(text: string, prefix: string): HTMLElement {
-    const item = createElementWithClass('div', 'suggest-box-content-item source-code');
-    item.tabIndex = -1;
-    const hasPrefix = prefix !== '' && text.startsWith(prefix);
-    if (hasPrefix) createChild(item, 'span', 'prefix').textContent = prefix;
-    createChild(item, 'span', 'suffix').textContent = hasPrefix ? text.slice(prefix.length) : text;
-    return item;
   }
 
   private _onMouseDown(event: MouseEvent): void {
@@ -227,7 +219,7 @@ export class SuggestBox {
     const roomAbove = anchor.y;
     const roomBelow = innerHeight - anchor.y - anchor.height;
     const maxHeight = this._maxItemsHeight
-      ? (content.height * this._maxItemsHeight) / this._length
+      ? (content.height * this._maxItemsHeight) / this._completions.length
       : Math.max(roomAbove, roomBelow) - spacer;
     const height = Math.min(content.height + verticalAllowance, maxHeight);
     const isUnderAnchor = roomBelow >= roomAbove;
@@ -239,16 +231,20 @@ export class SuggestBox {
     this._element.style.height = `${height}px`;
   }
 
-  /** The size that the rows take where nothing limits them. */
+  /** The size that the rows take where nothing limits them: all are as high as the one with the longest text. */
   private _measureContent(): { width: number; height: number } {
-    const content = this.contentElement;
-    const { scrollTop } = this.containerElement;
-    Object.assign(content.style, { position: 'absolute', left: '0', top: '0', display: 'inline-block' });
-    this._bodyElement.append(content);
-    const size = { width: content.offsetWidth, height: content.offsetHeight };
-    Object.assign(content.style, { position: '', left: '', top: '', display: 'block' });
-    this.containerElement.append(content);
-    this.containerElement.scrollTop = scrollTop;
-    return size;
+    const longest = this._completions.reduce((a, b) => (b.length > a.length ? b : a), '');
+    const row = createItem(longest, '');
+    const { width, height } = measurePreferredSize(row, this._bodyElement);
+    return { width, height: height * this._completions.length };
   }
+}
+
+function createItem(text: string, prefix: string): HTMLElement {
+  const item = createElementWithClass('div', 'suggest-box-content-item source-code');
+  item.tabIndex = -1;
+  const hasPrefix = prefix !== '' && text.startsWith(prefix);
+  if (hasPrefix) createChild(item, 'span', 'prefix').textContent = prefix;
+  createChild(item, 'span', 'suffix').textContent = hasPrefix ? text.slice(prefix.length) : text;
+  return item;
 }

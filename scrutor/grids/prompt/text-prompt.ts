@@ -1,8 +1,8 @@
 import './text-prompt.css';
-import { type AnchorBox, boxInWindow, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { isComposing } from '../../foundation/keys.ts';
-import { isInsertionCaretInside, rangeOfWord } from '../../foundation/nodes.ts';
+import { type AnchorBox, boxInWindow, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
+import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { restoreFocusFromElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';

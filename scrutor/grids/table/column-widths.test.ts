@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { percentagesOf } from './column-widths.ts';
 import type { ResizeMethod } from './columns.ts';
 import { DataGrid } from './data-grid.ts';

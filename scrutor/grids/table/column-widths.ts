@@ -1,6 +1,6 @@
-import { createChild } from '../../foundation/elements.ts';
-import { constrain } from '../../foundation/numbers.ts';
-import { type Setting, settings } from '../../foundation/settings.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
+import { constrain } from '../../foundation/text/numbers.ts';
 import { installDragHandle } from '../../ui/input/dragging.ts';
 import type { Column, ResizeMethod } from './columns.ts';
 import type { DataGrid } from './data-grid.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Cookie, CookieType } from '../../network/cookie.ts';
+import { Cookie, CookieType } from '../../network/cookies/cookie.ts';
 import { CookiesTable } from './cookies-table.ts';
 import { pressKey, showGrid } from './testing.ts';
 

@@ -1,9 +1,9 @@
 import './cookies-table.css';
-import { secondsToString } from '../../foundation/numbers.ts';
-import { compareTo } from '../../foundation/text.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { secondsToString } from '../../foundation/text/numbers.ts';
+import { compareTo } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { useLowerCaseMenuTitles } from '../../host/platform.ts';
-import { type Cookie, CookieType } from '../../network/cookie.ts';
+import { type Cookie, CookieType } from '../../network/cookies/cookie.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import type { ColumnDescriptor } from './columns.ts';

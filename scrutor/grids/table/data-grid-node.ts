@@ -1,4 +1,4 @@
-import { enableStyleClass } from '../../foundation/elements.ts';
+import { enableStyleClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { DataGrid } from './data-grid.ts';
 import { GridHeight, type ListedRow, type RowBlock } from './row-list.ts';
@@ -56,6 +56,8 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   _expanded = false;
   _block: RowBlock<ListedRow> | undefined = undefined;
   _listedHeight = GridHeight;
+  /** The place among the parent's children when the grid was last sorted. */
+  _index = 0;
   /** Absent until somebody asks: rows that draw their own cells have none, and there are many. */
   _data: GridData | undefined;
   private _hasChildren: boolean;

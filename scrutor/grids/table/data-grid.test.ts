@@ -196,16 +196,20 @@ test('a row that fails to draw itself does not keep the others from it', async (
   expect(textsOf(grid, 'number')).toEqual(['0', '2']);
 });
 
-test('a hidden grid draws nothing until it is shown again', async () => {
-  const { grid } = showNumbers(upTo(50));
+test('a hidden grid draws nothing, and comes back at its place', async () => {
+  const { grid, nodes } = showNumbers(upTo(500));
+  await settle();
+  grid.scrollContainer.scrollTop = 4000;
   await settle();
   const parent = grid.element.parentElement!;
   grid.detach();
-  grid.rootNode.removeChildren();
-  const late = new NumberNode(7);
+  const late = new NumberNode(500);
   grid.rootNode.appendChild(late);
-  expect(late.element).toBeUndefined();
+  expect(nodes[200]!.element).toBeUndefined();
   grid.show(parent);
+  expect(nodes[200]!.element?.isConnected).toBe(true);
+  expect(topRow(grid)).toBe('200');
+  late.reveal();
   expect(late.element?.isConnected).toBe(true);
 });
 

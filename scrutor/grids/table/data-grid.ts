@@ -1,6 +1,6 @@
 import './data-grid.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { useLowerCaseMenuTitles } from '../../host/platform.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';

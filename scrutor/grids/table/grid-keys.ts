@@ -1,5 +1,5 @@
-import { consume } from '../../foundation/events.ts';
-import { isComposing } from '../../foundation/keys.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
 import { editRow } from './cell-editing.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';

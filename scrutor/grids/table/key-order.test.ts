@@ -6,21 +6,21 @@ const many = (count: number, key: (index: number) => SortKey) =>
   Array.from({ length: count }, (_, i) => key(i));
 
 test.each<[string, SortKey[]]>([
-  ['numbers of all kinds', many(900, i => ((i * 7919) % 501) * (i % 3 ? 0.37 : -1e7) + (i % 7 ? 0 : -0))],
-  ['times that differ in their last bits', many(900, i => 1.7e9 + ((i * 31) % 400) / 1e6)],
-  ['texts that begin alike', many(900, i => `file-${(i * 7919) % 1000}${i % 2 ? '.js' : ''}`)],
-  ['texts that differ far behind, and some that do not', many(900, i => `${address}${(i * 31) % 300}`)],
+  ['numbers of all kinds', many(901, i => ((i * 7919) % 501) * (i % 3 ? 0.37 : -1e7) + (i % 7 ? 0 : -0))],
+  ['times that differ in their last bits', many(901, i => 1.7e9 + ((i * 31) % 400) / 1e6)],
+  ['texts that begin alike', many(901, i => `file-${(i * 7919) % 1000}${i % 2 ? '.js' : ''}`)],
+  ['texts that differ far behind, and some that do not', many(901, i => `${address}${(i * 31) % 300}`)],
   [
     'texts with every sort of character',
-    many(900, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', 'Z', '~'][(i * 5) % 8]! + (i % 3)),
+    many(901, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', '\uffff', '~'][(i * 5) % 8]! + (i % 3)),
   ],
-  ['a mixture with gaps', many(900, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
+  ['a mixture with gaps', many(901, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
 ])('orders %s as a comparison does, and leaves equal ones in place', (_name, keys) => {
-  const ranked = keys.map(key => (Number.isNaN(key) ? undefined : key));
+  /** Every index, in an order of its own. */
+  const order = keys.map((_, index) => (index * 7) % keys.length);
   for (const isDescending of [false, true]) {
     const sign = isDescending ? -1 : 1;
-    const expected = keys.map((_, position) => position);
-    expected.sort((a, b) => sign * compareKeys(ranked[a], ranked[b]));
-    expect(orderOfKeys(keys, isDescending)).toEqual(expected);
+    const expected = [...order].sort((a, b) => sign * compareKeys(keys[a], keys[b]));
+    expect(orderOfKeys(keys, Uint32Array.from(order), isDescending)).toEqual(expected);
   }
 });

@@ -3,38 +3,45 @@ export type SortKey = number | string | undefined;
 
 /** Negative, zero or positive; numbers by size, texts by code units. */
 export function compareKeys(a: SortKey, b: SortKey): number {
-  if (typeof a !== typeof b) return rankOfKind(a) - rankOfKind(b);
-  if (a === b || a === undefined || b === undefined) return 0;
-  return a < b ? -1 : a > b ? 1 : 0;
+  if (a === b) return 0;
+  const kind = rankOfKind(a);
+  if (kind !== rankOfKind(b)) return kind - rankOfKind(b);
+  return kind === 0 ? 0 : a! < b! ? -1 : 1;
 }
 
 function rankOfKind(key: SortKey): number {
-  return key === undefined ? 0 : typeof key === 'number' ? 1 : 2;
+  return typeof key === 'string' ? 2 : key === undefined || Number.isNaN(key) ? 0 : 1;
 }
 
 /**
- * The positions of the keys in their order; equal keys stay in the order in which they are given.
+ * The indices of the keys in their order. Equal keys stay as they are in `order`, which holds every index.
  *
  * Sorts by 32 bits of every key at a time. For 100,000 texts that takes a fraction of the time of a sort that
  * compares them, and a new sort order has to be on the screen at once.
  */
-export function orderOfKeys(keys: SortKey[], isDescending: boolean): number[] {
-  const absent: number[] = [];
-  const numbers: number[] = [];
-  const texts: number[] = [];
-  for (let position = 0; position < keys.length; ++position) {
-    const key = keys[position];
-    if (typeof key === 'string') texts.push(position);
-    else if (key === undefined || Number.isNaN(key)) absent.push(position);
-    else numbers.push(position);
-  }
+export function orderOfKeys(
+  keys: SortKey[],
+  order: Uint32Array<ArrayBuffer>,
+  isDescending: boolean,
+): number[] {
+  // Noted once, in the order of the memory: a look at a text that lies elsewhere takes long.
+  const kinds = new Uint8Array(keys.length);
+  for (let index = 0; index < keys.length; ++index) kinds[index] = rankOfKind(keys[index]);
   const sorted = [
-    absent,
-    sortByWords(numbers, numberWords(keys, numbers), isDescending),
-    sortByWords(texts, textWords(keys, texts, 8) ?? textWords(keys, texts, 16)!, isDescending),
+    order.filter(index => kinds[index] === 0),
+    sortByWords(
+      order.filter(index => kinds[index] === 1),
+      () => numberWords(keys),
+      isDescending,
+    ),
+    sortByWords(
+      order.filter(index => kinds[index] === 2),
+      () => textWords(keys, 8) ?? textWords(keys, 16)!,
+      isDescending,
+    ),
   ];
   if (isDescending) sorted.reverse();
-  return sorted[0]!.concat(sorted[1]!, sorted[2]!);
+  return sorted.flatMap(indices => Array.from(indices));
 }
 
 /** Keys as rows of 32-bit numbers, side by side in the memory, which order them as they order themselves. */
@@ -49,17 +56,22 @@ interface Words {
 const PrefixLength = 64;
 
 /** None when a character needs more than that many bits. Zeros stand behind the end of a text. */
-function textWords(keys: SortKey[], positions: number[], bits: 8 | 16): Words | undefined {
+function textWords(keys: SortKey[], bits: 8 | 16): Words | undefined {
   const wordsPerKey = (PrefixLength * bits) / 32;
-  const table = new Uint32Array(positions.length * wordsPerKey);
-  for (let row = 0; row < positions.length; ++row) {
-    const text = keys[positions[row]!] as string;
+  const table = new Uint32Array(keys.length * wordsPerKey);
+  for (let row = 0; row < keys.length; ++row) {
+    const text = keys[row];
+    if (typeof text !== 'string') continue;
     const length = Math.min(text.length, PrefixLength);
     let place = row * wordsPerKey;
     let shift = 32;
     for (let index = 0; index < length; ++index) {
-      const code = text.charCodeAt(index) + 1;
-      if (code >> bits) return undefined;
+      let code = text.charCodeAt(index) + 1;
+      if (code >> bits) {
+        if (bits === 8) return undefined;
+        // The last one of all, which is no character, counts as the one before it.
+        code = 0xffff;
+      }
       shift -= bits;
       table[place]! |= code << shift;
       if (shift === 0) {
@@ -68,19 +80,18 @@ function textWords(keys: SortKey[], positions: number[], bits: 8 | 16): Words | 
       }
     }
   }
-  return {
-    table,
-    wordsPerKey,
-    compare: (a, b) => compareKeys(keys[positions[a]!], keys[positions[b]!]),
-  };
+  return { table, wordsPerKey, compare: (a, b) => compareKeys(keys[a], keys[b]) };
 }
 
 /** The two halves of a number's bits: those of a positive number rise with it, those of a negative fall. */
-function numberWords(keys: SortKey[], positions: number[]): Words {
+function numberWords(keys: SortKey[]): Words {
   // The sum turns -0 into 0.
-  const halves = new Uint32Array(
-    Float64Array.from(positions, position => (keys[position] as number) + 0).buffer,
-  );
+  const numbers = new Float64Array(keys.length);
+  for (let index = 0; index < keys.length; ++index) {
+    const key = keys[index];
+    if (typeof key === 'number') numbers[index] = key + 0;
+  }
+  const halves = new Uint32Array(numbers.buffer);
   const table = new Uint32Array(halves.length);
   for (let index = 0; index < table.length; index += 2) {
     const low = halves[index]!;
@@ -94,11 +105,15 @@ function numberWords(keys: SortKey[], positions: number[]): Words {
 /** Fewer keys than this are put in order one by one. */
 const SmallGroup = 24;
 
-function sortByWords(positions: number[], words: Words, isDescending: boolean): number[] {
-  const { table, wordsPerKey } = words;
+/** Sorts the indices in place. */
+function sortByWords(
+  order: Uint32Array<ArrayBuffer>,
+  readWords: () => Words,
+  isDescending: boolean,
+): Uint32Array {
+  if (order.length < 2) return order;
+  const { table, wordsPerKey, compare: compareRest } = readWords();
   const flip = isDescending ? 0xffffffff : 0;
-  const order = new Uint32Array(positions.length);
-  for (let index = 0; index < order.length; ++index) order[index] = index;
   let from = { order, words: new Uint32Array(order.length) };
   let to = { order: new Uint32Array(order.length), words: new Uint32Array(order.length) };
   const places = new Uint32Array(256);
@@ -108,7 +123,7 @@ function sortByWords(positions: number[], words: Words, isDescending: boolean): 
     for (const end = left + wordsPerKey; left < end; ++left, ++right) {
       if (table[left] !== table[right]) return table[left]! < table[right]! !== isDescending ? -1 : 1;
     }
-    const result = words.compare?.(a, b) ?? 0;
+    const result = compareRest?.(a, b) ?? 0;
     return isDescending ? -result : result;
   };
 
@@ -123,7 +138,7 @@ function sortByWords(positions: number[], words: Words, isDescending: boolean): 
       continue;
     }
     if (column === wordsPerKey) {
-      if (words.compare) order.set(Array.from(order.subarray(start, end)).sort(compare), start);
+      if (compareRest) order.set(Array.from(order.subarray(start, end)).sort(compare), start);
       continue;
     }
 
@@ -169,9 +184,7 @@ function sortByWords(positions: number[], words: Words, isDescending: boolean): 
     }
   }
 
-  const sorted: number[] = [];
-  for (let index = 0; index < order.length; ++index) sorted.push(positions[order[index]!]!);
-  return sorted;
+  return order;
 }
 
 function insertInOrder(

@@ -1,5 +1,5 @@
-import { enableStyleClass } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { enableStyleClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { DataGridNode } from './data-grid-node.ts';
 
 /** Asked to show the children from the start position up to the end position, which is not included. */

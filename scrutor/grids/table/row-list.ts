@@ -97,14 +97,6 @@ export class RowList<Row extends ListedRow> {
     }
   }
 
-  clear(): void {
-    for (const block of this._blocks) {
-      for (const row of block.rows) row._block = undefined;
-    }
-    this._blocks = [];
-    this.length = 0;
-  }
-
   append(row: Row): void {
     const block = this._blocks.at(-1);
     if (!block || block.rows.length >= BlockSize) {

@@ -51,8 +51,10 @@ export function sortRows(
       return;
     }
   }
-  const all = isFlat ? rows.toArray() : rows.toArray().filter(row => row.parent === rootNode);
-  const sorted = sortAll(all, comparator, reverseMode);
+  const displayed = isFlat ? rows.toArray() : rows.toArray().filter(row => row.parent === rootNode);
+  let sorted = sortAll(rootNode.children, displayed, comparator, reverseMode);
+  const summaries = rootNode.children.filter(isSummary);
+  if (summaries.length) sorted = [...sorted.filter(row => !isSummary(row)), ...summaries];
   if (isFlat) {
     rows.reorder(sorted, (row, previous) => link(previous, row));
     link(sorted.at(-1), undefined);
@@ -66,27 +68,27 @@ export function sortRows(
   grid.rowsReordered();
 }
 
-function isSummary(row: DataGridNode): boolean {
-  return Boolean(row._data?.['summaryRow']);
+function sortAll(
+  children: DataGridNode[],
+  displayed: DataGridNode[],
+  comparator: RowComparator,
+  reverseMode: boolean,
+): DataGridNode[] {
+  const { key, isDescending = false } = comparator;
+  if (!key) return displayed.sort((a, b) => (reverseMode ? comparator(b, a) : comparator(a, b)));
+  // Rows and what they show lie in the memory as they came. Read in that order, they are there in no time.
+  const keys: SortKey[] = [];
+  for (const row of children) {
+    row._index = keys.length;
+    keys.push(key(row));
+  }
+  const order = new Uint32Array(displayed.length);
+  for (let index = 0; index < order.length; ++index) order[index] = displayed[index]!._index;
+  return orderOfKeys(keys, order, reverseMode !== isDescending).map(index => children[index]!);
 }
 
-function sortAll(all: DataGridNode[], comparator: RowComparator, reverseMode: boolean): DataGridNode[] {
-  const { key, isDescending = false } = comparator;
-  const rows: DataGridNode[] = [];
-  const keys: SortKey[] = [];
-  const summaries: DataGridNode[] = [];
-  for (const row of all) {
-    if (isSummary(row)) {
-      summaries.push(row);
-      continue;
-    }
-    rows.push(row);
-    if (key) keys.push(key(row));
-  }
-  const sorted = key
-    ? orderOfKeys(keys, reverseMode !== isDescending).map(position => rows[position]!)
-    : rows.sort((a, b) => (reverseMode ? comparator(b, a) : comparator(a, b)));
-  return sorted.concat(summaries);
+function isSummary(row: DataGridNode): boolean {
+  return Boolean(row._data?.['summaryRow']);
 }
 
 /**

@@ -1,4 +1,4 @@
-import { isScrolledToBottom } from '../../foundation/elements.ts';
+import { isScrolledToBottom } from '../../foundation/page/elements.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
 
@@ -8,8 +8,13 @@ const RowsBeyondView = 20;
 /** A scroll by fewer rows than this has nothing to draw. */
 const RowsToScrollBy = 4;
 
-/** After a jump the rows in view come first; the others follow, so many a frame on each side. */
-const RowsAddedPerFrame = 10;
+/**
+ * After a jump the rows in view come first. The others follow when the list has come to rest, so many a frame
+ * on each side: while the scroll bar is dragged, or a burst of new rows is followed, they would be drawn for
+ * nothing. Longer than the traffic list waits between two refreshes; in milliseconds.
+ */
+const RestAfterJump = 600;
+const RowsAddedPerFrame = 6;
 
 /**
  * The rows of a grid that are in the page. Changes of the grid only mark the window; it writes the page
@@ -26,6 +31,7 @@ export class RowWindow {
   private _isStale = false;
   private _isWriting = false;
   private _frame = 0;
+  private _restTimer = 0;
 
   private _viewHeight = 0;
   /** The scroller's offset as last read or written. */
@@ -125,8 +131,8 @@ export class RowWindow {
   private _onScroll(): void {
     const height = this._scroller.clientHeight;
     this._readScrollTop();
-    const distance = Math.abs(this._scrollTop - this._drawnAt);
-    if (height === this._viewHeight && distance < RowsToScrollBy * this._grid.rowHeight) return;
+    const distance = Math.abs(this._scrollTop - this._drawnAt) / this._grid.rowHeight;
+    if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
     this._viewHeight = height;
     this.markStale();
   }
@@ -149,6 +155,7 @@ export class RowWindow {
   write(): void {
     if (!this._isStale || this._isWriting) return;
     cancelAnimationFrame(this._frame);
+    clearTimeout(this._restTimer);
     this._frame = 0;
     this._isStale = false;
     this._isWriting = true;
@@ -163,7 +170,12 @@ export class RowWindow {
     } finally {
       this._isWriting = false;
     }
-    if (this._drawn.length && !this.drawsAll && this._rowsBeyond < RowsBeyondView) this.markStale();
+    if (this._drawn.length && !this.drawsAll) this._drawMoreLater();
+  }
+
+  private _drawMoreLater(): void {
+    if (this._rowsBeyond === 1) this._restTimer = window.setTimeout(() => this.markStale(), RestAfterJump);
+    else if (this._rowsBeyond < RowsBeyondView) this.markStale();
   }
 
   /** The offset that the scroller must get, if it must get one. */
@@ -174,7 +186,10 @@ export class RowWindow {
     if (wanted !== undefined) return wanted;
     if (!this._anchor) return undefined;
     const top = Math.max(0, this._grid.rows.offsetOf(this._anchor) - this._anchorTop);
-    return Math.abs(top - this._scrollTop) < 1 ? undefined : top;
+    if (Math.abs(top - this._scrollTop) < 1) return undefined;
+    // The view shows what it showed.
+    this._drawnAt += top - this._scrollTop;
+    return top;
   }
 
   private _rowsToDraw(scrollTop: number): DataGridNode[] {

@@ -1,4 +1,4 @@
-import { createElementWithClass } from '../../foundation/elements.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { type OverviewGridEvents, OverviewWindow, WindowSelector } from './overview-window.ts';
 import { type Calculator, TimelineGrid } from './timeline-grid.ts';

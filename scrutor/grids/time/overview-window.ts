@@ -1,6 +1,6 @@
 import './overview-grid.css';
-import { createChild, totalOffsetLeft } from '../../foundation/elements.ts';
-import { constrain } from '../../foundation/numbers.ts';
+import { createChild, totalOffsetLeft } from '../../foundation/page/elements.ts';
+import { constrain } from '../../foundation/text/numbers.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { installDragHandle } from '../../ui/input/dragging.ts';
 

@@ -1,5 +1,9 @@
 import './timeline-grid.css';
-import { createChild, createElementWithClass, removeSubsequentNodes } from '../../foundation/elements.ts';
+import {
+  createChild,
+  createElementWithClass,
+  removeSubsequentNodes,
+} from '../../foundation/page/elements.ts';
 
 /**
  * Converts between time and pixels for a grid. Times may have any unit, as long as it is the same everywhere.

@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 
 /** A titled part of the headers tab: rows of names and values, or a text as it was sent. Open at first. */

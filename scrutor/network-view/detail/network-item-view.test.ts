@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels } from '../../network/test-backend.ts';
 import { NetworkItemView } from './network-item-view.ts';

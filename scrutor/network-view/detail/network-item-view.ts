@@ -1,8 +1,8 @@
-import { settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
 import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';

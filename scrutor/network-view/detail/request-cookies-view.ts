@@ -1,6 +1,6 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { CookiesTable } from '../../grids/table/cookies-table.ts';
-import { NetworkRequest } from '../../network/network-request.ts';
+import { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { RequestHeadersView } from './request-headers-view.ts';
 import { requestWith, showAlone, textsOf } from './testing.ts';
 

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels, type TestBackend } from '../../network/test-backend.ts';
-import { FontView } from './font-view.ts';
-import { ImageView } from './image-view.ts';
+import { FontView } from './content/font-view.ts';
+import { ImageView } from './content/image-view.ts';
+import { RequestHTMLView } from './content/request-html-view.ts';
+import { RequestJSONView } from './content/request-json-view.ts';
 import { NetworkItemView } from './network-item-view.ts';
-import { RequestHTMLView } from './request-html-view.ts';
-import { RequestJSONView } from './request-json-view.ts';
 import { RequestPreviewView } from './request-preview-view.ts';
 import { RequestResponseView } from './request-response-view.ts';
 import { requestWith, showAlone } from './testing.ts';

@@ -1,12 +1,12 @@
-import { UIString } from '../../foundation/ui-string.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
-import { nonSourceViewFor } from './content-views.ts';
+import { nonSourceViewFor } from './content/content-views.ts';
+import { RequestHTMLView } from './content/request-html-view.ts';
+import { RequestJSONView } from './content/request-json-view.ts';
 import { RequestContentView } from './request-content-view.ts';
-import { RequestHTMLView } from './request-html-view.ts';
-import { RequestJSONView } from './request-json-view.ts';
 import type { RequestResponseView } from './request-response-view.ts';
 
 /** The response's body in the form that tells most about it. */

@@ -1,7 +1,7 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
-import { hasTextContent } from './content-views.ts';
+import { hasTextContent } from './content/content-views.ts';
 import { RequestContentView } from './request-content-view.ts';
 
 /** The response's body as text. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ResourceTiming } from '../../network/request-payloads.ts';
+import type { ResourceTiming } from '../../network/request/request-payloads.ts';
 import { RequestTimingView } from './request-timing-view.ts';
 import { requestWith, showAlone, textsOf } from './testing.ts';
 

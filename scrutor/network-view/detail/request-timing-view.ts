@@ -1,8 +1,8 @@
 import './request-timing-view.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { secondsToString } from '../../foundation/numbers.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import { NetworkRequest } from '../../network/network-request.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { secondsToString } from '../../foundation/text/numbers.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
 

@@ -1,4 +1,4 @@
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { View } from '../../ui/view/view.ts';
 
 /** Shows something of one request, the same for as long as the view lives. */

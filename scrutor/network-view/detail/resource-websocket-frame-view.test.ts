@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels } from '../../network/test-backend.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';

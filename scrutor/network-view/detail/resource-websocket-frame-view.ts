@@ -1,13 +1,13 @@
 import './resource-websocket-frame-view.css';
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { DataGrid } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { useLowerCaseMenuTitles } from '../../host/platform.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
-import type { WebSocketFrame, WebSocketFrameError } from '../../network/request-payloads.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import type { WebSocketFrame, WebSocketFrameError } from '../../network/request/request-payloads.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { RequestView } from './request-view.ts';
 

@@ -1,4 +1,4 @@
-import { NetworkRequest } from '../../network/network-request.ts';
+import { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { View } from '../../ui/view/view.ts';
 

@@ -1,4 +1,4 @@
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 
 /** What a command line needs to know of a request. */
 export type RepeatableRequest = Pick<

@@ -1,11 +1,11 @@
-import { toISO8601Compact } from '../../foundation/dates.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { toISO8601Compact } from '../../foundation/text/dates.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { FileOutputStream } from '../../host/files/output-stream.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { FileOutputStream } from '../../host/output-stream.ts';
 import { HARLog } from '../../network/har/har-log.ts';
 import { HARWriter } from '../../network/har/har-writer.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import type { NetworkLogView } from '../list/network-log-view.ts';
 

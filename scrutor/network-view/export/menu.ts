@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import {
   copyLinkAddressLabel,
@@ -6,7 +6,7 @@ import {
   openLinkExternallyLabel,
   useLowerCaseMenuTitles,
 } from '../../host/platform.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';

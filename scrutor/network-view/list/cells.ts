@@ -1,7 +1,7 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
-import { bytesToString, secondsToString } from '../../foundation/numbers.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { linkifyRequestAsNode, linkifyResourceAsNode } from '../../ui/link/links.ts';
 

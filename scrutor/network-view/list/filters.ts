@@ -1,6 +1,6 @@
-import { settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { NamedBitSetFilterUI } from '../../ui/bar/bit-set-filter.ts';
 import { CheckboxFilterUI } from '../../ui/bar/checkbox-filter.ts';
@@ -31,10 +31,15 @@ export class RequestFilters {
     return this._text.regex();
   }
 
-  accept(request: NetworkRequest): boolean {
-    if (this._dataURLs.checked() && request.url.startsWith('data:')) return false;
-    if (!this._types.accept(request.type.name())) return false;
-    const { textPattern } = this;
-    return !textPattern || textPattern.test(request.name()) || textPattern.test(request.path());
+  /** The test that a request has to pass, as the filters are set now. */
+  createTest(): (request: NetworkRequest) => boolean {
+    const hidesDataURLs = this._dataURLs.checked();
+    const types = this._types.isActive() ? this._types : undefined;
+    const { textPattern: pattern } = this;
+    return request => {
+      if (hidesDataURLs && request.url.startsWith('data:')) return false;
+      if (types && !types.accept(request.type.name())) return false;
+      return !pattern || pattern.test(request.name()) || pattern.test(request.path());
+    };
   }
 }

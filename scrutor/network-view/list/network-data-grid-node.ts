@@ -1,8 +1,8 @@
-import { enableStyleClass, removeMatchingStyleClasses } from '../../foundation/elements.ts';
+import { enableStyleClass, removeMatchingStyleClasses } from '../../foundation/page/elements.ts';
 import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import { columnOf, DataGridNode, type GridData } from '../../grids/table/data-grid-node.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { highlightSearchResult } from '../../ui/text/highlighting.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
 import { writeCell } from './cells.ts';

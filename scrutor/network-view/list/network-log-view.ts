@@ -1,13 +1,13 @@
 import './network-log-view.css';
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { type Setting, settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { announceSort, createLogGrid, setLargeRows } from '../../grids/log/log-grid.ts';
 import { openInNewTab } from '../../host/links.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import type { FilterBar } from '../../ui/bar/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
@@ -273,8 +273,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const rows = [...this._staleRows];
     this._staleRows.clear();
     let isScaleChanged = this._widenToPageEvents();
+    this._applyFilters(rows);
     for (const row of rows) {
-      this._applyFilter(row);
+      // Worked out now, a few at a time: the first letter of a filter needs all names at once.
+      row.request.name();
+      this._summaryBar.count(row);
       if (!row.dataGrid) grid.rootNode.appendChild(row);
       if (this._calculator.updateBoundaries(row.request)) isScaleChanged = true;
     }
@@ -405,19 +408,24 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   // Filters
 
-  private _applyFilter(row: NetworkDataGridNode): void {
-    this._summaryBar.discount(row);
-    row.isHidden = !this._filters.accept(row.request);
-    this._summaryBar.count(row);
+  /** Returns the rows that begin or cease to be hidden. */
+  private _applyFilters(rows: NetworkDataGridNode[]): NetworkDataGridNode[] {
+    const accepts = this._filters.createTest();
+    const changed = rows.filter(row => row.isHidden === accepts(row.request));
+    for (const row of changed) {
+      row.isHidden = !row.isHidden;
+      this._summaryBar.visibilityChanged(row);
+    }
+    return changed;
   }
 
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
-    for (const row of this._rows.values()) this._applyFilter(row);
-    this._dataGrid.updateFilter();
+    const rows = this._dataGrid.rootNode.children as NetworkDataGridNode[];
+    this._dataGrid.updateFilter(this._applyFilters(rows));
     this.refreshMarks();
-    this._showPathsOfMatches(this._rows.values(), this._filters.textPattern);
+    this._showPathsOfMatches(rows, this._filters.textPattern);
     this._updateSummary();
   }
 

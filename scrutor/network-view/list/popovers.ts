@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
 import { RequestTimingView } from '../detail/request-timing-view.ts';

@@ -1,4 +1,4 @@
-import { createPlainTextSearchRegex } from '../../foundation/search-expression.ts';
+import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 import type { NetworkLogView } from './network-log-view.ts';
 

@@ -1,6 +1,6 @@
 import type { SortKey } from '../../grids/table/key-order.ts';
 import { compareByKey, type RowComparator } from '../../grids/table/row-order.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 
 export type RequestComparator = RowComparator<NetworkDataGridNode>;

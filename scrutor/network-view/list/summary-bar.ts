@@ -1,5 +1,5 @@
-import { bytesToString, secondsToString } from '../../foundation/numbers.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 
@@ -24,25 +24,25 @@ export class SummaryBar {
     this._endTime = -1;
   }
 
-  /** Before the row's filter state changes, or its request is counted again. */
-  discount({ countedSize, isHidden }: NetworkDataGridNode): void {
-    if (countedSize === undefined) return;
-    this._add(-1, -countedSize, isHidden);
-  }
-
+  /** To be called for every row that is new or has changed. */
   count(row: NetworkDataGridNode): void {
     const { transferSize, endTime } = row.request;
+    const isNew = row.countedSize === undefined;
+    const growth = transferSize - (row.countedSize ?? 0);
     row.countedSize = transferSize;
-    this._add(1, transferSize, row.isHidden);
     if (endTime > this._endTime) this._endTime = endTime;
+    if (isNew) this._count++;
+    this._size += growth;
+    if (row.isHidden) return;
+    if (isNew) this._shownCount++;
+    this._shownSize += growth;
   }
 
-  private _add(count: number, size: number, isHidden: boolean): void {
-    this._count += count;
-    this._size += size;
-    if (isHidden) return;
-    this._shownCount += count;
-    this._shownSize += size;
+  /** To be called when a filter has begun or ceased to hide the row. */
+  visibilityChanged({ countedSize, isHidden }: NetworkDataGridNode): void {
+    if (countedSize === undefined) return;
+    this._shownCount += isHidden ? -1 : 1;
+    this._shownSize += isHidden ? -countedSize : countedSize;
   }
 
   update(times: PageTimes): void {

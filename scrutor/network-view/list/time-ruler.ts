@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import { TimelineGrid } from '../../grids/time/timeline-grid.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';

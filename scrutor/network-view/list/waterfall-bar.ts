@@ -1,6 +1,12 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/elements.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { BarPercentages, NetworkTimeCalculator } from './calculators.ts';
+
+/**
+ * Tenths of a percent are less than half a pixel. Every new request stretches the scale a little; a bar that
+ * stays where it is costs no layout.
+ */
+const visible = (percent: number) => Math.round(10 * percent) / 10;
 
 /** Pixels that a label keeps clear beside it. */
 const labelPadding = 10;
@@ -26,8 +32,8 @@ export class WaterfallBar {
     this._calculator = calculator;
     this._percentages = calculator.computeBarGraphPercentages(this._request);
     const { start, middle, end } = this._percentages;
-    this._leftBar.style.inset = `0 ${100 - end}% 0 ${start}%`;
-    this._rightBar.style.inset = `0 ${100 - end}% 0 ${middle}%`;
+    this._leftBar.style.inset = `0 ${visible(100 - end)}% 0 ${visible(start)}%`;
+    this._rightBar.style.inset = `0 ${visible(100 - end)}% 0 ${visible(middle)}%`;
   }
 
   private _refreshLabels(): void {

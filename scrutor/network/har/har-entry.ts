@@ -7,12 +7,12 @@ import type {
   Response,
   Timings,
 } from 'har-format';
-import { removeURLFragment } from '../../foundation/text.ts';
+import { removeURLFragment } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { Cookie } from '../cookie.ts';
-import type { NameValue } from '../name-value.ts';
-import type { NetworkRequest } from '../network-request.ts';
-import type { ResourceTiming } from '../request-payloads.ts';
+import type { Cookie } from '../cookies/cookie.ts';
+import type { NameValue } from '../request/name-value.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
+import type { ResourceTiming } from '../request/request-payloads.ts';
 
 /** One exchange in an HTTP archive (HAR 1.2), without its body. What the format requires is always there. */
 export class HAREntry {

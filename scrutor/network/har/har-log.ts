@@ -1,7 +1,7 @@
 import type { Creator, Entry, Log, Page } from 'har-format';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { PageLoad } from '../network-log.ts';
-import type { NetworkRequest } from '../network-request.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { HAREntry } from './har-entry.ts';
 
 /** An HTTP archive (HAR 1.2) of the requests, without their bodies. */

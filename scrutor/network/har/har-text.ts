@@ -1,4 +1,4 @@
-import type { NetworkRequest } from '../network-request.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { HAREntry } from './har-entry.ts';
 import { HARLog } from './har-log.ts';
 

@@ -1,8 +1,8 @@
 import { CompositeProgress, type Progress, type SubProgress } from '../../foundation/progress.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { OutputStream } from '../../host/output-stream.ts';
-import type { NetworkRequest } from '../network-request.ts';
+import type { OutputStream } from '../../host/files/output-stream.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypes } from '../resource-type.ts';
 import { harText } from './har-text.ts';
 

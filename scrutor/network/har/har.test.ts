@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Progress } from '../../foundation/progress.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { OutputStream } from '../../host/output-stream.ts';
-import { NetworkRequest } from '../network-request.ts';
-import type { ResourceTiming } from '../request-payloads.ts';
+import type { OutputStream } from '../../host/files/output-stream.ts';
+import { NetworkRequest } from '../request/network-request.ts';
+import type { ResourceTiming } from '../request/request-payloads.ts';
 import { startModels, type TestBackend } from '../test-backend.ts';
 import { HAREntry } from './har-entry.ts';
 import { harFaults } from './har-format.fixture.ts';

@@ -1,4 +1,4 @@
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
 import type { FramePayload } from './resource-tree-frame.ts';
 import type { ResourceTreeModel, ScreencastMetadata } from './resource-tree-model.ts';

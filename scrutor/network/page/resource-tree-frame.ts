@@ -1,4 +1,4 @@
-import type { NetworkRequest } from '../network-request.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { Resource } from './resource.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';
 

@@ -1,11 +1,11 @@
-import { asParsedURL } from '../../foundation/parsed-url.ts';
+import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
-import type { NetworkRequest } from '../network-request.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypeForProtocolName, resourceTypes } from '../resource-type.ts';
 import { PageDispatcher } from './page-dispatcher.ts';
 import { Resource } from './resource.ts';

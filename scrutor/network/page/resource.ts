@@ -1,4 +1,4 @@
-import { ParsedURL } from '../../foundation/parsed-url.ts';
+import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import type { ConsoleMessage } from '../../runtime/console-message.ts';
@@ -9,8 +9,8 @@ import {
   type SearchCallback,
   type SearchMatch,
 } from '../content-provider.ts';
-import { contentAsDataURL } from '../data-url.ts';
-import type { NetworkRequest } from '../network-request.ts';
+import { contentAsDataURL } from '../request/data-url.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
 
 export interface ResourceEvents {

@@ -1,6 +1,6 @@
-import { createChild } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { SettingsList, type SettingsListItemId } from './settings-list.ts';
 
 /** The texts of a row by column. */

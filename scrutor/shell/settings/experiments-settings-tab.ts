@@ -1,6 +1,6 @@
-import { createChild } from '../../foundation/elements.ts';
-import { experimentsSettings } from '../../foundation/experiments.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { SettingsTab } from './settings-tab.ts';
 
 /** Those whose feature is there, in the order of the registry. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { TestBackend } from '../../network/test-backend.ts';
 import { HandlerRegistry } from '../../ui/link/handler-registry.ts';

@@ -1,5 +1,5 @@
-import { settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import { PageAgent } from '../../protocol/agents.ts';

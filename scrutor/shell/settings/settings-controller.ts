@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { SettingsScreen } from './settings-screen.ts';
 

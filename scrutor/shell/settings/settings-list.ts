@@ -1,7 +1,7 @@
 import './settings-list.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 
 /** Null names the row of an editable list that takes new entries. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { HandlerRegistry } from '../../ui/link/handler-registry.ts';

@@ -1,7 +1,7 @@
 import './settings-screen.css';
-import { experimentsSettings } from '../../foundation/experiments.ts';
-import { settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { SettingsTab } from './settings-tab.ts';
 import { integerValidator, regexValidator } from './validators.ts';
 

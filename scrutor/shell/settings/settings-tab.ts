@@ -1,6 +1,6 @@
 import './settings-tab.css';
-import { createChild } from '../../foundation/elements.ts';
-import type { Setting } from '../../foundation/settings.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import type { Setting } from '../../foundation/settings/settings.ts';
 import { View } from '../../ui/view/view.ts';
 import type { Validator } from './validators.ts';
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { settings } from '../../foundation/settings.ts';
-import { TextRange } from '../../foundation/text-range.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nextFrame, showRoot } from '../testing.ts';
 import { ComponentTextEditor } from './component-text-editor.ts';

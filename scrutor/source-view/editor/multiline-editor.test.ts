@@ -1,7 +1,7 @@
 import '../../ui/theme.css';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, startEditing } from '../../ui/input/editing.ts';
 import { installMultilineEditor } from './multiline-editor.ts';

@@ -4,7 +4,7 @@ import { history, insertNewline, redo, undo } from '@codemirror/commands';
 import { bracketMatching } from '@codemirror/language';
 import { Compartment, Prec } from '@codemirror/state';
 import { EditorView, keymap } from '@codemirror/view';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import type { MultilineEditor, MultilineOptions } from '../../ui/input/multiline-editor.ts';

@@ -1,7 +1,7 @@
 import { closeBrackets, closeBracketsKeymap } from '@codemirror/autocomplete';
 import { Compartment, type StateEffect } from '@codemirror/state';
 import { keymap } from '@codemirror/view';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { visibleWhitespace } from './marks/whitespace.ts';
 
 /** What can be changed while an editor lives. */

@@ -1,5 +1,5 @@
 import type { ChangeSet, EditorState, Text } from '@codemirror/state';
-import { TextRange } from '../../foundation/text-range.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 
 /** Between lines and columns from 0 and offsets in the whole text. Places beyond the text become its nearest. */
 

@@ -1,5 +1,5 @@
-import type { CompletionDictionary } from '../../foundation/completion-dictionary.ts';
-import type { TextRange } from '../../foundation/text-range.ts';
+import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { View } from '../../ui/view/view.ts';
 

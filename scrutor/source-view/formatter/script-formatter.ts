@@ -1,5 +1,5 @@
-import { settings } from '../../foundation/settings.ts';
-import { lineEndings } from '../../foundation/text.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { lineEndings } from '../../foundation/text/text.ts';
 import type { FormattedCallback, Formatter } from './formatter.ts';
 import { FormatterSourceMappingImpl } from './formatter-source-mapping.ts';
 import type { FormatParams, FormattedContent, FormatterRequest } from './worker/messages.ts';

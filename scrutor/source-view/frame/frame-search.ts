@@ -1,5 +1,5 @@
 import { lowerBound } from '../../foundation/lists.ts';
-import { TextRange } from '../../foundation/text-range.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import type { TextEditor } from '../editor/text-editor.ts';
 import { parseQuery } from './search-pattern.ts';
 

@@ -1,6 +1,6 @@
 import './line-messages.css';
-import { createChild, createElementWithClass, createTextChild } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass, createTextChild } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import type { TextEditor } from '../editor/text-editor.ts';
 

@@ -1,4 +1,4 @@
-import { createPlainTextSearchRegex } from '../../foundation/search-expression.ts';
+import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
 
 export interface SearchPattern {
   regex: RegExp;

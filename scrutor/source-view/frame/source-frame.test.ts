@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { TextRange } from '../../foundation/text-range.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import { startModels } from '../../network/test-backend.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';

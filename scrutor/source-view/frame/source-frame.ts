@@ -1,8 +1,8 @@
-import { consume } from '../../foundation/events.ts';
-import { isComposing } from '../../foundation/keys.ts';
-import { ParsedURL } from '../../foundation/parsed-url.ts';
-import type { TextRange } from '../../foundation/text-range.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
+import { ParsedURL } from '../../foundation/text/parsed-url.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ConsoleMessage } from '../../runtime/console-message.ts';

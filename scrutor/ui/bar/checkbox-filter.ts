@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import type { Setting } from '../../foundation/settings.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import type { Setting } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 

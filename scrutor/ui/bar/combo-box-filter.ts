@@ -1,4 +1,4 @@
-import { createElementWithClass } from '../../foundation/elements.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 import { StatusBarComboBox } from './status-bar-item.ts';

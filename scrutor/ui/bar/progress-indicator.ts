@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { Progress, type ProgressEvents } from '../../foundation/progress.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import './progress-indicator.css';
 

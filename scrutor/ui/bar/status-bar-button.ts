@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { enclosingNodeOrSelfWithClass } from '../../foundation/page/nodes.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { StatusBarItem } from './status-bar-item.ts';
 import '../icons.css';

@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass, createTextChild } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass, createTextChild } from '../../foundation/page/elements.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
 import './status-bar.css';
 

@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { createPlainTextSearchRegex } from '../../foundation/search-expression.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';

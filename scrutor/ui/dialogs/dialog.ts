@@ -1,7 +1,7 @@
 import './dialog.css';
-import { createChild, offsetRelativeToWindow, positionAt } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { keyCodeOf } from '../../foundation/keys.ts';
+import { createChild, offsetRelativeToWindow, positionAt } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';

@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { Panel } from '../../shell/panel.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../input/keyboard-shortcut.ts';

@@ -1,7 +1,7 @@
 import './help-screen.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { keyCodeOf } from '../../foundation/keys.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { Velsor, type VelsorNamespace } from '../../foundation/velsor.ts';
 import type { EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
 import { currentFocusElement, setCurrentFocusElement } from '../input/focus.ts';

@@ -1,4 +1,4 @@
-import type { AnchorBox, Size } from '../../foundation/elements.ts';
+import type { AnchorBox, Size } from '../../foundation/page/elements.ts';
 
 /** Which way the arrow should point, where a caller wants to say: "bottom" has the popover above the anchor. */
 export const Orientation = { Top: 'top', Bottom: 'bottom' } as const;

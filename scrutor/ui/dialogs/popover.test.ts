@@ -1,6 +1,6 @@
 import '../theme.css';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { AnchorBox, createChild, createElementWithClass, Size } from '../../foundation/elements.ts';
+import { AnchorBox, createChild, createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { View } from '../view/view.ts';
 import { Popover } from './popover.ts';
 import { PopoverHelper } from './popover-helper.ts';

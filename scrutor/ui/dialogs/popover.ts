@@ -1,4 +1,4 @@
-import { AnchorBox, boxInWindow, createChild, positionAt, Size } from '../../foundation/elements.ts';
+import { AnchorBox, boxInWindow, createChild, positionAt, Size } from '../../foundation/page/elements.ts';
 import { View } from '../view/view.ts';
 import { Orientation, placePopover } from './popover-placement.ts';
 import './popover.css';

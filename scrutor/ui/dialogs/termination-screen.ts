@@ -1,5 +1,5 @@
-import { createChild, createTextChild } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createTextChild } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { HelpScreen } from './help-screen.ts';
 
 /** The backend is gone. What was captured can still be read once the screen is closed. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { dragBy, pressAndMove } from './dragging.fixture.ts';
 import { installDragHandle } from './dragging.ts';
 

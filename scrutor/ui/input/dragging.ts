@@ -1,4 +1,4 @@
-import { containsEventPoint } from '../../foundation/elements.ts';
+import { containsEventPoint } from '../../foundation/page/elements.ts';
 import { isMac } from '../../host/platform.ts';
 import { GlassPane } from './glass-pane.ts';
 

@@ -1,7 +1,7 @@
 import '../base.css';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { EditingConfig, isBeingEdited, markBeingEdited, startEditing } from './editing.ts';
 import { installFocusTracking } from './focus.ts';
 

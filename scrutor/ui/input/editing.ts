@@ -1,5 +1,5 @@
-import { consume, consumeEvent, isEnterKey } from '../../foundation/events.ts';
-import { isComposing } from '../../foundation/keys.ts';
+import { consume, consumeEvent, isEnterKey } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { currentFocusElement, restoreFocusFromElement, setCurrentFocusElement } from './focus.ts';
 import { KeyboardShortcut } from './keyboard-shortcut.ts';

@@ -1,5 +1,5 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import {
   currentFocusElement,
   installFocusTracking,

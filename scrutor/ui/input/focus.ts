@@ -1,4 +1,4 @@
-import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/nodes.ts';
+import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 
 let current: HTMLElement | undefined;
 let previous: HTMLElement | undefined;

@@ -1,5 +1,5 @@
 import './glass-pane.css';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../dialogs/help-screen.ts';
 import { addFocusBoundary, removeFocusBoundary } from './focus.ts';

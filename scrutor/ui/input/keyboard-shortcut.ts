@@ -1,4 +1,4 @@
-import { keyCodeOf } from '../../foundation/keys.ts';
+import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { isMac, platform } from '../../host/platform.ts';
 
 /** A key with a name of its own. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { animateStyle } from './style-animation.ts';
 
 test('moves styles from where they are to their end values', async () => {

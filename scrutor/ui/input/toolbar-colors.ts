@@ -1,5 +1,5 @@
-import { Color } from '../../foundation/color.ts';
-import { createChild } from '../../foundation/elements.ts';
+import { Color } from '../../foundation/page/color.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { isMac } from '../../host/platform.ts';
 
 let styleElement: HTMLStyleElement | undefined;

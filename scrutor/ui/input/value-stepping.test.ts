@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createChild } from '../../foundation/elements.ts';
-import { isHandled } from '../../foundation/events.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { isHandled } from '../../foundation/page/events.ts';
 import { handleElementValueModifications } from './value-stepping.ts';
 
 let element: HTMLElement;

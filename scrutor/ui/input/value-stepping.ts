@@ -1,5 +1,5 @@
-import { consume } from '../../foundation/events.ts';
-import { rangeOfWord } from '../../foundation/nodes.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { rangeOfWord } from '../../foundation/page/nodes.ts';
 
 /** What ends a word in a style value. */
 export const StyleValueDelimiters = ' \u00a0\t\n"\':;,/()';

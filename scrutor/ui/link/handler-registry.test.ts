@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { settings } from '../../foundation/settings.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { FileManager } from '../../host/file-manager.ts';
+import type { FileManager } from '../../host/files/file-manager.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { type ResourceType, resourceTypes } from '../../network/resource-type.ts';
 import { ContextMenu } from '../menu/context-menu.ts';

@@ -1,6 +1,6 @@
-import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
-import type { Setting } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { enclosingNodeOrSelfWithClass } from '../../foundation/page/nodes.ts';
+import type { Setting } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';

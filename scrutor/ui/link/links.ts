@@ -1,6 +1,6 @@
-import { trimMiddle } from '../../foundation/text.ts';
+import { trimMiddle } from '../../foundation/text/text.ts';
 import { sanitizeHref } from '../../host/links.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { formatLinkText, resourceForURL } from './url-display.ts';
 import { urlsInText } from './urls-in-text.ts';
 

@@ -1,5 +1,5 @@
-import { asParsedURL } from '../../foundation/parsed-url.ts';
-import { trimURL } from '../../foundation/text.ts';
+import { asParsedURL } from '../../foundation/text/parsed-url.ts';
+import { trimURL } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Resource } from '../../network/page/resource.ts';
 

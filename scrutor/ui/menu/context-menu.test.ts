@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { isHandled } from '../../foundation/events.ts';
+import { isHandled } from '../../foundation/page/events.ts';
 import { ContextMenu, type ContextSubMenuItem } from './context-menu.ts';
 import { contextMenuItemSelected } from './menu-choice.ts';
 import '../base.css';

@@ -1,4 +1,4 @@
-import { consume } from '../../foundation/events.ts';
+import { consume } from '../../foundation/page/events.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { type ContextMenuDescriptor, setCurrentMenu } from './menu-choice.ts';
 import { SoftContextMenu } from './soft-context-menu.ts';

@@ -3,9 +3,9 @@ import {
   createElementWithClass,
   createTextChild,
   offsetRelativeToWindow,
-} from '../../foundation/elements.ts';
-import { consume, isEnterKey } from '../../foundation/events.ts';
-import { isSelfOrAncestor } from '../../foundation/nodes.ts';
+} from '../../foundation/page/elements.ts';
+import { consume, isEnterKey } from '../../foundation/page/events.ts';
+import { isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
 import { type ContextMenuDescriptor, contextMenuItemSelected } from './menu-choice.ts';

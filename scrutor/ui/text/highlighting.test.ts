@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { SourceRange } from '../../foundation/text-range.ts';
+import { SourceRange } from '../../foundation/text/text-range.ts';
 import {
   applyDomChanges,
   type DomChangeRecord,

@@ -1,6 +1,6 @@
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { traverseNextTextNode } from '../../foundation/nodes.ts';
-import { SourceRange } from '../../foundation/text-range.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { traverseNextTextNode } from '../../foundation/page/nodes.ts';
+import { SourceRange } from '../../foundation/text/text-range.ts';
 
 /** One change made by highlighting, so that it can be undone and made again. */
 export type DomChangeRecord =

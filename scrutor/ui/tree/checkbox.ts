@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass, createTextChild } from '../../foundation/elements.ts';
-import { consume, consumeEvent } from '../../foundation/events.ts';
+import { createChild, createElementWithClass, createTextChild } from '../../foundation/page/elements.ts';
+import { consume, consumeEvent } from '../../foundation/page/events.ts';
 import './checkbox.css';
 
 /** A labelled check box. */

@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import './pie-chart.css';
 
 /** Slices follow each other clockwise from the top, in the order in which they are added. */

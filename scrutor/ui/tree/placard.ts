@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import './placard.css';
 
 /** A row that can be selected: a title, and a subtitle at its right end. */

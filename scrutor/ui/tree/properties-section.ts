@@ -1,4 +1,4 @@
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Section } from './section.ts';
 import { TreeOutline } from './tree-outline.ts';
 

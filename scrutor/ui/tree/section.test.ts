@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { PropertiesSection } from './properties-section.ts';
 import { TreeElement } from './tree-element.ts';
 import '../base.css';

@@ -2,7 +2,7 @@ import '../base.css';
 import '../theme.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/elements.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { SidebarSectionTreeElement, SidebarTreeElement } from './sidebar-tree-element.ts';
 import { TreeOutline } from './tree-outline.ts';
 

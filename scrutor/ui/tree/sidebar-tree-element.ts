@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { TreeElement } from './tree-element.ts';
 import './sidebar-tree.css';
 

@@ -1,5 +1,5 @@
-import { createElementWithClass, totalOffsetLeft } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
+import { createElementWithClass, totalOffsetLeft } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
 import { setTreeElementOf, TreeNode, treeElementOf } from './tree-node.ts';
 import type { TreeOutline } from './tree-outline.ts';
 

@@ -1,5 +1,5 @@
-import { consume, isEnterKey } from '../../foundation/events.ts';
-import { enclosingNodeOrSelfWithNodeNameInArray } from '../../foundation/nodes.ts';
+import { consume, isEnterKey } from '../../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithNodeNameInArray } from '../../foundation/page/nodes.ts';
 import type { TreeElement } from './tree-element.ts';
 import { TreeNode, treeElementOf } from './tree-node.ts';
 import './tree-outline.css';

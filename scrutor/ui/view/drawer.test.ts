@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createChild } from '../../foundation/elements.ts';
-import { settings } from '../../foundation/settings.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { dragBy } from '../input/dragging.fixture.ts';
 import { Drawer } from './drawer.ts';

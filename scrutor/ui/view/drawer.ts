@@ -1,10 +1,10 @@
 import './drawer.css';
-import { createChild, createElementWithClass, totalOffsetTop } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { enclosingNodeOrSelfWithClass } from '../../foundation/nodes.ts';
-import { Preferences } from '../../foundation/preferences.ts';
-import { settings } from '../../foundation/settings.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass, totalOffsetTop } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { enclosingNodeOrSelfWithClass } from '../../foundation/page/nodes.ts';
+import { Preferences } from '../../foundation/settings/preferences.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { Panel } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';

@@ -1,6 +1,6 @@
 import './sidebar-overlay.css';
-import { createElementWithClass } from '../../foundation/elements.ts';
-import { type Setting, settings } from '../../foundation/settings.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
 import type { View } from './view.ts';

@@ -1,7 +1,7 @@
 import './sidebar-pane.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { isEnterKey } from '../../foundation/events.ts';
-import { keyCodeOf } from '../../foundation/keys.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { isEnterKey } from '../../foundation/page/events.ts';
+import { keyCodeOf } from '../../foundation/page/keys.ts';
 import type { EventTable } from '../../foundation/velsor-object.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 import { TabbedPane } from './tabbed-pane.ts';

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { settings } from '../../foundation/settings.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { dragBy } from '../input/dragging.fixture.ts';
 import { SidebarPosition, SidebarView } from './sidebar-view.ts';
 import { SplitView } from './split-view.ts';

@@ -1,6 +1,6 @@
 import './split-view.css';
-import { createChild } from '../../foundation/elements.ts';
-import { type Setting, settings } from '../../foundation/settings.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import type { EventTable } from '../../foundation/velsor-object.ts';
 import { elementDragStart } from '../input/dragging.ts';
 import { View } from './view.ts';

@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { consume } from '../../foundation/events.ts';
-import { UIString } from '../../foundation/ui-string.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { useLowerCaseMenuTitles } from '../../host/platform.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { ContextMenu } from '../menu/context-menu.ts';

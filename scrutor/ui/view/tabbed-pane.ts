@@ -1,5 +1,5 @@
 import './tabbed-pane.css';
-import { createChild, createElementWithClass, removeChildren } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass, removeChildren } from '../../foundation/page/elements.ts';
 import { invokeOnceAfterBatchUpdate } from '../text/batch-update.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPaneTab, type TabbedPaneTabDelegate } from './tabbed-pane-tab.ts';

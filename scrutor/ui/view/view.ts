@@ -1,6 +1,6 @@
 import '../base.css';
-import { positionAt, Size } from '../../foundation/elements.ts';
-import { isAncestor } from '../../foundation/nodes.ts';
+import { positionAt, Size } from '../../foundation/page/elements.ts';
+import { isAncestor } from '../../foundation/page/nodes.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
 import { assertView, insertViewElement, removeViewElement, viewOfElement } from './view-tree.ts';

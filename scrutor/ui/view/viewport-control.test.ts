@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createElementWithClass } from '../../foundation/elements.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { ViewportControl } from './viewport-control.ts';
 import '../base.css';
 

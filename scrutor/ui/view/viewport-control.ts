@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass, measurePreferredSize } from '../../foundation/elements.ts';
+import { createChild, createElementWithClass, measurePreferredSize } from '../../foundation/page/elements.ts';
 import './viewport-control.css';
 
 export interface ViewportProvider {

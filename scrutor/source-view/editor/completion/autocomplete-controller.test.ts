@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { SampleCompletionDictionary } from '../../../foundation/completion-dictionary.ts';
-import { TextRange } from '../../../foundation/text-range.ts';
+import { SampleCompletionDictionary } from '../../../foundation/text/completion-dictionary.ts';
+import { TextRange } from '../../../foundation/text/text-range.ts';
 import type { View } from '../../../ui/view/view.ts';
 import { showRoot, silentDelegate } from '../../testing.ts';
 import { ComponentTextEditor } from '../component-text-editor.ts';

@@ -1,6 +1,6 @@
-import type { CompletionDictionary } from '../../../foundation/completion-dictionary.ts';
-import { AnchorBox } from '../../../foundation/elements.ts';
-import { isComposing } from '../../../foundation/keys.ts';
+import { AnchorBox } from '../../../foundation/page/elements.ts';
+import { isComposing } from '../../../foundation/page/keys.ts';
+import type { CompletionDictionary } from '../../../foundation/text/completion-dictionary.ts';
 import { SuggestBox, type SuggestBoxDelegate } from '../../../grids/prompt/suggest-box.ts';
 import type { EditorComponent, Update } from '../component.ts';
 import { isWordChar, textToWords } from '../text-utils.ts';

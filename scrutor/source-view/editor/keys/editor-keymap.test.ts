@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { settings } from '../../../foundation/settings.ts';
-import { TextRange } from '../../../foundation/text-range.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { TextRange } from '../../../foundation/text/text-range.ts';
 import { isMac } from '../../../host/platform.ts';
 import type { View } from '../../../ui/view/view.ts';
 import { showRoot, silentDelegate } from '../../testing.ts';

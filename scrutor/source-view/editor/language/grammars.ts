@@ -27,7 +27,7 @@ const scriptTypes = /^$|^module$|^text\/babel$|^(?:text|application)\/(?:x-)?(?:
 /** Markup with the given parsers for the scripts and style sheets inside it. */
 export function markup(script: Parser, style: Parser) {
   return htmlParser.configure({
-    props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })],
+    props: [ofFamily('xml'), styleTags({ 'EndTag SelfClosingEndTag': tagEnd })],
     wrap: configureNesting([
       { tag: 'script', attrs: ({ type = '' }) => scriptTypes.test(type.trim()), parser: script },
       { tag: 'style', parser: style },

@@ -12,6 +12,8 @@ export interface Token {
   line: number;
   startColumn: number;
   endColumn: number;
+  /** It is the rest, or a part of the rest, of a token that began on an earlier line. */
+  continues: boolean;
 }
 
 /** Calls back for every token, in order. Runs of white space are tokens too; line feeds belong to none. */
@@ -38,7 +40,16 @@ export function createTokenizer(mimeType: string): Tokenize {
         const end = lineFeed < 0 || lineFeed >= to ? to : lineFeed;
         if (end > start) {
           const [startColumn, endColumn] = [start - lineStart, end - lineStart];
-          callback({ text: text.slice(start, end), type, offset: start, line, startColumn, endColumn });
+          const continues = start > from;
+          callback({
+            text: text.slice(start, end),
+            type,
+            offset: start,
+            line,
+            startColumn,
+            endColumn,
+            continues,
+          });
         }
         if (end === to) return;
         line++;

@@ -1,6 +1,6 @@
 import { StateEffect, StateField } from '@codemirror/state';
 import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemirror/view';
-import { createElementWithClass } from '../../../foundation/elements.ts';
+import { createElementWithClass } from '../../../foundation/page/elements.ts';
 import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
 

@@ -6,7 +6,7 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
-import { escapeForRegExp } from '../../../foundation/text.ts';
+import { escapeForRegExp } from '../../../foundation/text/text.ts';
 import { isWord, isWordChar } from '../text-utils.ts';
 import { type Match, visibleMatches } from './visible-matches.ts';
 

@@ -14,6 +14,10 @@ export class CSSFormattedContentBuilder extends FormattedContentBuilder {
     this._wantedLineBreaks++;
   }
 
+  ensureNewLine(): void {
+    this._wantedLineBreaks ||= 1;
+  }
+
   addToken(start: number, end: number): void {
     const lineFeeds = this._lineFeedsBefore(start);
     if (lineFeeds) {

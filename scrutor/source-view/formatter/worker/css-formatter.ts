@@ -57,13 +57,14 @@ export class CSSFormatter {
     this._builder.addToken(start, end);
     this._builder.addNewLine();
     this._builder.increaseNestingLevel();
+    this._seenProperty = false;
   }
 
   private _closeBlock(start: number, end: number): void {
-    if (this._inPropertyValue) this._builder.addNewLine();
+    this._builder.ensureNewLine();
     this._builder.decreaseNestingLevel();
     this._afterClosingBrace = true;
-    this._inPropertyValue = false;
+    this._inPropertyValue = this._seenProperty = false;
     this._builder.addToken(start, end);
     this._builder.addNewLine();
   }

@@ -15,9 +15,7 @@ export class HTMLFormatter {
   format(text: string): FormattedContent {
     this._text = text;
     let isOpening = false;
-    // The grammar knows the ends of scripts and style sheets by small letters only.
-    const lowerCase = text.replace(/<\/?(?:script|style)\b/gi, tag => tag.toLowerCase());
-    createTokenizer('text/html')(lowerCase, ({ text, type, offset }) => {
+    createTokenizer('text/html')(withPlainTags(text), ({ text, type, offset }) => {
       if (type !== 'xml-tag') return;
       if (text === '<script' || text === '<style') {
         isOpening = true;
@@ -51,4 +49,13 @@ export class HTMLFormatter {
     this._mapping.original.push(offset);
     this._mapping.formatted.push(this._content.length);
   }
+}
+
+/**
+ * The grammar sees the ends of scripts and style sheets in small letters and without blanks only. Whatever is
+ * before and after them keeps its place.
+ */
+function withPlainTags(text: string): string {
+  const isTag = /<\/?(?:script|style)\b/gi;
+  return text.replace(isTag, tag => tag.toLowerCase()).replace(/(<\/(?:script|style))(\s+)>/g, '$1>$2');
 }

@@ -2,8 +2,7 @@ import type { FormatterMappingPayload } from '../formatter-source-mapping.ts';
 
 /** What the worker is asked for. It answers in the order of the requests. */
 export type FormatterRequest =
-  | { method: 'format'; params: FormatParams }
-  | { method: 'outline'; params: OutlineParams };
+  { method: 'format'; params: FormatParams } | { method: 'outline'; params: OutlineParams };
 
 export interface FormatParams {
   mimeType: string;
@@ -20,7 +19,8 @@ export interface FormattedContent {
 }
 
 export interface OutlineParams {
-  content: string;
+  /** None for a script whose text could not be had. */
+  content: string | null;
 }
 
 /** "outline" is answered in parts. The first one whose index is the total is the last one. */

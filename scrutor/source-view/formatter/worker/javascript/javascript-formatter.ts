@@ -29,6 +29,8 @@ export class JavaScriptFormatter {
       this._changeLevel(extraLevel);
       for (let i = first; i < comment; i++) this._writeComment(comments.starts[i], comments.ends[i]);
       this._changeLevel(-extraLevel);
+      // Comments on lines of their own have used up the break that ends the text.
+      if (tokens.starts[token] === this._text.length && notes.hasBreak(token)) this._builder.addNewLine();
       this._builder.addToken(tokens.starts[token], tokens.ends[token]);
     }
   }

@@ -57,7 +57,7 @@ const rules: Rules = {
     notes.blank(notes.at(start) + 1, open);
     lines(open, cases, end, notes);
   },
-  SwitchCase({ start, test, consequent, end }, notes) {
+  SwitchCase({ test, consequent, end }, notes) {
     if (test) notes.blank(notes.at(test.start));
     if (!consequent.length) return;
     for (const { start } of consequent) notes.lineBreak(notes.at(start));

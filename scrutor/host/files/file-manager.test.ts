@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { settings } from '../foundation/settings.ts';
-import { Velsor } from '../foundation/velsor.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../frontend-host.ts';
 import { FileManager } from './file-manager.ts';
-import { ScrutorFrontendHost } from './frontend-host.ts';
 import { FileOutputStream, type OutputStream } from './output-stream.ts';
 
 /** What the browser was asked to save. */

@@ -1,5 +1,5 @@
-import { Velsor } from './velsor.ts';
-import { type Listener, VelsorObject } from './velsor-object.ts';
+import { Velsor } from '../velsor.ts';
+import { type Listener, VelsorObject } from '../velsor-object.ts';
 
 export interface StoredBreakpoint {
   sourceFileId: string;

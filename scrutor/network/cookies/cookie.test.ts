@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
+import { TestBackend } from '../test-backend.ts';
 import { type Cookie, Cookies } from './cookie.ts';
 import { CookieParser } from './cookie-parser.ts';
-import { TestBackend } from './test-backend.ts';
 
 type Expected = [name: string, value: string, size: number, attributes?: Record<string, string | undefined>];
 

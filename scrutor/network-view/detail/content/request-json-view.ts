@@ -1,9 +1,9 @@
 import './request-json-view.css';
-import { ObjectPropertiesSection } from '../../console/objects/object-property-tree.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
-import { parseExactJSON } from '../../runtime/exact-json.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
-import { RequestView } from './request-view.ts';
+import { ObjectPropertiesSection } from '../../../console/objects/object-property-tree.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { parseExactJSON } from '../../../runtime/exact-json.ts';
+import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RequestView } from '../request-view.ts';
 
 /** A value, and what the body has around it. */
 export interface ParsedJSON {

@@ -1,7 +1,7 @@
 import './font-view.css';
-import { createElementWithClass, Size } from '../../foundation/elements.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import { EmptyView } from '../../ui/view/empty-view.ts';
+import { createElementWithClass, Size } from '../../../foundation/page/elements.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { EmptyView } from '../../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */

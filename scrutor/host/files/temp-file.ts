@@ -1,4 +1,4 @@
-import { Velsor } from '../foundation/velsor.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 
 /**
  * A private copy of a document, such as a recorded profile, until the user saves it. The browser keeps it

@@ -1,4 +1,4 @@
-import type { CallFrame } from '../runtime/console-message.ts';
+import type { CallFrame } from '../../runtime/console-message.ts';
 
 /** Phases of an exchange: `requestTime` in seconds, the others in ms after it, -1 for what did not happen. */
 export interface ResourceTiming {

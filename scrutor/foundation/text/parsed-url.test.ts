@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { Velsor } from '../velsor.ts';
 import { asParsedURL, ParsedURL } from './parsed-url.ts';
-import { Velsor } from './velsor.ts';
 
 afterEach(() => {
   delete Velsor.inspectedPageDomain;

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Velsor } from '../velsor.ts';
 import { ExperimentsSettings } from './experiments.ts';
 import { Preferences } from './preferences.ts';
 import { type BackendSetter, type Setting, Settings } from './settings.ts';
 import { VersionController } from './settings-migration.ts';
-import { Velsor } from './velsor.ts';
 
 /** A new registry reads what earlier ones have stored, as a reloaded page does. */
 const reload = () => new Settings();

@@ -1,7 +1,7 @@
 import './request-html-view.css';
-import { createChild, removeChildren } from '../../foundation/elements.ts';
-import type { NetworkRequest } from '../../network/network-request.ts';
-import { RequestView } from './request-view.ts';
+import { createChild, removeChildren } from '../../../foundation/page/elements.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { RequestView } from '../request-view.ts';
 
 /** The page that came as the response, in a frame of its own in which no script runs. */
 export class RequestHTMLView extends RequestView {

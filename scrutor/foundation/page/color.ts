@@ -1,5 +1,5 @@
+import { constrain } from '../text/numbers.ts';
 import { colorNames, type NamedColor } from './color-names.ts';
-import { constrain } from './numbers.ts';
 
 /** Four fractions of 1: red, green, blue or hue, saturation and lightness or value; then alpha. */
 export type ColorChannels = [number, number, number, number];

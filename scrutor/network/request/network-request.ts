@@ -1,17 +1,17 @@
-import { ParsedURL } from '../foundation/parsed-url.ts';
-import { trimURL } from '../foundation/text.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import { VelsorObject } from '../foundation/velsor-object.ts';
-import { NetworkAgent } from '../protocol/agents.ts';
-import type { ContentCallback, ContentProvider, SearchCallback } from './content-provider.ts';
-import type { Cookie } from './cookie.ts';
-import { CookieParser } from './cookie-parser.ts';
+import { ParsedURL } from '../../foundation/text/parsed-url.ts';
+import { trimURL } from '../../foundation/text/text.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { NetworkAgent } from '../../protocol/agents.ts';
+import type { ContentCallback, ContentProvider, SearchCallback } from '../content-provider.ts';
+import type { Cookie } from '../cookies/cookie.ts';
+import { CookieParser } from '../cookies/cookie-parser.ts';
+import type { PageLoad } from '../network-log.ts';
+import { type ResourceType, resourceTypes } from '../resource-type.ts';
 import { contentAsDataURL } from './data-url.ts';
 import { headerValue, type NameValue, parseParameters } from './name-value.ts';
-import type { PageLoad } from './network-log.ts';
 import { type InitiatorInfo, InitiatorType, initiatorInfo } from './request-initiator.ts';
 import type { Initiator, ResourceTiming, WebSocketFrame, WebSocketFrameError } from './request-payloads.ts';
-import { type ResourceType, resourceTypes } from './resource-type.ts';
 
 export interface NetworkRequestEvents {
   FinishedLoading: NetworkRequest;

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { resourceTypes } from '../../network/resource-type.ts';
-import { startModels } from '../../network/test-backend.ts';
+import { resourceTypes } from '../../../network/resource-type.ts';
+import { startModels } from '../../../network/test-backend.ts';
+import { requestWith, showAlone } from '../testing.ts';
 import { FontView } from './font-view.ts';
-import { requestWith, showAlone } from './testing.ts';
 
 afterEach(() => vi.restoreAllMocks());
 

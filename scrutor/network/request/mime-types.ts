@@ -1,4 +1,4 @@
-import { type ResourceType, resourceTypes } from './resource-type.ts';
+import { type ResourceType, resourceTypes } from '../resource-type.ts';
 
 /** For each MIME type the kinds of resource that it suits, by their names. */
 export const mimeTypes: ReadonlyMap<string, ReadonlySet<string>> = new Map([

@@ -1,7 +1,7 @@
+import { Velsor } from '../velsor.ts';
 import { trimEnd, trimURL } from './text.ts';
-import { Velsor } from './velsor.ts';
 
-declare module './velsor.ts' {
+declare module '../velsor.ts' {
   interface VelsorNamespace {
     /** Host of the inspected page; the models keep it, short names leave it out. */
     inspectedPageDomain?: string;

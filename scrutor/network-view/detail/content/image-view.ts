@@ -1,11 +1,11 @@
 import './image-view.css';
-import { createChild, createElementWithClass } from '../../foundation/elements.ts';
-import { bytesToString } from '../../foundation/numbers.ts';
-import { UIString } from '../../foundation/ui-string.ts';
-import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
-import { linkifyURLAsNode } from '../../ui/link/links.ts';
-import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { bytesToString } from '../../../foundation/text/numbers.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
+import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { linkifyURLAsNode } from '../../../ui/link/links.ts';
+import { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */

@@ -1,5 +1,5 @@
-import { ParsedURL } from '../foundation/parsed-url.ts';
-import { PageAgent } from '../protocol/agents.ts';
+import { ParsedURL } from '../../foundation/text/parsed-url.ts';
+import { PageAgent } from '../../protocol/agents.ts';
 
 /** What a captured cookie was read from. */
 export const CookieType = { Request: 0, Response: 1 } as const;

@@ -1,8 +1,8 @@
-import { settings } from '../foundation/settings.ts';
-import { VelsorObject } from '../foundation/velsor-object.ts';
-import { ScrutorFrontendHost } from './frontend-host.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { ScrutorFrontendHost } from '../frontend-host.ts';
 
-declare module '../foundation/velsor.ts' {
+declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
     fileManager: FileManager;
   }

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Velsor } from '../foundation/velsor.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { resourceTypes } from '../resource-type.ts';
+import { startModels, type TestBackend } from '../test-backend.ts';
 import { contentAsDataURL } from './data-url.ts';
 import { NetworkRequest } from './network-request.ts';
-import { resourceTypes } from './resource-type.ts';
-import { startModels, type TestBackend } from './test-backend.ts';
 
 let backend: TestBackend;
 

@@ -1,5 +1,5 @@
-import { Velsor } from '../foundation/velsor.ts';
-import type { VelsorEvent } from '../foundation/velsor-object.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { FileManager } from './file-manager.ts';
 
 /** Takes a text in pieces. */

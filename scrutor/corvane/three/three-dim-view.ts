@@ -1,0 +1,143 @@
+import '../../network-view/list/network-log-view.css';
+import './three-dim-view.css';
+import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { NetworkItemView } from '../../network-view/detail/network-item-view.ts';
+import { View } from '../../ui/view/view.ts';
+import { type LayoutName, layoutNames } from './layouts.ts';
+import { createTileElement, tileId, writeTile } from './tile-element.ts';
+import { TileList } from './tile-list.ts';
+import type { TileScene } from './tile-scene.ts';
+
+/** The requests as tiles in space, and over them the details of the one that was clicked. */
+export class ThreeDimView extends View {
+  visibleView?: NetworkItemView;
+  private _selectedLayout: LayoutName = 'Table';
+  private readonly _layoutBar = this._createLayoutBarItems();
+  private readonly _sceneContainer = createChild(this.element, 'div');
+  private readonly _detailsContainer = createChild(this.element, 'div');
+  private readonly _closeButton = createChild(this._detailsContainer, 'button');
+
+  private readonly _tileList = new TileList(Velsor.networkLog.requests);
+  /** Places whose tiles are out of date: all before there is a scene, later those that change out of sight. */
+  private readonly _stalePlaces = new Set(this._tileList.tiles.keys());
+  /** By place. */
+  private readonly _tileElements: HTMLElement[] = [];
+  private _scene?: TileScene;
+
+  constructor() {
+    super();
+    this.element.id = 'threeDim-container';
+    this._sceneContainer.id = 'three-view-container';
+    this._sceneContainer.addEventListener('click', event => this._clickOnTile(event));
+    this._detailsContainer.id = 'network-item-details-container';
+    this._closeButton.id = 'network-item-details-close-button';
+    this._closeButton.title = UIString('Close');
+    this._closeButton.addEventListener('click', () => this._hideNetworkItemView());
+    Velsor.networkManager.addEventListener('RequestFinished', this._requestFinished, this);
+  }
+
+  get statusBarItems(): HTMLElement[] {
+    return [this._layoutBar];
+  }
+
+  private _createLayoutBarItems(): HTMLElement {
+    const bar = createElementWithClass('div', 'scope-bar status-bar-item');
+    for (const name of layoutNames) {
+      const item = createChild(bar, 'li', name);
+      item.textContent = name;
+      enableStyleClass(item, 'selected', name === this._selectedLayout);
+      item.addEventListener('click', () => this._selectLayout(name));
+    }
+    createChild(bar, 'div', 'scope-bar-divider');
+    return bar;
+  }
+
+  private _selectLayout(name: LayoutName): void {
+    this._selectedLayout = name;
+    for (const item of this._layoutBar.querySelectorAll('li'))
+      enableStyleClass(item, 'selected', item.classList.contains(name));
+    this._scene?.arrange(name);
+  }
+
+  override wasShown(): void {
+    if (!this._scene) {
+      this._createScene();
+      return;
+    }
+    this._updateTiles(this._scene);
+    this._scene.start();
+  }
+
+  override willHide(): void {
+    this._scene?.stop();
+  }
+
+  override onResize(): void {
+    this._scene?.resize();
+  }
+
+  /** What draws in space is loaded for those who want to see it. */
+  private async _createScene(): Promise<void> {
+    const { TileScene } = await import('./tile-scene.ts');
+    if (this._scene) return;
+    this._scene = new TileScene(this._sceneContainer);
+    this._drawStaleTiles(this._scene);
+    this._scene.arrange(this._selectedLayout);
+    if (this.isShowing()) this._scene.start();
+  }
+
+  private _requestFinished({ data: request }: VelsorEvent<NetworkRequest>): void {
+    const place = this._tileList.requestFinished(request);
+    if (place === undefined) return;
+    this._stalePlaces.add(place);
+    if (this._scene && this.isShowing()) this._updateTiles(this._scene);
+  }
+
+  private _updateTiles(scene: TileScene): void {
+    const newPlaces = this._drawStaleTiles(scene);
+    if (newPlaces.length) scene.placeTiles(newPlaces);
+  }
+
+  /** Returns the places of new tiles, which are not there yet. */
+  private _drawStaleTiles(scene: TileScene): number[] {
+    const newPlaces: number[] = [];
+    for (const place of this._stalePlaces) {
+      const tile = this._tileList.tiles[place];
+      if (this._tileElements[place]?.id === tileId(tile)) {
+        writeTile(this._tileElements[place], tile);
+        continue;
+      }
+      this._tileElements[place] = createTileElement(tile);
+      scene.setTile(place, this._tileElements[place]);
+      newPlaces.push(place);
+    }
+    this._stalePlaces.clear();
+    return newPlaces;
+  }
+
+  private _clickOnTile({ target }: MouseEvent): void {
+    const place = this._tileElements.findIndex(element => element.contains(target as Node));
+    if (place >= 0) this._showRequest(this._tileList.tiles[place].request);
+  }
+
+  private _showRequest(request: NetworkRequest): void {
+    this.visibleView?.detach();
+    this.visibleView = new NetworkItemView(request);
+    const { classList } = this.visibleView.element;
+    // Stands over the scene instead of filling a pane.
+    classList.replace('tabbed-pane', 'three-view-tabbed-pane');
+    classList.replace('network-item-view', 'three-network-item-view');
+    this._closeButton.className = 'visible';
+    this.visibleView.show(this._detailsContainer);
+  }
+
+  private _hideNetworkItemView(): void {
+    this.visibleView?.detach();
+    this.visibleView = undefined;
+    this._closeButton.className = '';
+  }
+}
