@@ -235,6 +235,7 @@ export class SuggestBox {
   private _measureContent(): { width: number; height: number } {
     const longest = this._completions.reduce((a, b) => (b.length > a.length ? b : a), '');
     const row = createItem(longest, '');
+    row.style.position = 'absolute';
     const { width, height } = measurePreferredSize(row, this._bodyElement);
     return { width, height: height * this._completions.length };
   }
