@@ -104,6 +104,6 @@ describe('place', () => {
     expect(element().offsetHeight).toBe(3 * rowHeight() + 2);
     show(10, { selectedIndex: 9 });
     expect(element().offsetHeight).toBe(6 * rowHeight());
-    expect(box.containerElement.scrollTop).toBeGreaterThan(0);
+    expect(document.querySelector('.suggest-box > .container')!.scrollTop).toBeGreaterThan(0);
   });
 });

@@ -10,6 +10,7 @@ import {
 import { consume } from '../../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithClass, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 import { constrain } from '../../foundation/text/numbers.ts';
+import { ViewportControl } from '../../ui/view/viewport-control.ts';
 
 /** The editor whose text is completed. */
 export interface SuggestBoxDelegate {
@@ -30,14 +31,15 @@ const verticalAllowance = 2;
 export class SuggestBox {
   private _completions: string[] = [];
   private _selectedIndex = -1;
-  private _selectedElement: HTMLElement | undefined;
+  private _userEnteredText = '';
   private _anchorBox: AnchorBox | undefined;
-  private _rowCountPerViewport = 0;
   private readonly _bodyElement: HTMLElement;
   private readonly _window: Window;
   private readonly _element: HTMLElement;
-  readonly containerElement: HTMLElement;
-  readonly contentElement: HTMLElement;
+  private readonly _viewport = new ViewportControl({
+    itemCount: () => this._completions.length,
+    itemElement: index => this._createItem(index),
+  });
   private readonly _listeners = new AbortController();
 
   /** `maxItemsHeight` limits the rows that are in view at once. */
@@ -51,10 +53,10 @@ export class SuggestBox {
     this._bodyElement = page.body;
     this._window = page.defaultView!;
     this._element = createElementWithClass('div', `suggest-box ${className}`);
-    this.containerElement = createChild(this._element, 'div', 'container');
-    this.contentElement = createChild(this.containerElement, 'div', 'content');
+    this._viewport.element.classList.add('container');
+    this._element.append(this._viewport.element);
     this._element.addEventListener('mousedown', event => event.preventDefault(), true);
-    this.contentElement.addEventListener('mousedown', event => this._onMouseDown(event));
+    this._element.addEventListener('mousedown', event => this._onMouseDown(event));
 
     const options = { capture: true, signal: this._listeners.signal };
     const onMove = (event: Event) => this._onScrollOrResize(event);
@@ -84,12 +86,13 @@ export class SuggestBox {
       this.hide();
       return;
     }
-    this._updateItems(completions, selectedIndex, userEnteredText);
-    this._updateBoxPosition(anchorBox);
+    this._completions = completions;
+    this._userEnteredText = userEnteredText;
+    this._selectedIndex = selectedIndex;
     if (!this.visible()) this._bodyElement.append(this._element);
-    this._selectedElement?.scrollIntoView({ block: 'nearest' });
-    const rowHeight = (this.contentElement.firstElementChild as HTMLElement).offsetHeight;
-    this._rowCountPerViewport = Math.floor(this.containerElement.offsetHeight / rowHeight);
+    this._viewport.element.scrollTop = 0;
+    this._updateBoxPosition(anchorBox);
+    if (selectedIndex >= 0) this._viewport.scrollItemIntoView(selectedIndex, true);
   }
 
   setPosition(anchorBox: AnchorBox | undefined): void {
@@ -99,7 +102,6 @@ export class SuggestBox {
   hide(): void {
     if (!this.visible()) return;
     this._element.remove();
-    this._selectedElement = undefined;
     this._selectedIndex = -1;
   }
 
@@ -135,16 +137,16 @@ export class SuggestBox {
   }
 
   pageUpKeyPressed(): boolean {
-    return this._selectClosest(-this._rowCountPerViewport, false);
+    return this._selectClosest(-this._viewport.rowsPerViewport(), false);
   }
 
   pageDownKeyPressed(): boolean {
-    return this._selectClosest(this._rowCountPerViewport, false);
+    return this._selectClosest(this._viewport.rowsPerViewport(), false);
   }
 
   /** Without a selected row the key is the owner's. */
   enterKeyPressed(): boolean {
-    const hasSelectedItem = Boolean(this._selectedElement);
+    const hasSelectedItem = this._selectedIndex >= 0;
     this.acceptSuggestion();
     return hasSelectedItem;
   }
@@ -158,7 +160,7 @@ export class SuggestBox {
   }
 
   private _applySuggestion(text: string | undefined, isIntermediateSuggestion: boolean): boolean {
-    const suggestion = text ?? this._selectedElement?.textContent;
+    const suggestion = text ?? this._completions[this._selectedIndex];
     if (!this.visible() || !suggestion) return false;
     this._suggestBoxDelegate.applySuggestion(suggestion, isIntermediateSuggestion);
     return true;
@@ -169,25 +171,26 @@ export class SuggestBox {
     const step = this._selectedIndex < 0 && shift < 0 ? shift + 1 : shift;
     const index = this._selectedIndex + step;
     this._selectItem(
-      isCircular ? (index + this._completions.length) % this._completions.length : constrain(index, 0, this._completions.length - 1),
+      isCircular
+        ? (index + this._completions.length) % this._completions.length
+        : constrain(index, 0, this._completions.length - 1),
     );
     this._applySuggestion(undefined, true);
     return true;
   }
 
   private _selectItem(index: number): void {
-    this._selectedElement?.classList.remove('selected');
+    const isDownwards = index > this._selectedIndex;
+    this._viewport.renderedElementAt(this._selectedIndex)?.classList.remove('selected');
     this._selectedIndex = index;
-    this._selectedElement = this.contentElement.children[index] as HTMLElement | undefined;
-    this._selectedElement?.classList.add('selected');
-    this._selectedElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    this._viewport.renderedElementAt(index)?.classList.add('selected');
+    this._viewport.scrollItemIntoView(index, isDownwards);
   }
 
-  private _updateItems(completions: string[], selectedIndex: number, prefix: string): void {
-    this._completions = completions;
-    this.contentElement.replaceChildren(...completions.map(text => createItem(text, prefix)));
-    this._selectedElement = undefined;
-    this._selectItem(selectedIndex);
+  private _createItem(index: number): HTMLElement {
+    const item = createItem(this._completions[index], this._userEnteredText);
+    item.classList.toggle('selected', index === this._selectedIndex);
+    return item;
   }
 
   private _onMouseDown(event: MouseEvent): void {
@@ -229,6 +232,7 @@ export class SuggestBox {
     positionAt(this._element, left, isUnderAnchor ? anchor.y + anchor.height : anchor.y - height);
     this._element.style.width = `${width}px`;
     this._element.style.height = `${height}px`;
+    this._viewport.refresh();
   }
 
   /** The size that the rows take where nothing limits them: all are as high as the one with the longest text. */
