@@ -16,7 +16,7 @@ export async function frameCost(step: (round: number) => void, rounds = 11): Pro
 }
 
 /** From the frame's first callback to the task behind it: scripts, styles, layout and painting. */
-function timeNextFrame(): Promise<number> {
+export function timeNextFrame(): Promise<number> {
   return new Promise(resolve => {
     requestAnimationFrame(() => {
       const start = performance.now();
