@@ -225,10 +225,11 @@ export class DataGrid extends View<DataGridEvents> {
    * Asks rows again whether they are filtered out: all of them, or those that are given. To be called when
    * the answer of `isFilteredOut` may have changed.
    */
-  updateFilter(changedRows: Iterable<DataGridNode> = this.rows): void {
-    for (const row of changedRows) {
+  updateFilter(changedRows?: Iterable<DataGridNode>): void {
+    for (const row of changedRows ?? this.rows) {
       if (row.dataGrid === this) this.rows.setHeight(row, listedHeightOf(row));
     }
+    if (!changedRows) this._window.expectOtherRows();
     this.rowsChanged();
   }
 
@@ -278,7 +279,8 @@ export class DataGrid extends View<DataGridEvents> {
 
   /** For the sort: the whole list has a new order. */
   rowsReordered(): void {
-    this._window.startAnew();
+    this._window.forgetPlace();
+    this._window.expectOtherRows();
     this._window.markStale();
   }
 

@@ -123,8 +123,12 @@ export class RowWindow {
   }
 
   /** The rows have a new order: the view stays at its offset, whatever it shows now. */
-  startAnew(): void {
+  forgetPlace(): void {
     this._anchor = undefined;
+  }
+
+  /** Most of the rows in view will be others: they come first, as after a jump. */
+  expectOtherRows(): void {
     this._isJump = true;
   }
 
