@@ -29,6 +29,6 @@ test('a missing substitution is reported and its specifier written back', () => 
 test('the append step decides what is built, and what nobody took comes back', () => {
   const append = (pieces: unknown[], piece: unknown) => [...pieces, piece];
   const node = document.createElement('b');
-  const result = format('x%2$s', ['a', node, 'c'], standardFormatters, [] as unknown[], append);
-  expect(result).toEqual({ formattedResult: ['x', node, ''], unusedSubstitutions: ['a', 'c'] });
+  const result = format('x%2$s%😀', ['a', node, 'c'], standardFormatters, [] as unknown[], append);
+  expect(result).toEqual({ formattedResult: ['x', node, '', '%😀', ''], unusedSubstitutions: ['a', 'c'] });
 });

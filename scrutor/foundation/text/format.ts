@@ -91,18 +91,18 @@ export function tokenizeFormatString<Substitution, Piece>(
   template: string,
   formatters: Formatters<Substitution, Piece>,
 ): FormatToken[] {
-  const directive = /%(?:0*([1-9]\d*)\$|\d*)(?:\.(\d*))?/y;
+  // The last group is a whole character: half of one would show as a replacement sign.
+  const directive = /%(?:0*([1-9]\d*)\$|\d*)(?:\.(\d*))?(.?)/suy;
   const tokens: FormatToken[] = [];
   let substitutionIndex = 0;
   let position = 0;
   for (let start = template.indexOf('%'); start >= 0; start = template.indexOf('%', position)) {
     tokens.push({ type: 'string', value: template.slice(position, start) });
     directive.lastIndex = start;
-    const [, place, precision] = directive.exec(template)!;
+    const [text, place, precision, specifier] = directive.exec(template)!;
+    position = directive.lastIndex;
     if (place) substitutionIndex = Number(place) - 1;
 
-    const specifier = template.charAt(directive.lastIndex);
-    position = directive.lastIndex + 1;
     if (specifier && Object.hasOwn(formatters, specifier)) {
       tokens.push({
         type: 'specifier',
@@ -111,7 +111,7 @@ export function tokenizeFormatString<Substitution, Piece>(
         substitutionIndex: substitutionIndex++,
       });
     } else {
-      tokens.push({ type: 'string', value: template.slice(start, position) });
+      tokens.push({ type: 'string', value: text });
     }
   }
   tokens.push({ type: 'string', value: template.slice(position) });
