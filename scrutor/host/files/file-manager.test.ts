@@ -55,8 +55,14 @@ test('a refused save calls the last callback and leaves no mark', () => {
 });
 
 test('one file at a time under one address', async () => {
-  ScrutorFrontendHost.save('a', 'one', true);
-  expect(() => ScrutorFrontendHost.save('a', 'two', true)).toThrow('Concurrent file modification denied.');
+  const answered = vi.fn();
+  const refused = vi.fn();
+  Velsor.fileManager.save('a', 'one', true, answered);
+  expect(() => Velsor.fileManager.save('a', 'two', true, refused)).toThrow(
+    'Concurrent file modification denied.',
+  );
+  await vi.waitFor(() => expect(answered).toHaveBeenCalledExactlyOnceWith(true));
+  expect(refused).not.toHaveBeenCalled();
   expect(() => ScrutorFrontendHost.append('b', 'two')).toThrow('File is not open for write yet.');
   ScrutorFrontendHost.close('a');
   ScrutorFrontendHost.close('a');

@@ -34,8 +34,9 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
   save(url: string, content: string, forceSaveAs: boolean, callback?: (accepted: boolean) => void): void {
     const { [url]: _, ...others } = settings.savedURLs.get();
     settings.savedURLs.set(others);
-    this._saveCallbacks.set(url, callback);
     ScrutorFrontendHost.save(url, content, forceSaveAs);
+    // Not before: the host may refuse at once, since it still has that file open for an earlier save.
+    this._saveCallbacks.set(url, callback);
   }
 
   append(url: string, content: string): void {
