@@ -1,3 +1,5 @@
+import { toTitleCase } from '../foundation/text/text.ts';
+
 /** What the client learns about a domain, entry by entry. */
 export type Registration = CommandDescription | EventDescription | EnumerationDescription;
 
@@ -97,7 +99,7 @@ function enumerations(domain: string, { id, type, enum: texts, properties = [] }
   if (type === 'string' && texts) add(id, texts);
   if (type === 'object') {
     for (const property of properties) {
-      if (property.type === 'string' && property.enum) add(id + upperFirst(property.name), property.enum);
+      if (property.type === 'string' && property.enum) add(id + toTitleCase(property.name), property.enum);
     }
   }
   return found;
@@ -111,12 +113,8 @@ function kindOf(type: string): string {
 
 /** "console-api" is `ConsoleAPI`, "dirxml" is `DirXML`. */
 function memberName(text: string): string {
-  return upperFirst(text.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())).replace(
+  return toTitleCase(text.replace(/-(\w)/g, (_, letter: string) => letter.toUpperCase())).replace(
     /HTML|XML|WML|API/gi,
     word => word.toUpperCase(),
   );
-}
-
-function upperFirst(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }

@@ -28,7 +28,7 @@ type ChangeSource = VelsorObject<Record<string, unknown>>;
  * changed in place is stored and announced by handing it to `set`.
  */
 export class Setting<T> {
-  protected _value: T | undefined;
+  private _value: T | undefined;
   private _isRead = false;
 
   constructor(
