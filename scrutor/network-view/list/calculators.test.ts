@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { requestWith } from '../detail/testing.ts';
+import { NetworkTransferDurationCalculator, NetworkTransferTimeCalculator } from './calculators.ts';
+
+/** The times of a request as far as it has got. */
+const times = (...known: number[]): Partial<NetworkRequest> =>
+  Object.fromEntries(
+    known.map((time, index) => [['startTime', 'responseReceivedTime', 'endTime'][index]!, time]),
+  );
+
+test('bars lie on one axis of time, or side by side at zero', () => {
+  const requests = [times(10, 12, 14), times(12, 14), times(15), times()].map(fields => requestWith(fields));
+  const axis = new NetworkTransferTimeCalculator();
+  expect(axis.computeBarGraphPercentages(requests[0]!)).toEqual({ start: 0, middle: 0, end: 0 });
+  expect(requests.map(request => axis.updateBoundaries(request))).toEqual([true, false, false, false]);
+  expect([axis.updateBoundariesForEventTime(-1), axis.updateBoundariesForEventTime(20)]).toEqual([
+    false,
+    true,
+  ]);
+  expect(requests.map(request => Object.values(axis.computeBarGraphPercentages(request)))).toEqual([
+    [0, 20, 40],
+    [20, 40, 100],
+    [50, 100, 100],
+    [0, 100, 100],
+  ]);
+  expect(axis.computePercentageFromEventTime(15)).toBe(50);
+
+  const durations = new NetworkTransferDurationCalculator();
+  for (const request of requests) durations.updateBoundaries(request);
+  expect([durations.minimumBoundary(), durations.maximumBoundary()]).toEqual([0, 4]);
+  expect(durations.updateBoundariesForEventTime(20)).toBe(false);
+  expect(requests.map(request => Object.values(durations.computeBarGraphPercentages(request)))).toEqual([
+    [0, 50, 100],
+    [0, 50, 50],
+    [0, 0, 0],
+    [0, 0, 0],
+  ]);
+});
+
+test('labels say what is known of a request', () => {
+  const calculator = new NetworkTransferTimeCalculator();
+  const label = (fields: Partial<NetworkRequest>) => {
+    const { left, right, tooltip } = calculator.computeBarGraphLabels(requestWith(fields));
+    return [left, right, tooltip].map(text => text?.replaceAll('\u2009', ' '));
+  };
+  expect(label(times(1, 1.25, 91.25))).toEqual([
+    '250 ms',
+    '1.5 min',
+    '250 ms latency, 1.5 min download (1.5 min total)',
+  ]);
+  expect(label(times(1, 1, 3))).toEqual(['2.00 s', '2.00 s', '2.00 s download']);
+  expect(label({ ...times(1, 2), cached: true })).toEqual(['1.00 s', '', '1.00 s latency (from cache)']);
+  expect(label({ ...times(1), cached: true })).toEqual(['', '', '(from cache)']);
+  expect(label(times(1))).toEqual(['', '', undefined]);
+});

@@ -1,0 +1,312 @@
+import { beforeEach, expect, test } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { FilterBar } from '../../ui/bar/filter-bar.ts';
+import { showAlone } from '../detail/testing.ts';
+import { defaultColumnsVisibility, mergeColumnsVisibility } from './columns.ts';
+import { NetworkLogView } from './network-log-view.ts';
+
+let backend: TestBackend;
+let filterBar: FilterBar;
+let list: NetworkLogView;
+let lastId: number;
+
+beforeEach(() => {
+  backend = startModels();
+  settings.resourcesLargeRows.set(true);
+  settings.createSetting('networkHideDataURL', false).set(false);
+  filterBar = new FilterBar();
+  const columns = settings.createSetting('networkLogColumnsVisibility', defaultColumnsVisibility);
+  columns.set(defaultColumnsVisibility);
+  list = showAlone(new NetworkLogView(filterBar, columns));
+  lastId = 0;
+});
+
+interface Exchange {
+  start?: number;
+  status?: number;
+  type?: string;
+  mimeType?: string;
+  latency?: number;
+  duration?: number;
+  size?: number;
+  requestId?: string;
+}
+
+function start(
+  url: string,
+  { start = ++lastId, requestId = `r${lastId}` }: Exchange = {},
+  more = {},
+): string {
+  const request = { url, method: 'GET', headers: {} };
+  const params = {
+    requestId,
+    frameId: '',
+    loaderId: '',
+    documentURL: '',
+    request,
+    timestamp: start,
+    ...more,
+  };
+  backend.report('Network.requestWillBeSent', params);
+  return requestId;
+}
+
+function receive(url: string, exchange: Exchange = {}): void {
+  const { status = 200, type = 'XHR', mimeType = 'application/json', size = 1024 } = exchange;
+  const { latency = 0.2, duration = 0.25 } = exchange;
+  const requestId = start(url, exchange);
+  const begin = exchange.start ?? lastId;
+  const response = { url, status, statusText: 'OK', mimeType, headers: {}, connectionId: 1 };
+  const report = (event: string, time: number, params: object = {}) =>
+    backend.report(`Network.${event}`, { requestId, timestamp: begin + time, ...params });
+  report('responseReceived', latency, { frameId: '', loaderId: '', type, response });
+  report('dataReceived', latency, { dataLength: 2 * size, encodedDataLength: size });
+  report('loadingFinished', duration);
+}
+
+const blanks = /\u2009/g;
+/** Of each cell its lines, with a blank between them. */
+const cellsOf = (row: Element) =>
+  [...row.querySelectorAll('td:not(.corner) > div')].map(({ childNodes }) =>
+    [...childNodes]
+      .map(line => line.textContent!)
+      .join(' ')
+      .replace(blanks, ' ')
+      .trim(),
+  );
+const rows = () => [...list.element.querySelectorAll('tr.network-item')];
+const names = () => rows().map(row => cellsOf(row)[0]!.split(' ')[0]);
+const summary = () => list.element.querySelector('.network-summary-bar')!.textContent!.replace(blanks, ' ');
+const marks = () =>
+  [...list.element.querySelectorAll('.highlighted-search-result')].map(mark => mark.textContent);
+const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
+
+async function refresh(): Promise<void> {
+  list.refresh();
+  await frame();
+}
+
+async function filter(text: string): Promise<void> {
+  const field = filterBar.filtersElement().querySelector('input')!;
+  field.value = text;
+  field.dispatchEvent(new Event('input'));
+  await frame();
+}
+
+async function sortBy(column: string): Promise<void> {
+  list.element.querySelector<HTMLElement>(`th.${column}-column`)!.click();
+  await frame();
+}
+
+test('asks the backend for traffic, and shows an exchange in a row', async () => {
+  const asked = backend.commands.map(({ method }) => method).filter(method => method.includes('canClear'));
+  expect(asked).toEqual(['Network.canClearBrowserCache', 'Network.canClearBrowserCookies']);
+  expect(summary()).toContain('No requests captured.');
+  receive('http://api.test/v1/users?id=7');
+  await expect.poll(() => rows().length).toBe(1);
+  expect(cellsOf(rows()[0]!)).toEqual([
+    'users?id=7 api.test/v1',
+    'GET',
+    '200 OK',
+    'application/json',
+    'Other',
+    '1.0 KB 2.0 KB',
+    '250 ms 200 ms',
+    '',
+  ]);
+  expect(summary()).toBe('1 requests  ❘  1.0 KB transferred');
+});
+
+test('a row tells the state of a request that has no answer', async () => {
+  const fail = (requestId: string, canceled: boolean, errorText: string) =>
+    backend.report('Network.loadingFailed', { requestId, timestamp: 9, canceled, errorText });
+  start('http://a.test/pending');
+  fail(start('http://a.test/failed'), false, 'no route');
+  fail(start('http://a.test/canceled'), true, '');
+  start('data:text/plain,x');
+  const finished = start('http://a.test/finished');
+  backend.report('Network.loadingFinished', { requestId: finished, timestamp: 9 });
+  receive('http://a.test/missing', { status: 404 });
+  await refresh();
+  const states = rows().map(row => [cellsOf(row)[2], row.classList.contains('network-error-row')]);
+  expect(states).toEqual([
+    ['(pending)', false],
+    ['(failed) no route', true],
+    ['(canceled)', true],
+    ['(data)', false],
+    ['Finished', false],
+    ['404 OK', true],
+  ]);
+  expect(cellsOf(rows()[0]!)[6]).toBe('Pending');
+});
+
+test('filters hide rows, mark what they found and count what is left', async () => {
+  for (let index = 0; index < 10; ++index) receive(`http://a.test/${index < 3 ? 'img' : 'doc'}/x${index}`);
+  await refresh();
+  await filter('IMG');
+  expect(names()).toEqual(['x0', 'x1', 'x2']);
+  expect(marks()).toEqual(['img', 'img', 'img']);
+  expect(summary()).toBe('3 / 10 requests  ❘  3.0 KB / 10.0 KB transferred');
+
+  receive('http://a.test/img/x10');
+  receive('http://a.test/doc/x11');
+  await refresh();
+  expect(names()).toEqual(['x0', 'x1', 'x2', 'x10']);
+  expect(summary()).toBe('4 / 12 requests  ❘  4.0 KB / 12.0 KB transferred');
+  await filter('');
+  expect([names().length, marks().length, summary()]).toEqual([12, 0, '12 requests  ❘  12.0 KB transferred']);
+
+  receive('http://a.test/style', { type: 'Stylesheet' });
+  receive('data:text/css,x', { type: 'Stylesheet' });
+  await refresh();
+  filterBar.filtersElement().querySelector<HTMLElement>('li.stylesheet')!.click();
+  await frame();
+  expect(names()).toEqual(['style', 'data:text/css,x']);
+  settings.createSetting('networkHideDataURL', false).set(true);
+  await frame();
+  expect(names()).toEqual(['style']);
+});
+
+test('a match in the path alone brings the large rows, which show it', async () => {
+  const button = list.statusBarItems[3]!;
+  receive('http://a.test/img/x');
+  await refresh();
+  button.click();
+  expect([settings.resourcesLargeRows.get(), rows()[0]!.getBoundingClientRect().height]).toEqual([false, 21]);
+  await filter('x');
+  expect(settings.resourcesLargeRows.get()).toBe(false);
+  await filter('img');
+  expect([settings.resourcesLargeRows.get(), rows()[0]!.getBoundingClientRect().height]).toEqual([true, 41]);
+});
+
+test('the hops of a redirect stay, and so does a finished request whose id is used again', async () => {
+  const url = (name: string) => `http://a.test/${name}`;
+  const moved = (name: string) => ({
+    redirectResponse: { url: url(name), status: 302, statusText: 'Found', headers: {}, mimeType: '' },
+  });
+  start(url('a'), { requestId: '7' });
+  start(url('b'), { requestId: '7' }, moved('a'));
+  start(url('c'), { requestId: '7' }, moved('b'));
+  receive(url('d'), { requestId: '8' });
+  receive(url('e'), { requestId: '8' });
+  await refresh();
+  expect(rows().map(row => cellsOf(row)[2])).toEqual([
+    '302 Found',
+    '302 Found',
+    '(pending)',
+    '200 OK',
+    '200 OK',
+  ]);
+  expect(['7', '8'].map(id => list.requestById(id)!.name())).toEqual(['c', 'e']);
+  const hop = list.requests[0]!;
+  expect(list.requestById(hop.requestId)).toBe(hop);
+});
+
+test('new traffic finds its place in the order that the user has chosen', async () => {
+  receive('http://a.test/b', { size: 30, duration: 1 });
+  receive('http://a.test/c', { size: 20, duration: 3 });
+  receive('http://a.test/a', { size: 10, duration: 2 });
+  await refresh();
+  await sortBy('size');
+  expect(names()).toEqual(['a', 'c', 'b']);
+  await sortBy('size');
+  receive('http://a.test/d', { size: 25, duration: 4 });
+  await refresh();
+  expect(names()).toEqual(['b', 'd', 'c', 'a']);
+
+  const selector = list.element.querySelector('select')!;
+  selector.value = 'duration';
+  selector.dispatchEvent(new Event('change'));
+  await frame();
+  expect(names()).toEqual(['d', 'c', 'a', 'b']);
+  const bars = [...list.element.querySelectorAll<HTMLElement>('.network-graph-bar.waiting')];
+  expect(bars.map(bar => Math.round((4 * bar.offsetWidth) / bars[0]!.offsetWidth))).toEqual([4, 3, 2, 1]);
+  await sortBy('name');
+  expect([names(), selector.selectedIndex]).toEqual([['a', 'b', 'c', 'd'], 0]);
+});
+
+test('a search keeps its match while the query grows, and new traffic joins it', async () => {
+  const reports: (string | number)[] = [];
+  list.addEventListener('SearchCountUpdated', ({ data }) => reports.push(`of ${data}`));
+  list.addEventListener('SearchIndexUpdated', ({ data }) => reports.push(data));
+  const reported = () => reports.splice(0).join(' ');
+  for (const name of ['xa', 'b', 'xb', 'xbc']) receive(`http://a.test/${name}`);
+  await refresh();
+  await sortBy('name');
+  reported();
+  list.performSearch('X', true);
+  expect(reported()).toBe('of 3 0');
+  list.jumpToPreviousSearchResult();
+  list.jumpToNextSearchResult();
+  list.jumpToNextSearchResult();
+  expect([reported(), marks()]).toEqual(['2 0 1', ['x']]);
+  list.performSearch('xb', true);
+  expect([reported(), marks()]).toEqual(['of 2 0', ['xb']]);
+
+  receive('http://a.test/axb');
+  await refresh();
+  expect([reported(), marks()]).toEqual(['of 3 0', ['xb']]);
+  await sortBy('name');
+  expect([reported(), marks()]).toEqual(['of 0', []]);
+  list.performSearch('nothing', true);
+  list.jumpToNextSearchResult();
+  expect(reported()).toBe('of 0');
+});
+
+test('records while the button is on; a reload clears the list unless it is to be kept', async () => {
+  const [record, clear, , , preserve] = list.statusBarItems as HTMLElement[];
+  const reload = () => Velsor.resourceTreeModel.dispatchEventToListeners('WillReloadPage');
+  const listed = () => list.requests.map(request => request.name()).join();
+  receive('http://a.test/a');
+  record!.click();
+  const unseen = start('http://a.test/b');
+  expect(listed()).toBe('a');
+  record!.click();
+  backend.report('Network.loadingFinished', { requestId: unseen, timestamp: 9 });
+  receive('http://a.test/c');
+  await refresh();
+  expect([listed(), names().join()]).toEqual(['c', 'c']);
+
+  preserve!.click();
+  reload();
+  expect(listed()).toBe('c');
+  preserve!.click();
+  record!.click();
+  reload();
+  receive('http://a.test/d');
+  expect(listed()).toBe('d');
+  clear!.click();
+  await frame();
+  expect([listed(), names(), summary()]).toEqual(['', [], expect.stringContaining('No requests')]);
+});
+
+test('beside details only the names are left, and then the chosen columns come back', () => {
+  const shown = () =>
+    [...list.element.querySelectorAll<HTMLElement>('th:not(.corner)')]
+      .filter(cell => cell.offsetWidth)
+      .map(cell => cell.className.split('-column')[0]);
+  const chosen = { ...defaultColumnsVisibility, method: false, ETag: true };
+  settings.createSetting('networkLogColumnsVisibility', chosen).set(chosen);
+  list.switchToBriefView();
+  expect(shown()).toEqual(['name']);
+  list.switchToDetailedView();
+  expect(shown()).toEqual(['name', 'status', 'type', 'initiator', 'size', 'time', 'ETag', 'timeline']);
+
+  const merged = mergeColumnsVisibility({ ETag: true, gone: true });
+  expect(merged).toEqual({ ...defaultColumnsVisibility, ETag: true });
+});
+
+test('a click on a name asks for the details; other cells can be marked and copied', async () => {
+  const selected: NetworkRequest[] = [];
+  list.addEventListener('RequestSelected', ({ data }) => selected.push(data));
+  receive('http://a.test/a');
+  await refresh();
+  const [name, method] = rows()[0]!.querySelectorAll<HTMLElement>('td');
+  method!.click();
+  expect(selected).toEqual([]);
+  name!.click();
+  expect(selected).toEqual([list.requests[0]]);
+});
