@@ -28,6 +28,14 @@ test('an element that goes away hands the focus back', () => {
   restoreFocusFromElement(second.parentElement!);
   expect(document.activeElement).toBe(first);
 
+  // Also when the focus has moved about inside what goes away.
+  const drawer = createChild(box, 'div');
+  const fields = [createChild(drawer, 'input'), createChild(drawer, 'input')];
+  for (const index of [0, 1, 0, 1]) fields[index]!.focus();
+  restoreFocusFromElement(drawer);
+  expect(document.activeElement).toBe(first);
+  drawer.remove();
+
   setCurrentFocusElement(undefined);
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
 });

@@ -1,7 +1,10 @@
 import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 
 let current: HTMLElement | undefined;
-let previous: HTMLElement | undefined;
+
+/** Who had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
+let former: (HTMLElement | undefined)[] = [];
+const maxFormer = 20;
 
 /** The focus stays inside the last of these. */
 const boundaries: Element[] = [];
@@ -11,7 +14,7 @@ export function currentFocusElement(): HTMLElement | undefined {
 }
 
 export function previousFocusElement(): HTMLElement | undefined {
-  return previous;
+  return former.at(-1);
 }
 
 /**
@@ -21,10 +24,13 @@ export function previousFocusElement(): HTMLElement | undefined {
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   const boundary = boundaries.at(-1);
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
-  if (current !== element) previous = current;
+  if (current !== element) {
+    const others = former.filter(other => other?.isConnected && other !== current);
+    former = [...others, current].slice(-maxFormer);
+  }
   current = element;
   if (!element) {
-    previous?.blur();
+    previousFocusElement()?.blur();
     return;
   }
   element.focus();
@@ -33,7 +39,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
 
 /** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
 export function restoreFocusFromElement(element: Element | undefined): void {
-  if (element && current && isSelfOrAncestor(element, current)) setCurrentFocusElement(previous);
+  if (!element || !current || !isSelfOrAncestor(element, current)) return;
+  setCurrentFocusElement(former.findLast(other => !isSelfOrAncestor(element, other)));
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */
