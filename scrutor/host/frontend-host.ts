@@ -1,4 +1,5 @@
 import { Preferences } from '../foundation/settings/preferences.ts';
+import { asParsedURL } from '../foundation/text/parsed-url.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
@@ -128,11 +129,10 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     postTask(() => ScrutorFrontendAPI.appendedToURL(url));
   }
 
-  /** The browser saves the file under the last part of its address. */
   close(url: string): void {
     const download = this._downloads.get(url);
     this._downloads.delete(url);
-    download?.save(url.slice(url.lastIndexOf('/') + 1));
+    download?.save(fileName(url));
   }
 
   discard(url: string): void {
@@ -165,6 +165,12 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   indexPath(): void {}
   stopIndexing(): void {}
   searchInPath(): void {}
+}
+
+/** The last part of the path. A query would spoil the extension; a site's root is saved under its host. */
+function fileName(url: string): string {
+  const address = asParsedURL(url);
+  return address ? address.lastPathComponent || address.host : url.slice(url.lastIndexOf('/') + 1);
 }
 
 /** A browser that embeds the front-end provides its own host before the page's scripts run. */

@@ -29,14 +29,15 @@ afterEach(() => {
 test('a whole save is one download, and is remembered', async () => {
   const answers: (boolean | string)[] = [];
   Velsor.fileManager.addEventListener('SavedURL', event => answers.push(event.data));
+  const url = 'http://h/a/app.js?v=1/2';
   const save = () => {
-    Velsor.fileManager.save('http://h/a/app.js', 'text ä', false, accepted => answers.push(accepted));
-    expect(Velsor.fileManager.isURLSaved('http://h/a/app.js')).toBe(false);
-    Velsor.fileManager.close('http://h/a/app.js');
+    Velsor.fileManager.save(url, 'text ä', false, accepted => answers.push(accepted));
+    expect(Velsor.fileManager.isURLSaved(url)).toBe(false);
+    Velsor.fileManager.close(url);
   };
   save();
-  await vi.waitFor(() => expect(answers).toEqual(['http://h/a/app.js', true]));
-  expect(Velsor.fileManager.isURLSaved('http://h/a/app.js')).toBe(true);
+  await vi.waitFor(() => expect(answers).toEqual([url, true]));
+  expect(Velsor.fileManager.isURLSaved(url)).toBe(true);
   save();
   expect(saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
   expect(await saved[0]!.content).toBe('text ä');
@@ -66,9 +67,12 @@ test('one file at a time under one address', async () => {
   expect(() => ScrutorFrontendHost.append('b', 'two')).toThrow('File is not open for write yet.');
   ScrutorFrontendHost.close('a');
   ScrutorFrontendHost.close('a');
-  ScrutorFrontendHost.save('a', 'three', true);
-  ScrutorFrontendHost.close('a');
-  expect(await Promise.all(saved.map(file => file.content))).toEqual(['one', 'three']);
+  for (const url of ['a', 'http://h/']) {
+    ScrutorFrontendHost.save(url, 'three', true);
+    ScrutorFrontendHost.close(url);
+  }
+  expect(await Promise.all(saved.map(file => file.content))).toEqual(['one', 'three', 'three']);
+  expect(saved.map(file => file.name)).toEqual(['a', 'a', 'h']);
 });
 
 test('a stream ends its file after the last piece, and once', async () => {
