@@ -120,7 +120,9 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
   /** The backend answers with the contexts that exist, so that their frames have to be known by now. */
   private _enable(): void {
     registerRuntimeDispatcher({
-      executionContextCreated: (context: ExecutionContextPayload) => this._executionContextCreated(context),
+      executionContextCreated: (context?: ExecutionContextPayload) => {
+        if (context) this._executionContextCreated(context);
+      },
     });
     RuntimeAgent.enable();
   }

@@ -11,9 +11,10 @@ export function listenToBackend(): void {
   registerScrutorDispatcher({ inspect, detached, targetCrashed });
 }
 
-function inspect(payload: RemoteObjectPayload, hints: { copyToClipboard?: boolean }): void {
+function inspect(payload?: RemoteObjectPayload, hints?: { copyToClipboard?: boolean }): void {
+  if (!payload) return;
   const object = RemoteObject.fromPayload(payload);
-  if (hints.copyToClipboard) ScrutorFrontendHost.copyText(String(object.value));
+  if (hints?.copyToClipboard) ScrutorFrontendHost.copyText(String(object.value));
   object.release();
 }
 

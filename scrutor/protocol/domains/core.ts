@@ -186,6 +186,23 @@ export const Console = {
   },
 } as const;
 
+/** What kind of value an object of the page is. */
+const objectTypes = {
+  Object: 'object',
+  Function: 'function',
+  Undefined: 'undefined',
+  String: 'string',
+  Number: 'number',
+  Boolean: 'boolean',
+} as const;
+const objectSubtypes = {
+  Array: 'array',
+  Null: 'null',
+  Node: 'node',
+  Regexp: 'regexp',
+  Date: 'date',
+} as const;
+
 export const Runtime = {
   commands: {
     evaluate: `(expression: string, objectGroup?: string, includeCommandLineAPI?: boolean,
@@ -206,25 +223,10 @@ export const Runtime = {
     executionContextCreated: '(context)',
   },
   enumerations: {
-    RemoteObjectType: {
-      Object: 'object',
-      Function: 'function',
-      Undefined: 'undefined',
-      String: 'string',
-      Number: 'number',
-      Boolean: 'boolean',
-    },
-    RemoteObjectSubtype: { Array: 'array', Null: 'null', Node: 'node', Regexp: 'regexp', Date: 'date' },
-    PropertyPreviewType: {
-      Object: 'object',
-      Function: 'function',
-      Undefined: 'undefined',
-      String: 'string',
-      Number: 'number',
-      Boolean: 'boolean',
-      Accessor: 'accessor',
-    },
-    PropertyPreviewSubtype: { Array: 'array', Null: 'null', Node: 'node', Regexp: 'regexp', Date: 'date' },
+    RemoteObjectType: objectTypes,
+    RemoteObjectSubtype: objectSubtypes,
+    PropertyPreviewType: { ...objectTypes, Accessor: 'accessor' },
+    PropertyPreviewSubtype: objectSubtypes,
   },
 } as const;
 

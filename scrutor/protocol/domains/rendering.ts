@@ -1,3 +1,5 @@
+import { Runtime } from './core.ts';
+
 export const Canvas = {
   commands: {
     enable: '()',
@@ -18,15 +20,8 @@ export const Canvas = {
     traceLogsRemoved: '(frameId, traceLogId)',
   },
   enumerations: {
-    CallArgumentType: {
-      Object: 'object',
-      Function: 'function',
-      Undefined: 'undefined',
-      String: 'string',
-      Number: 'number',
-      Boolean: 'boolean',
-    },
-    CallArgumentSubtype: { Array: 'array', Null: 'null', Node: 'node', Regexp: 'regexp', Date: 'date' },
+    CallArgumentType: Runtime.enumerations.RemoteObjectType,
+    CallArgumentSubtype: Runtime.enumerations.RemoteObjectSubtype,
   },
 } as const;
 
