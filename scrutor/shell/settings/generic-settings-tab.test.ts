@@ -43,8 +43,8 @@ test('boxes follow what other controls store', () => {
 });
 
 test('who opens links is a question only when there is a choice', () => {
-  expect(tab.element.querySelector('select')).toBeNull();
+  expect(tab.element.querySelector('fieldset')).toBeNull();
   linkHandlers.registerHandler('extension', () => true);
-  const options = new GenericSettingsTab().element.querySelectorAll('option');
+  const options = new GenericSettingsTab().element.querySelectorAll<HTMLOptionElement>('fieldset option');
   expect([...options].map(({ text }) => text)).toEqual(['auto', 'extension']);
 });

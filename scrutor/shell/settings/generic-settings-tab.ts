@@ -15,7 +15,22 @@ export class GenericSettingsTab extends SettingsTab {
       checkbox(UIString('Disable cache (while Mirvash is open)'), settings.cacheDisabled),
       createScriptCheckbox(),
     );
+    this._appendSection(UIString('Elements')).append(
+      checkbox(UIString('Show rulers'), settings.showMetricsRulers),
+    );
     this._appendSection(UIString('Sources')).append(
+      this._createSelectSetting(
+        UIString('Default indentation'),
+        [
+          [UIString('2 spaces'), '  '],
+          [UIString('4 spaces'), '    '],
+          [UIString('8 spaces'), '        '],
+          [UIString('Tab character'), '\t'],
+        ],
+        settings.textEditorIndent,
+      ),
+      checkbox(UIString('Detect indentation'), settings.textEditorAutoDetectIndent),
+      checkbox(UIString('Bracket matching'), settings.textEditorBracketMatching),
       checkbox(UIString('Show whitespace characters'), settings.showWhitespacesInEditor),
     );
     this._appendSection(UIString('Console')).append(

@@ -58,10 +58,9 @@ test('by keyboard: Space ticks, Enter and Esc close, and the focus goes back whe
     controller.showSettingsScreen('general');
     // What lies under the screen does not get the focus.
     panelField.focus();
-    const boxes = [...document.querySelectorAll<HTMLInputElement>('#settings-screen input')];
-    for (const box of boxes) {
+    for (const control of document.querySelectorAll('#settings-screen :is(input, select)')) {
       await userEvent.keyboard('{Tab}');
-      expect(document.activeElement).toBe(box);
+      expect(document.activeElement).toBe(control);
     }
     await userEvent.keyboard('{Shift>}{Tab}{/Shift} ');
     expect(settings.preserveConsoleLog.get()).toBe(key === '{Enter}');
