@@ -5,7 +5,7 @@ import type { Panel } from './panel.ts';
  * on kept for the life of the page.
  */
 export class PanelDescriptor {
-  _panel?: Panel;
+  private _panel?: Panel;
   private _isCreatingPanel = false;
 
   /** `name` is also the name of the panel that `create` makes, and unique among the tabs. */

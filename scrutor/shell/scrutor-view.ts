@@ -7,6 +7,8 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { Dialog } from '../ui/dialogs/dialog.ts';
+import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { Drawer } from '../ui/view/drawer.ts';
 import { SplitView } from '../ui/view/split-view.ts';
@@ -65,6 +67,11 @@ export class ScrutorView extends View {
     Velsor.dockController.addEventListener(DockSideChanged, this._updateSplitView, this);
     this._updateSplitView();
     document.addEventListener('keydown', event => this._keyDown(event));
+  }
+
+  /** Whether a dialog or screen lies above the panels, whose keys then rest. */
+  isCovered(): boolean {
+    return HelpScreen.isVisible() || Boolean(Dialog.currentInstance());
   }
 
   appendToLeftToolbar(element: Element): void {
@@ -240,7 +247,7 @@ export class ScrutorView extends View {
   }
 
   private _keyDown(event: KeyboardEvent): void {
-    if (!KeyboardShortcut.eventHasCtrlOrMeta(event)) return;
+    if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || this.isCovered()) return;
     const isPlain = !event.shiftKey && !event.altKey;
     const digit = /^(?:Digit|Numpad)([1-9])$/.exec(event.code);
     if (digit && isPlain && settings.shortcutPanelSwitch.get()) {

@@ -4,7 +4,6 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
-import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { showConsole } from './frontend-console.ts';
@@ -20,22 +19,27 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('click', documentClick, true);
 }
 
+/** The number of the R key; on layouts without Latin letters it is the key at that place. */
+const keyR = 'R'.charCodeAt(0);
+
 function documentKeyDown(event: KeyboardEvent): void {
-  // A panel under a modal screen gets no keys: Esc would close its find bar in place of the screen.
-  if (!HelpScreen.isVisible()) Velsor.scrutorView.currentPanel()?.handleShortcut(event);
+  // What covers a panel keeps its keys from it: Esc would close the panel's find bar instead.
+  const { scrutorView } = Velsor;
+  if (!scrutorView.isCovered()) scrutorView.currentPanel()?.handleShortcut(event);
   if (isHandled(event)) return;
 
-  const key = event.key.toLowerCase();
   const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);
-  if (key === 'r' && hasCommandKey) {
+  const isR = keyCodeOf(event) === keyR;
+  // AltGr reports Ctrl as well, and types a character.
+  if (isR && hasCommandKey && !event.getModifierState('AltGraph')) {
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }
-  if (event.code === 'KeyR' && event.altKey && !isBeingEdited(event.target as Node)) {
+  if (isR && event.altKey && !isBeingEdited(event.target as Node)) {
     reload();
     return;
   }
-  if (key === 'f5' && !isMac()) {
+  if (event.key === 'F5' && !isMac()) {
     Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
     consume(event, true);
   }

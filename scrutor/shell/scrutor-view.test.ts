@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { DockController } from './dock-controller.ts';
+import { Panel } from './panel.ts';
+import { PanelDescriptor } from './panel-descriptor.ts';
+import { ScrutorView } from './scrutor-view.ts';
+
+const lastActivePanel = settings.createSetting('lastActivePanel', '');
+Velsor.dockController = new DockController();
+const mainWindow = new ScrutorView();
+Velsor.scrutorView = mainWindow;
+mainWindow.show(document.body);
+
+const built: string[] = [];
+lastActivePanel.set('b');
+for (const name of ['a', 'b', 'c', 'd']) {
+  const create = () => {
+    built.push(name);
+    return new Panel(name);
+  };
+  mainWindow.addPanel(new PanelDescriptor(name, name.toUpperCase(), create));
+}
+const current = () => mainWindow.currentPanel()?.name;
+
+/** Returns whether the key was taken. */
+function press(code: string, modifiers: KeyboardEventInit = {}): boolean {
+  const event = new KeyboardEvent('keydown', { code, ctrlKey: true, cancelable: true, ...modifiers });
+  document.dispatchEvent(event);
+  return event.defaultPrevented;
+}
+
+test('begins with the panel shown last, and builds each when it is first needed', () => {
+  mainWindow.showPanel('c');
+  expect(current()).toBeUndefined();
+  mainWindow.showPanel('b');
+  mainWindow.showInitialPanel();
+  expect([current(), built]).toEqual(['b', ['c', 'b']]);
+  expect(mainWindow.panel('nosuch')!.name).toBe('a');
+  expect([current(), lastActivePanel.get()]).toEqual(['b', 'b']);
+});
+
+test('keys lead to neighbours, through the history and to numbered tabs', () => {
+  const altKey = true;
+  const shiftKey = true;
+  settings.shortcutPanelSwitch.set(true);
+  mainWindow.showPanel('a');
+  const steps: [string, KeyboardEventInit, string, boolean][] = [
+    ['BracketLeft', {}, 'd', true],
+    ['BracketRight', {}, 'a', true],
+    ['BracketRight', { shiftKey }, 'a', false],
+    ['BracketRight', { metaKey: true }, 'a', false],
+    ['Digit3', {}, 'c', true],
+    ['Digit4', { shiftKey }, 'c', false],
+    ['Digit4', { altKey }, 'c', false],
+    ['Digit5', {}, 'c', false],
+    ['BracketRight', { altKey }, 'c', false],
+    ['BracketLeft', { altKey, modifierAltGraph: true }, 'c', false],
+    ['BracketLeft', { altKey }, 'a', true],
+    ['BracketLeft', { altKey, shiftKey }, 'd', true],
+    ['BracketRight', { altKey }, 'a', true],
+    // Cuts off what lay ahead.
+    ['Numpad2', {}, 'b', true],
+    ['BracketRight', { altKey }, 'b', false],
+    ['BracketLeft', { altKey }, 'a', true],
+  ];
+  for (const [code, modifiers, panel, isTaken] of steps)
+    expect([code, modifiers, press(code, modifiers), current()]).toEqual([code, modifiers, isTaken, panel]);
+  settings.shortcutPanelSwitch.set(false);
+  expect(press('Digit1')).toBe(false);
+});
+
+test.each([
+  [0, 0, undefined],
+  [1, 0, '1 error'],
+  [3, 1, '3 errors, 1 warning'],
+  [0, 2, '2 warnings'],
+])('%i errors and %i warnings are counted as %s', (errors, warnings, title) => {
+  mainWindow.setErrorAndWarningCounts(errors, warnings);
+  const counter = document.getElementById('error-warning-count')!;
+  expect(counter.checkVisibility()).toBe(title !== undefined);
+  if (!title) return;
+  expect([counter.title, counter.textContent]).toEqual([title, title.replace(/\D/g, '')]);
+});
