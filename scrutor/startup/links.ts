@@ -47,7 +47,7 @@ function follow(clicked: Element, link: Link): void {
 }
 
 /** Offers a link to the panels that can show it. */
-export function showAnchorLocation(link: Link): boolean {
+function showAnchorLocation(link: Link): boolean {
   const preferred = link.preferredPanel !== undefined && Velsor.panels.get(link.preferredPanel);
   if (preferred && showInPanel(link, preferred)) return true;
   return panelsWithResources.some(name => {

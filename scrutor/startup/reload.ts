@@ -24,7 +24,8 @@ export function reloadAddress(
   const query = Object.entries(members).map(([name, value]) =>
     value === undefined ? name : `${name}=${value}`,
   );
-  const [base] = address.split('?');
+  // Without the fragment too: the browser would go there in the page that is open.
+  const [base] = address.split(/[?#]/);
   return query.length ? `${base}?${query.join('&')}` : base;
 }
 
