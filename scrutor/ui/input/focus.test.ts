@@ -36,6 +36,10 @@ test('an element that goes away hands the focus back', () => {
   expect(document.activeElement).toBe(first);
   drawer.remove();
 
+  second.focus();
+  setCurrentFocusElement(box);
+  expect([currentFocusElement(), previousFocusElement()]).toEqual([second, first]);
+
   setCurrentFocusElement(undefined);
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
 });

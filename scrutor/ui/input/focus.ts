@@ -24,6 +24,7 @@ export function previousFocusElement(): HTMLElement | undefined {
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   const boundary = boundaries.at(-1);
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
+  const before = { current, former };
   if (current !== element) {
     const others = former.filter(other => other?.isConnected && other !== current);
     former = [...others, current].slice(-maxFormer);
@@ -34,6 +35,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     return;
   }
   element.focus();
+  // Not every element can take the focus, which then is still where it was.
+  if (current === element && document.activeElement !== element) ({ current, former } = before);
   if (!isTextField(element)) moveCaretInto(element);
 }
 
