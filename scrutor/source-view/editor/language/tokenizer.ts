@@ -31,13 +31,14 @@ export function createTokenizer(mimeType: string): Tokenize {
   return (text, callback) => {
     let line = 0;
     let lineStart = 0;
+    /** Sought once a line: a script of 3 MB may have one alone. */
+    let lineEnd = endOfLine(text, 0);
 
     /** A comment or string may span lines: each of them gets its part. */
     const typed = (from: number, to: number, type: string | undefined) => {
       let start = from;
       for (;;) {
-        const lineFeed = text.indexOf('\n', start);
-        const end = lineFeed < 0 || lineFeed >= to ? to : lineFeed;
+        const end = Math.min(lineEnd, to);
         if (end > start) {
           const [startColumn, endColumn] = [start - lineStart, end - lineStart];
           const continues = start > from;
@@ -54,6 +55,7 @@ export function createTokenizer(mimeType: string): Tokenize {
         if (end === to) return;
         line++;
         lineStart = start = end + 1;
+        lineEnd = endOfLine(text, lineStart);
       }
     };
     const plain = (from: number, to: number) => {
@@ -71,6 +73,11 @@ export function createTokenizer(mimeType: string): Tokenize {
     }
     plain(end, text.length);
   };
+}
+
+function endOfLine(text: string, start: number): number {
+  const lineFeed = text.indexOf('\n', start);
+  return lineFeed < 0 ? text.length : lineFeed;
 }
 
 /** White space, words, and each sign for itself. */
