@@ -9,6 +9,8 @@ export class CSSFormatter {
   private _seenProperty = false;
   private _inPropertyValue = false;
   private _afterClosingBrace = false;
+  /** Nothing but comments stands between here and the last ";", "{" or "}". */
+  private _atStart = true;
 
   constructor(
     private readonly _text: string,
@@ -26,6 +28,7 @@ export class CSSFormatter {
     if (line !== this._line) this._eatWhitespace = true;
     this._line = line;
     if (token.continues && type) {
+      this._eatWhitespace = false;
       this._builder.continueToken(end);
       return;
     }
@@ -45,10 +48,16 @@ export class CSSFormatter {
     else if (text === '{') this._openBlock(offset, end);
     else {
       this._builder.addToken(offset, end);
-      const isBetweenDeclarations = !this._inPropertyValue && !this._seenProperty;
-      // Rules without a block end so too, and what only old browsers take for a declaration.
-      if (text === ';' || (type === 'css-comment' && isBetweenDeclarations)) this._builder.addNewLine();
-      if (text === ';') this._inPropertyValue = this._seenProperty = false;
+      if (type === 'css-comment') {
+        // In the middle of a selector the break would make two of one.
+        if (this._atStart) this._builder.addNewLine();
+      } else if (text === ';') {
+        // Rules without a block end so too, and what only old browsers take for a declaration.
+        this._builder.addNewLine();
+        this._startOver();
+      } else {
+        this._atStart = false;
+      }
     }
   }
 
@@ -57,14 +66,14 @@ export class CSSFormatter {
     this._builder.addToken(start, end);
     this._builder.addNewLine();
     this._builder.increaseNestingLevel();
-    this._seenProperty = false;
+    if (!this._inPropertyValue) this._startOver();
   }
 
   private _closeBlock(start: number, end: number): void {
     this._builder.ensureNewLine();
     this._builder.decreaseNestingLevel();
     this._afterClosingBrace = true;
-    this._inPropertyValue = this._seenProperty = false;
+    this._startOver();
     this._builder.addToken(start, end);
     this._builder.addNewLine();
   }
@@ -74,5 +83,10 @@ export class CSSFormatter {
     this._builder.addSpace();
     this._eatWhitespace = this._inPropertyValue = true;
     this._seenProperty = false;
+  }
+
+  private _startOver(): void {
+    this._inPropertyValue = this._seenProperty = false;
+    this._atStart = true;
   }
 }

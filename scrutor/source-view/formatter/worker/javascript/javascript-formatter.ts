@@ -21,9 +21,10 @@ export class JavaScriptFormatter {
       const first = comment;
       while (comments.starts[comment] < tokens.starts[token]) comment++;
 
+      const next = comment > first ? comments.starts[first] : tokens.starts[token];
       this._changeLevel(notes.step(token));
       if (notes.hasBreak(token)) this._builder.addNewLine();
-      else if (this._needsSpace(notes, tokens, token, comments.starts[first])) this._builder.addSpace();
+      else if (this._needsSpace(notes, tokens, token, next)) this._builder.addSpace();
       // Comments before a closing bracket belong to what is inside.
       const extraLevel = Number(notes.isClosing(token) && comment > first);
       this._changeLevel(extraLevel);
@@ -40,16 +41,15 @@ export class JavaScriptFormatter {
     for (let i = 0; i > step; i--) this._builder.decreaseNestingLevel();
   }
 
-  /** `comment` is where the next comment begins, which may be before the token. */
-  private _needsSpace(notes: TokenNotes, tokens: Spans, token: number, comment: number): boolean {
+  /** `next` is where the token begins, or the first comment before it. */
+  private _needsSpace(notes: TokenNotes, tokens: Spans, token: number, next: number): boolean {
     const start = tokens.starts[token];
-    const previousEnd = token > 0 ? tokens.ends[token - 1] : 0;
-    const gap = this._text.slice(previousEnd, Math.min(start, comment ?? start));
+    const previous = token > 0 ? this._text.slice(tokens.starts[token - 1], tokens.ends[token - 1]) : '';
+    const gap = this._text.slice(token > 0 ? tokens.ends[token - 1] : 0, next);
+    const isOnSameLine = !gap.includes('\n');
     // A comment on the same line brings its own.
-    if (comment < start && !gap.includes('\n')) return false;
-    if (notes.hasBlank(token)) return true;
-    if (gap === '' || gap.includes('\n')) return false;
-    return wouldJoin(this._text.slice(tokens.starts[token - 1], previousEnd), this._text[start]);
+    if (next < start && isOnSameLine) return false;
+    return notes.hasBlank(token) || (gap !== '' && isOnSameLine && wouldJoin(previous, this._text[start]));
   }
 
   private _writeComment(start: number, end: number): void {
@@ -59,11 +59,11 @@ export class JavaScriptFormatter {
   }
 }
 
-/** Whether a token would read as another one if the next one, of which this is the first character, followed at once. */
+/** Whether a token would read as another one with this character of the next one right after it. */
 function wouldJoin(token: string, next: string): boolean {
   if (next === '.') return /^\d/.test(token);
   if (next === '+' || next === '-') return token.endsWith(next);
-  return wordCharacter.test(next) && wordCharacter.test(token.at(-1)!);
+  return wordCharacter.test(next) && wordCharacter.test(token.at(-1) ?? '');
 }
 
 const wordCharacter = /[\w$#\\\u0080-\uffff]/;

@@ -1,4 +1,4 @@
-import type { AnyNode, Node, Program } from 'acorn';
+import type { AnyNode, Node, Program, Property, SpreadElement } from 'acorn';
 import type { TokenNotes } from './token-notes.ts';
 
 /** Notes for every token of the program how it is to be set off from the one before it. */
@@ -131,8 +131,9 @@ const rules: Rules = {
     notes.blank(equals, equals + 1);
   },
 
-  ObjectExpression({ start, end }, notes) {
-    notes.enclose(notes.at(start), notes.at(end - 1));
+  ObjectExpression({ start, properties, end }, notes) {
+    if (properties.some(hasBlock)) lines(notes.at(start), properties, end, notes);
+    else notes.enclose(notes.at(start), notes.at(end - 1));
   },
   ObjectPattern({ start, properties, end }, notes) {
     notes.enclose(notes.at(start), notes.at(end - 1));
@@ -230,6 +231,13 @@ function binary({ left }: { left: Node }, notes: TokenNotes): void {
 function operator({ end }: Node, notes: TokenNotes): void {
   const token = notes.at(end);
   notes.blank(token, token + 1);
+}
+
+/** A member that takes several lines itself: the others would be hard to find between its braces. */
+function hasBlock(member: Property | SpreadElement): boolean {
+  if (member.type === 'SpreadElement') return false;
+  const { value } = member;
+  return value.type === 'ClassExpression' || ('body' in value && value.body.type === 'BlockStatement');
 }
 
 /** What is separated by commas. */
