@@ -6,6 +6,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkItemView } from '../../network-view/detail/network-item-view.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { type LayoutName, layoutNames } from './layouts.ts';
 import { createTileElement, tileId, writeTile } from './tile-element.ts';
@@ -20,6 +21,7 @@ export class ThreeDimView extends View {
   private readonly _sceneContainer = createChild(this.element, 'div');
   private readonly _detailsContainer = createChild(this.element, 'div');
   private readonly _closeButton = createChild(this._detailsContainer, 'button');
+  private readonly _emptyView = new EmptyView(UIString('No requests captured.'));
 
   private readonly _tileList = new TileList(Velsor.networkLog.requests);
   /** Places whose tiles are out of date: all before there is a scene, later those that change out of sight. */
@@ -37,6 +39,7 @@ export class ThreeDimView extends View {
     this._closeButton.id = 'network-item-details-close-button';
     this._closeButton.title = UIString('Close');
     this._closeButton.addEventListener('click', () => this._hideNetworkItemView());
+    if (!this._tileList.tiles.length) this._emptyView.show(this.element);
     Velsor.networkManager.addEventListener('RequestFinished', this._requestFinished, this);
   }
 
@@ -94,6 +97,7 @@ export class ThreeDimView extends View {
     const place = this._tileList.requestFinished(request);
     if (place === undefined) return;
     this._stalePlaces.add(place);
+    this._emptyView.detach();
     if (this._scene && this.isShowing()) this._updateTiles(this._scene);
   }
 

@@ -33,6 +33,8 @@ export function writeTile(element: HTMLElement, { request, index }: Tile): void 
 function createPicture(request: NetworkRequest): HTMLElement {
   if (request.type !== resourceTypes.Image) return createIcon(request.type);
   const image = createElementWithClass('img', 'image-network-icon-preview');
+  // The browser would carry the picture away when somebody turns the scene by it.
+  image.draggable = false;
   image.addEventListener('error', () => image.replaceWith(createIcon(resourceTypes.Other)));
   if (request.finished) fillImage(image, request);
   return image;

@@ -13,13 +13,14 @@ const startDistance = 2000;
 /** A larger sphere keeps the tiles apart. */
 const sphereRadius = (count: number) => (count > 400 ? 2000 : 1000);
 
+/** A tile that is no farther from its place has arrived. */
+const roundingError = 1e-6;
+
 /** From the middle of a tile to the end of its glow, whichever way it is turned. */
 const tileRadius = 135;
 
 /** Pixels that the pointer may move during a click. */
 const clickTolerance = 5;
-
-const seen = new Vector3();
 
 /**
  * Tiles in space, which fly to their places in one of the layouts and can be turned by dragging. Frames are
@@ -138,13 +139,12 @@ export class TileScene {
     const { position, rotation } = this._tileObjects[place];
     const target = this._targetOf(place);
     const duration = () => flightTime * (1 + Math.random());
-    if (!position.equals(target.position)) {
-      const { x, y, z } = target.position;
-      this._tween(position, { x, y, z }, duration());
-    }
-    if (!rotation.equals(target.rotation)) {
-      const { x, y, z } = target.rotation;
-      this._tween(rotation, { x, y, z }, duration());
+    for (const [from, { x, y, z }] of [
+      [position, target.position],
+      [rotation, target.rotation],
+    ]) {
+      const way = Math.abs(x - from.x) + Math.abs(y - from.y) + Math.abs(z - from.z);
+      if (way > roundingError) this._tween(from, { x, y, z }, duration());
     }
   }
 
@@ -187,22 +187,24 @@ export class TileScene {
     if (!this._isStale) return;
     this._isStale = false;
     this._camera.updateMatrixWorld();
-    for (const object of this._tileObjects) object.visible = this._isInView(object);
+    this._leaveOutUnseen();
     this._renderer.render(this._scene, this._camera);
     this._requestFrame();
   }
 
-  /** Every tile in the page costs time in every frame, so those beside and behind the viewer are left out. */
-  private _isInView({ position }: Object3D): boolean {
+  /** Every tile in the page costs time in every frame, also one beside or behind the viewer. */
+  private _leaveOutUnseen(): void {
     const { matrixWorldInverse, projectionMatrix } = this._camera;
-    const { x, y, z } = seen.copy(position).applyMatrix4(matrixWorldInverse);
-    // The slopes of the four sides of what the camera sees.
-    const [horizontal, vertical] = [1 / projectionMatrix.elements[0], 1 / projectionMatrix.elements[5]];
-    return (
-      z < tileRadius &&
-      Math.abs(x) < -z * horizontal + tileRadius * Math.hypot(1, horizontal) &&
-      Math.abs(y) < -z * vertical + tileRadius * Math.hypot(1, vertical)
-    );
+    // How much wider and higher the view becomes with every step away from the viewer, to each side.
+    const widening = 1 / projectionMatrix.elements[0];
+    const heightening = 1 / projectionMatrix.elements[5];
+    const point = new Vector3();
+    for (const object of this._tileObjects) {
+      const { x, y, z } = point.copy(object.position).applyMatrix4(matrixWorldInverse);
+      const isWithin = (offset: number, growth: number) =>
+        Math.abs(offset) + z * growth < tileRadius * Math.hypot(1, growth);
+      object.visible = z < tileRadius && isWithin(x, widening) && isWithin(y, heightening);
+    }
   }
 }
 

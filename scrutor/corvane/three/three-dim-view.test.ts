@@ -1,0 +1,58 @@
+import '../../ui/theme.css';
+import { expect, test, vi } from 'vitest';
+import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { showAlone } from '../../network-view/detail/testing.ts';
+import { ThreeDimView } from './three-dim-view.ts';
+
+let backend: TestBackend;
+
+function start(requestId: string, url: string): void {
+  backend.report('Network.requestWillBeSent', { requestId, request: { url }, timestamp: 1 });
+}
+
+function finish(requestId: string, type: string, mimeType = ''): void {
+  const response = { status: 200, mimeType, headers: {} };
+  backend.report('Network.responseReceived', { requestId, type, response, timestamp: 2 });
+  backend.report('Network.dataReceived', { requestId, dataLength: 9, encodedDataLength: 2048, timestamp: 2 });
+  backend.report('Network.loadingFinished', { requestId, timestamp: 3 });
+}
+
+/** Number, picture, name, host and size of each tile. */
+function tiles(): string[][] {
+  const texts = [...document.querySelectorAll('.request')].map(tile => [
+    tile.querySelector('.data')!.textContent!,
+    tile.querySelector('.icon')?.classList[0] ?? tile.querySelector('img')!.src,
+    ...Array.from(tile.querySelector('.details')!.children, line => line.textContent!),
+  ]);
+  return texts.sort(([a], [b]) => Number(a) - Number(b));
+}
+
+/** Tiles may come from beside the view. */
+const tilesInPlace = (count: number) =>
+  vi.waitFor(() => expect(tiles()).toHaveLength(count), { timeout: 5000 });
+
+test('a tile for each request: one that is under way keeps its tile when it finishes', async () => {
+  backend = startModels();
+  start('1', 'http://shop.test/a/exactly-20-character?q=1');
+  start('2', 'http://shop.test/<i>-21-or-more-characters');
+  const view = showAlone(new ThreeDimView());
+  await tilesInPlace(2);
+  expect(tiles()[0]).toEqual(['1', 'network-type-other', 'exactly-20-character', 'shop.test', '?']);
+
+  finish('2', 'Script');
+  start('3', 'http://img.test/folder/');
+  finish('3', 'Image', 'image/svg+xml');
+  const body = '<svg xmlns="http://www.w3.org/2000/svg"/>';
+  backend.answer('Network.getResponseBody', { body, base64Encoded: false });
+  await tilesInPlace(3);
+  expect(tiles().slice(1)).toEqual([
+    ['2', 'network-type-script', '<i>-21-or-more-chara...', 'shop.test', '2.0\u2009KB'],
+    ['3', expect.stringMatching(/^data:image.*svg/), '', 'img.test', '2.0\u2009KB'],
+  ]);
+
+  const parent = view.element.parentElement!;
+  view.detach();
+  finish('1', 'Document');
+  view.show(parent);
+  expect(tiles().map(([, picture]) => picture)[0]).toBe('network-type-document');
+});

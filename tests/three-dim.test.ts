@@ -1,0 +1,52 @@
+import type { Page } from 'playwright';
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+const square =
+  '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"><rect width="90" height="90"/></svg>';
+const exchanges = Array.from({ length: 21 }, (_, index) =>
+  index === 10
+    ? { url: 'http://shop.test/square.svg', contentType: 'image/svg+xml', body: square }
+    : { url: `http://shop.test/page-${index + 1}`, contentType: 'text/plain', body: `Answer ${index + 1}` },
+);
+
+const tile = (page: Page, index: number) => page.locator(`[id="${index}"].request`);
+const details = (page: Page) => page.locator('.three-network-item-view');
+const sceneTransform = (page: Page) =>
+  page.locator('#three-view-container > div > div > div').evaluate(element => element.style.transform);
+
+/** Presses the button over the tile, and lets go of it elsewhere. */
+async function drag(page: Page, index: number, distance: number): Promise<void> {
+  const { x, y, width, height } = (await tile(page, index).boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width / 2 + distance, y + height / 2, { steps: 5 });
+  await page.mouse.up();
+}
+
+describe('the 3-D view', () => {
+  test('shows requests as tiles that can be turned and opened', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show(...exchanges.slice(0, 20));
+    await page.getByText('20 requests').waitFor();
+    await page.locator('.tabbed-pane-header-tab', { hasText: '3-D' }).click();
+    await tile(page, 19).waitFor();
+    await phone.show(exchanges[20]);
+    // Playwright clicks once the tile has arrived and stands still.
+    await tile(page, 20).click();
+    await details(page).getByText('Answer 21').waitFor();
+    const numbers = await page.locator('.request .data').allTextContents();
+    expect(numbers.map(Number).sort((a, b) => a - b)).toEqual(exchanges.map((_, index) => index + 1));
+    await page.locator('#network-item-details-close-button').click();
+    expect(await details(page).count()).toBe(0);
+
+    // By its picture, which browsers like to drag away.
+    const before = await sceneTransform(page);
+    await drag(page, 10, 15);
+    await expect.poll(() => sceneTransform(page)).not.toBe(before);
+    expect(await details(page).count()).toBe(0);
+
+    await drag(page, 10, 3);
+    await details(page).getByText('square.svg', { exact: true }).waitFor();
+  });
+});
