@@ -69,14 +69,17 @@ test('shows the tabs used last and offers the others', async () => {
   setWidth(width * 3);
   expect([strip(), dropDown()]).toEqual(['AE', 'BCDF']);
 
-  await userEvent.selectOptions(pane.headerElement().querySelector('select')!, 'Title D');
+  const select = pane.headerElement().querySelector('select')!;
+  select.focus();
+  await userEvent.selectOptions(select, 'Title D');
   expect(events.at(-1)).toBe('TabSelected D by user');
+  expect(document.activeElement).toBe(select);
   expect([strip(), dropDown()]).toEqual(['DE', 'ABCF']);
 
   pane.setRetainTabsOrder(true);
   setWidth(width * 3.001);
   expect([strip(), dropDown()]).toEqual(['AB', 'CDEF']);
-  expect(pane.headerElement().querySelector('select')!.value).toBe('D');
+  expect(select.value).toBe('D');
 
   pane.shrinkableTabs = true;
   setWidth(width * 3);

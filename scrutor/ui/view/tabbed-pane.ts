@@ -333,7 +333,8 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     }
     if (!this._retainTabsOrder) hidden.sort((a, b) => a.title.localeCompare(b.title));
     for (const tab of hidden) this._tabsSelect.add(new Option(tab.title, tab.id));
-    this._headerContentsElement.append(this._dropDownContainer);
+    // Put in once more it would lose the focus.
+    if (!this._dropDownContainer.parentElement) this._headerContentsElement.append(this._dropDownContainer);
     // Without a selected entry, choosing any of them is a change.
     this._tabsSelect.selectedIndex = hidden.indexOf(this._tabsHistory[0]!);
   }
