@@ -18,7 +18,8 @@ export function createPageServer(folder: string, isOurs: (host: string | undefin
     if (!isOurs(request.headers.host)) return refuse(421, 'The phone does not answer to this host name.');
     if (request.method !== 'GET' && request.method !== 'HEAD')
       return refuse(405, 'There are only pages here.');
-    const path = new URL(request.url!, 'http://phone').pathname.replace(/\/$/, '/index.html');
+    // Behind a host and a slash every text is an address, also "//" and what no browser sends.
+    const path = new URL(`http://phone/${request.url}`).pathname.slice(1).replace(/\/$/, '/index.html');
     const type = types.get(extname(path));
     // A parsed path has no ".." left, so it stays inside the folder.
     const file = type && (await readFile(join(folder, path)).catch(() => undefined));

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
-import { expect, test, vi } from 'vitest';
+import { type AddressInfo, connect, createServer } from 'node:net';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { registry } from '../scrutor/protocol/registry.ts';
 import { Phone } from './phone.ts';
@@ -104,4 +105,18 @@ test('takes the next free port', async () => {
   await second.start();
   expect(second.port).toBeGreaterThan(first.port);
   await second.stop();
+});
+
+test('survives odd addresses, answers and farewells', async () => {
+  const phone = await startPhone();
+  const odd = createServer(socket => socket.end('HTTP/1.1 099 Odd\r\nContent-Length: 0\r\n\r\n')).listen(0);
+  onTestFinished(() => void odd.close());
+  const { port } = odd.address() as AddressInfo;
+  expect((await askProxy(phone, `http://127.0.0.1:${port}/`).answered).status).toBe(502);
+
+  const refused = connect(phone.port, '127.0.0.1');
+  refused.write('GET / HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  await once(refused, 'data');
+  refused.resetAndDestroy();
+  expect((await fetch(`${phone.address}/`)).status).toBe(200);
 });

@@ -52,8 +52,13 @@ export class Phone {
       journal: this.journal,
       connected: socket => this.connections.add(socket),
     });
-    for (const server of [this.#pages, this.#proxy])
-      server.on('connection', socket => this.connections.add(socket));
+    for (const server of [this.#pages, this.#proxy]) {
+      server.on('connection', socket => {
+        this.connections.add(socket);
+        // A client may leave at any time; after CONNECT and Upgrade the server no longer minds that itself.
+        socket.on('error', () => {});
+      });
+    }
   }
 
   async start(): Promise<void> {

@@ -3,7 +3,7 @@ import { now } from '../clock.ts';
 import type { RequestRecord } from '../messages.ts';
 import { mimeTypeOf, textOf } from './content-type.ts';
 import type { ExchangeEvents } from './exchange-events.ts';
-import { endToEnd, headersRecord, headersText, headerValue } from './headers.ts';
+import { endToEnd, headersRecord, headersText, headerValue, pairs } from './headers.ts';
 import type { ProxyServices } from './proxy.ts';
 import { readAlong } from './response-body.ts';
 import { Stopwatch } from './stopwatch.ts';
@@ -96,11 +96,11 @@ export class Forwarding {
       timing: this.#stopwatch.timing,
     });
 
-    this.outgoing.sendDate = false;
-    this.outgoing.writeHead(status, statusText, endToEnd(rawHeaders));
-    response.pipe(this.outgoing);
     const { bodies } = this.services.traffic;
     try {
+      this.outgoing.sendDate = false;
+      this.outgoing.writeHead(status, statusText, endToEnd(rawHeaders));
+      response.pipe(this.outgoing);
       const body = await readAlong(response, text.length, bodies.capacity, (decoded, encoded) => {
         if (!this.#over) this.#events.dataReceived(now(), decoded, encoded);
       });
@@ -110,12 +110,14 @@ export class Forwarding {
       this.#events.loadingFinished(now());
       this.services.journal.write('I', 'Proxy', `${this.incoming.method} ${this.incoming.url} ${status}`);
     } catch (error) {
+      // Also for a status or a header that Node does not pass on.
       this.#fail(error as Error);
     }
   }
 
   #fail(error: Error): void {
     if (this.#end(error.message, false)) return;
+    this.#upstream.destroy();
     if (this.outgoing.headersSent) this.outgoing.destroy();
     else {
       this.outgoing.writeHead(502, { 'content-type': 'text/plain; charset=utf-8' });
@@ -145,7 +147,10 @@ export class Forwarding {
 }
 
 function headersToSend(incoming: IncomingMessage): string[] {
-  const headers = endToEnd(incoming.rawHeaders);
+  // The address goes before what the client says in "Host", which old ones leave out (RFC 9112, 3.2.2).
+  const headers = ['Host', new URL(incoming.url!).host];
+  for (const [name, value] of pairs(endToEnd(incoming.rawHeaders)))
+    if (name.toLowerCase() !== 'host') headers.push(name, value);
   // Said here rather than by Node, so that the report has them too.
   if (incoming.headers['transfer-encoding']) headers.push('Transfer-Encoding', 'chunked');
   else if (!incoming.headers['content-length'] && !bodiless.has(incoming.method!))

@@ -25,7 +25,7 @@ test.for([
   });
   const window = await TestWindow.watching(phone);
   const { body } = await askProxy(phone, `${url}/a?b`, {
-    headers: { 'X-One': '1', 'Proxy-Connection': 'close' },
+    headers: { Host: 'other.test', 'X-One': '1', 'Proxy-Connection': 'close' },
   }).answered;
   expect(body.equals(packed)).toBe(true);
 
@@ -41,6 +41,7 @@ test.for([
   const [{ requestId, request, timestamp }] = window.all('requestWillBeSent');
   expect(request).toMatchObject({ url: `${url}/a?b`, method: 'GET', headers: { 'X-One': '1' } });
   expect(request.headers).not.toHaveProperty('Proxy-Connection');
+  expect(request.headers.Host).toBe(new URL(url).host);
   expect(Math.abs(timestamp - Date.now() / 1000)).toBeLessThan(10);
 
   const [{ response, type }] = window.all('responseReceived');
