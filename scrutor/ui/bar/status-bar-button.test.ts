@@ -69,6 +69,8 @@ test('a held button ticks until it is released, left, disabled or clicked', () =
 });
 
 test('the strip of options lies over the button, and releasing chooses', () => {
+  // In the main window nothing gives the document a height.
+  document.documentElement.style.height = '0';
   for (const [edge, copyPosition] of [
     ['top: 10px', 0],
     ['bottom: 0', 1],

@@ -189,7 +189,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
 
     const { left, top } = this.element.getBoundingClientRect();
     const height = optionHeight * buttons.length;
-    const opensDownwards = top + height < document.documentElement.offsetHeight;
+    const opensDownwards = top + height < window.innerHeight;
     if (opensDownwards) buttons.reverse();
 
     const pane = new GlassPane();
