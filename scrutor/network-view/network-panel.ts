@@ -149,7 +149,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   override showAnchorLocation(anchor: ResourceLink): boolean {
     const request = anchor.requestId
       ? this.requestById(anchor.requestId)
-      : this._networkLogView._requestsByURL.get(anchor.href);
+      : this._networkLogView._requestsByURL.get(anchor.getAttribute('href') ?? '');
     if (!request) return false;
     this.revealAndHighlightRequest(request);
     Velsor.scrutorView.setCurrentPanel(this);

@@ -143,6 +143,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
       // Where rows can be selected, the pressed button has done it.
       if (!this._allowRequestSelection) this._rowAtName(event)?.select();
     });
+    grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
     grid.dataTable.addEventListener('dblclick', event => {
       const row = this._rowAtName(event);
       if (row) openInNewTab(row.request.url);
@@ -216,6 +217,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   override willHide(): void {
     this._popovers.hide();
+    // A refresh that is due waits until the list is back: it must see where the list was scrolled to.
+    clearTimeout(this._refreshTimeout);
+    this._refreshTimeout = undefined;
   }
 
   set allowPopover(allow: boolean) {
@@ -408,22 +412,21 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   // Filters
 
-  /** Returns the rows that begin or cease to be hidden. */
-  private _applyFilters(rows: NetworkDataGridNode[]): NetworkDataGridNode[] {
+  private _applyFilters(rows: NetworkDataGridNode[]): void {
     const accepts = this._filters.createTest();
-    const changed = rows.filter(row => row.isHidden === accepts(row.request));
-    for (const row of changed) {
+    for (const row of rows) {
+      if (row.isHidden !== accepts(row.request)) continue;
       row.isHidden = !row.isHidden;
       this._summaryBar.visibilityChanged(row);
     }
-    return changed;
   }
 
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
     const rows = this._dataGrid.rootNode.children as NetworkDataGridNode[];
-    this._dataGrid.updateFilter(this._applyFilters(rows));
+    this._applyFilters(rows);
+    this._dataGrid.updateFilter();
     this.refreshMarks();
     this._showPathsOfMatches(rows, this._filters.textPattern);
     this._updateSummary();
@@ -453,7 +456,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   refreshMarks(): void {
-    for (const row of this._rowsInPage) row.refreshMarks();
+    // Hidden rows are about to leave.
+    for (const row of this._rowsInPage) if (!row.isHidden) row.refreshMarks();
   }
 
   /** Small rows have no path: a match that shows only there brings the large ones. */
