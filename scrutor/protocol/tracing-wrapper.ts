@@ -26,8 +26,8 @@ export class TracingAgent {
 
   constructor() {
     registerTracingDispatcher({
-      dataCollected: (events?: TraceEvent[]) => {
-        for (const event of events ?? []) this._events.push(event);
+      dataCollected: (events: TraceEvent[] | null) => {
+        if (Array.isArray(events)) for (const event of events) this._events.push(event);
       },
       tracingComplete: () => this._tracingComplete(),
     });
