@@ -5,14 +5,11 @@ import { Velsor } from '../foundation/velsor.ts';
 import { openInNewTab } from '../host/links.ts';
 import type { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
+import type { ResourceLink } from '../ui/link/links.ts';
 
-/** What those who build links may say about them. */
-interface Link extends HTMLAnchorElement {
+interface Link extends ResourceLink {
   /** Follow on a single click only. */
   preventFollowOnDoubleClick?: boolean;
-  /** The panel that should show the link first. */
-  preferredPanel?: string;
-  lineNumber?: number;
 }
 
 /** How long a link waits for the second click of a double click, in ms. */

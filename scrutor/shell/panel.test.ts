@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { isHandled } from '../foundation/page/events.ts';
+import { SearchableView } from '../grids/find/searchable-view.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { Panel } from './panel.ts';
+
+class ListPanel extends Panel {
+  readonly bar = new SearchableView(this);
+
+  constructor() {
+    super('list');
+    this.markAsRoot();
+    this.bar.show(this.element);
+  }
+
+  override searchableView(): SearchableView {
+    return this.bar;
+  }
+  performSearch(): void {}
+  searchCanceled(): void {}
+  jumpToNextSearchResult(): void {}
+  jumpToPreviousSearchResult(): void {}
+}
+
+test('keys go to the panel’s own table first, then to its find bar, and else stay free', () => {
+  const panel = new ListPanel();
+  panel.show(document.body);
+  const { makeDescriptor, Modifiers, Keys } = KeyboardShortcut;
+  const press = (key: string, ctrlKey = false) => {
+    const event = new KeyboardEvent('keydown', { key, ctrlKey });
+    panel.handleShortcut(event);
+    return isHandled(event);
+  };
+  const barIsOpen = () => panel.element.querySelector('.search-replace')?.checkVisibility() ?? false;
+
+  const declines = vi.fn(() => false);
+  panel.registerShortcuts([makeDescriptor('f', Modifiers.CtrlOrMeta)], vi.fn());
+  panel.registerShortcuts([makeDescriptor('f', Modifiers.CtrlOrMeta)], declines);
+  expect([press('Escape'), barIsOpen()]).toEqual([false, false]);
+  expect([press('f', true), barIsOpen(), declines.mock.calls.length]).toEqual([true, true, 1]);
+  expect([press('Escape'), barIsOpen()]).toEqual([true, false]);
+
+  panel.registerShortcuts([makeDescriptor(Keys.F3)], () => true);
+  expect([press('F3'), barIsOpen(), press('x')]).toEqual([true, false, false]);
+});
