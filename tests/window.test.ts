@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises';
 import { describe, expect } from 'vitest';
 import { askProxy, startServer } from '../phone/testing.ts';
+import { registry } from '../scrutor/protocol/registry.ts';
 import { test } from './browser.ts';
 
 describe('window', () => {
@@ -29,14 +31,110 @@ describe('window', () => {
     expect(await row.innerText()).toMatch(/GET[\s\S]*200[\s\S]*OK[\s\S]*application\/json/);
   });
 
-  test('says why it has lost its phone, and stays readable', async ({ phone, open }) => {
+  test('says why it has lost its phone, and keeps what was captured', async ({ phone, open }) => {
     const page = await open();
-    await phone.command('Scrutor.enable');
+    await phone.show({ url: 'http://h/article', contentType: 'text/plain', body: 'x' });
+    const row = page.locator('.network-item', { hasText: 'article' });
+    await row.waitFor();
     phone.disconnect();
-    await page.getByText('Detached from the target').waitFor();
-    await page.getByText('Remote debugging has been terminated with reason: websocket_closed').waitFor();
+    const screen = page.locator('.help-window-main');
+    await screen.waitFor();
+    expect(await screen.innerText()).toMatch(
+      /^Detached from the target\s+Remote debugging has been terminated with reason: websocket_closed\s+Please re-attach to the new target\.$/,
+    );
     await page.keyboard.press('Escape');
-    await expect.poll(() => page.getByText('Detached from the target').count()).toBe(0);
-    await page.locator('.tabbed-pane-header-tab', { hasText: 'Network' }).waitFor();
+    expect(await screen.count()).toBe(0);
+
+    await row.getByText('article').click();
+    await page.locator('.panel.visible').getByText('Headers').click();
+    await page.locator('.panel.visible').getByText('http://h/article').waitFor();
+    await page.keyboard.press('Escape');
+    await row.click({ button: 'right' });
+    const [download] = await Promise.all([
+      page.waitForEvent('download'),
+      page.locator('.soft-context-menu').getByText('Save as HAR with Content').click(),
+    ]);
+    const { log } = JSON.parse(await readFile(await download.path(), 'utf8'));
+    expect(log.entries).toHaveLength(1);
+  });
+
+  test('gives the reason that the phone gave, once', async ({ phone, open }) => {
+    const page = await open();
+    const [socket] = await Promise.all([page.waitForEvent('websocket'), page.reload()]);
+    await page.locator('.panel.network').waitFor();
+    phone.push({ method: 'Scrutor.detached', params: { reason: 'replaced <b>' } });
+    const reason = page.locator('.help-window-main .error-message');
+    expect(await reason.innerText()).toBe('replaced <b>');
+    await page.keyboard.press('Enter');
+    await Promise.all([socket.waitForEvent('close'), phone.disconnect()]);
+    expect(await reason.count()).toBe(0);
+  });
+
+  test('walks through its panels by key, and opens on the last one', async ({ phone, open }) => {
+    const page = await open();
+    const current = () => page.locator('.toolbar .tabbed-pane-header-tab.selected').innerText();
+    await page.locator('.panel.network').waitFor();
+    for (const name of ['connections', 'logs']) await page.locator(`#tab-${name}`).click();
+    const steps = [
+      ['Control+Alt+[', 'Connections'],
+      ['Control+Alt+[', 'Network'],
+      ['Control+[', 'Console'],
+      ['Control+]', 'Network'],
+      ['Control+]', 'Connections'],
+    ];
+    for (const [key, name] of steps) {
+      await page.keyboard.press(key);
+      expect([key, await current()]).toEqual([key, name]);
+    }
+
+    phone.received.length = 0;
+    await page.reload();
+    await phone.command('Network.canClearBrowserCookies');
+    expect(await current()).toBe('Connections');
+    // The phone sends traffic once it has seen both, in this order.
+    const methods = phone.received.map(({ method }) => method);
+    expect(methods.slice(-2)).toEqual(['Network.canClearBrowserCache', 'Network.canClearBrowserCookies']);
+    await phone.show({ url: 'http://h/article' });
+    await page.locator('#tab-network').click();
+    await page.locator('.network-item', { hasText: 'article' }).waitFor();
+  });
+
+  test('reloads the inspected page or itself, but nothing while a text is typed', async ({ phone, open }) => {
+    const page = await open('scrutor.html?page=1#top');
+    await page.locator('.panel.network').waitFor();
+    await page.keyboard.press('Control+Shift+R');
+    expect((await phone.command('Page.reload')).params).toEqual({ ignoreCache: true });
+
+    await page.keyboard.press('Control+F');
+    await page.keyboard.press('Alt+R');
+    await page.keyboard.type('a?b');
+    expect(await page.locator(':focus').inputValue()).toBe('a?b');
+    expect(phone.received.map(({ method }) => method)).not.toContain('Scrutor.reset');
+    await page.keyboard.press('Escape');
+    await page.keyboard.press('Alt+R');
+    await phone.command('Scrutor.reset');
+    await page.waitForURL(url => !url.hash);
+    expect(new URL(page.url()).search).toBe('?page=1');
+  });
+
+  test('outlives events that make no sense', async ({ phone, open }) => {
+    const frame = { id: '1', url: 'http://h/', loaderId: '1', securityOrigin: 'http://h' };
+    phone.reply('Page.getResourceTree', { result: { frameTree: { frame } } });
+    const page = await open();
+    await phone.command('Runtime.enable');
+    for (const name of ['connections', 'logs', 'threeDimPanel', 'console', 'network'])
+      await page.locator(`.toolbar #tab-${name}`).click();
+    // The other domains have no receiver; workers would open windows.
+    for (const domain of ['Scrutor', 'Network', 'Page', 'Console', 'Runtime', 'Tracing'] as const) {
+      for (const [name, parameters] of Object.entries(registry[domain].events)) {
+        const names: string[] = parameters.match(/\w+/g) ?? [];
+        const method = `${domain}.${name}`;
+        phone.push({ method });
+        for (const value of [null, 7, 'x', {}, [null]])
+          phone.push({ method, params: Object.fromEntries(names.map(name => [name, value])) });
+      }
+    }
+    await phone.show({ url: 'http://h/article' });
+    await page.locator('.network-item', { hasText: 'article' }).waitFor();
   });
 });
