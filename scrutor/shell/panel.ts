@@ -33,6 +33,8 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
   constructor(private readonly _panelName: string) {
     super();
     this.element.classList.add('panel', _panelName);
+    // Takes the focus when its tab is selected, so that keys no longer go to the drawer.
+    this.element.tabIndex = -1;
     Velsor.panels ??= new Map();
     Velsor.panels.set(_panelName, this);
   }

@@ -36,6 +36,7 @@ test('begins with the panel shown last, and builds each when it is first needed'
   mainWindow.showPanel('b');
   mainWindow.showInitialPanel();
   expect([current(), built]).toEqual(['b', ['c', 'b']]);
+  expect(document.activeElement).toBe(mainWindow.currentPanel()!.element);
   expect(mainWindow.panel('nosuch')!.name).toBe('a');
   expect([current(), lastActivePanel.get()]).toEqual(['b', 'b']);
 });
