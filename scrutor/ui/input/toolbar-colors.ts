@@ -12,6 +12,7 @@ export function setToolbarColors(backgroundColor: string, color: string): void {
   const background = Color.parse(backgroundColor);
   const text = Color.parse(color);
   const { RGBA } = Color.Format;
+  const ink = text?.toString(RGBA);
   const shadowText = text?.invert().setAlpha(0.33).toString(RGBA) ?? 'white';
   const prefix = isMac() ? 'body:not(.undocked) ' : '';
   const bar = `${prefix}.toolbar-background`;
@@ -22,9 +23,9 @@ export function setToolbarColors(backgroundColor: string, color: string): void {
     ${bar} {
       background-image: none !important;
       ${background ? `background-color: ${background.toString(RGBA)} !important;` : ''}
-      ${text ? `color: ${text.toString(RGBA)} !important;` : ''}
+      ${ink ? `color: ${ink} !important; --ink: ${ink}; --ink-soft: ${ink};` : ''}
     }
-    ${text ? `${item} .glyph, ${item} .long-click-glyph { background-color: ${text.toString(RGBA)}; }` : ''}
+    ${ink ? `${item} .glyph, ${item} .long-click-glyph { background-color: ${ink}; }` : ''}
     ${item} .glyph.shadow, ${item} .long-click-glyph.shadow { background-color: ${shadowText}; }`;
 }
 
