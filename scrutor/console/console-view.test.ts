@@ -208,6 +208,14 @@ describe('long lists', () => {
   });
 });
 
+test('a click beside the text ends a selection and goes into the prompt', async () => {
+  push('one', 'two');
+  await drawn();
+  getSelection()!.selectAllChildren(view.element.querySelector('.console-message')!);
+  await userEvent.click(view.messagesElement, { position: { x: 300, y: 200 } });
+  expect([String(getSelection()), document.activeElement]).toEqual(['', view.defaultFocusedElement()]);
+});
+
 const search = async (text: string) => {
   view.searchableView().showSearchField();
   await userEvent.keyboard(text);
