@@ -197,6 +197,14 @@ test('marks of a search come and go without touching anything else', () => {
   expect([element.innerHTML, element.querySelector('.section')]).toEqual([before, section]);
 });
 
+test('a crowded text is marked where it begins', () => {
+  const message = log('word '.repeat(50_000));
+  const element = message.toMessageElement();
+  message.highlightSearchResults(/word/g);
+  expect(element.querySelectorAll('.highlighted-search-result').length).toBeLessThan(5000);
+  expect(element.textContent).toBe('word '.repeat(50_000));
+});
+
 test('a malformed message is its text', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(textOf(log({ type: 'object', preview: {} }))).toBe('raw text');

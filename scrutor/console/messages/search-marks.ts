@@ -5,6 +5,9 @@ import {
   revertDomChanges,
 } from '../../ui/text/highlighting.ts';
 
+/** Marks in one text. Some ten thousand would take seconds, and no more than these are looked at. */
+const maxMarks = 1000;
+
 /** The marks of one search in an entry's texts. Taking them off leaves everything else as the user has it. */
 export class SearchMarks {
   private readonly _changes: DomChangeRecord[] = [];
@@ -13,9 +16,11 @@ export class SearchMarks {
     for (const element of elements) {
       if (!element) continue;
       regex.lastIndex = 0;
-      const ranges = [...element.textContent!.matchAll(regex)].map(
-        ({ 0: match, index }) => new SourceRange(index, match.length),
-      );
+      const ranges: SourceRange[] = [];
+      for (const { 0: match, index } of element.textContent!.matchAll(regex)) {
+        if (ranges.length === maxMarks) break;
+        ranges.push(new SourceRange(index, match.length));
+      }
       highlightSearchResults(element, ranges, this._changes);
     }
   }
