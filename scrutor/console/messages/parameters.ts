@@ -52,7 +52,7 @@ export function substitute<Value extends Substitution>(
   values: Value[],
   body: HTMLElement,
 ): Value[] {
-  let style: string | undefined;
+  let styled: HTMLElement | undefined;
   const asValue = (value: Substitution, forceObjectFormat: boolean) =>
     value instanceof RemoteObject ? formatValue(message, value, forceObjectFormat, false) : value;
   const formatters: Formatters<Substitution, unknown> = {
@@ -63,13 +63,13 @@ export function substitute<Value extends Substitution>(
     o: value => asValue(value, false),
     O: value => asValue(value, true),
     c: value => {
-      style = allowedStyle(descriptionOf(value));
+      styled = createStyledSpan(descriptionOf(value));
     },
     _: value => (value instanceof Node ? value : undefined),
   };
   const append = (parent: HTMLElement, piece: unknown) => {
     if (piece instanceof Node) parent.append(piece);
-    else if (piece !== undefined) parent.append(styledText(String(piece), style));
+    else if (piece !== undefined) parent.append(textIn(styled, String(piece)));
     return parent;
   };
   return format<Substitution, unknown, HTMLElement>(template, values, formatters, body, append)
@@ -84,13 +84,13 @@ function numberOf(value: Substitution): number {
   return value instanceof RemoteObject && typeof value.value === 'number' ? value.value : Number.NaN;
 }
 
-function styledText(text: string, style: string | undefined): Node {
+/** The text in a copy of the element, if there is one. */
+function textIn(element: HTMLElement | undefined, text: string): Node {
   const fragment = linkifyStringAsFragment(text);
-  if (style === undefined) return fragment;
-  const span = document.createElement('span');
-  span.style.cssText = style;
-  span.append(fragment);
-  return span;
+  if (!element) return fragment;
+  const copy = element.cloneNode();
+  copy.appendChild(fragment);
+  return copy;
 }
 
 /** A page may colour its messages, but not move them over other parts of the window. */
@@ -111,13 +111,11 @@ const allowedProperties = [
   '-gravik-text',
 ];
 
-function allowedStyle(declarations: string): string {
-  const { style } = document.createElement('span');
-  style.cssText = declarations;
-  const names = [...style].filter(name => allowedProperties.some(prefix => name.startsWith(prefix)));
-  return names.map(name => `${name}: ${style.getPropertyValue(name)}${priorityOf(style, name)};`).join(' ');
-}
-
-function priorityOf(style: CSSStyleDeclaration, name: string): string {
-  return style.getPropertyPriority(name) && ' !important';
+function createStyledSpan(declarations: string): HTMLElement {
+  const span = document.createElement('span');
+  span.style.cssText = declarations;
+  for (const name of [...span.style]) {
+    if (!allowedProperties.some(prefix => name.startsWith(prefix))) span.style.removeProperty(name);
+  }
+  return span;
 }
