@@ -7,12 +7,12 @@ export type IndexRange = [first: number, last: number, count: number];
 export const bucketThreshold = 100;
 
 /** From this span on, the names of the elements are read instead of trying every index. */
-const sparseIterationThreshold = 250000;
+export const sparseIterationThreshold = 250000;
 
-/** Calls back with the indexes of a range that hold something. */
+/** Calls back with the indexes of a range that hold something. The threshold is that of the function around it. */
 const visitIndexes = `function visitIndexes(array, from, to, callback) {
     var index;
-    if (to - from < ${sparseIterationThreshold}) {
+    if (to - from < sparseIterationThreshold) {
       for (index = from; index <= to; ++index) if (index in array) callback(index);
       return;
     }
@@ -25,13 +25,13 @@ const visitIndexes = `function visitIndexes(array, from, to, callback) {
 
 /** Cuts a range into buckets of the largest power of 100 elements that makes more than one of them. */
 export const packRanges: RuntimeFunction<IndexRange[]> = {
-  text: `function(from, to) {
+  text: `function(from, to, bucketThreshold, sparseIterationThreshold) {
   ${visitIndexes}
   var size = 0;
   visitIndexes(this, from, to, function() { ++size; });
-  if (size > ${bucketThreshold}) {
+  if (size > bucketThreshold) {
     var count = size;
-    for (size = ${bucketThreshold}; size * ${bucketThreshold} < count;) size *= ${bucketThreshold};
+    for (size = bucketThreshold; size * bucketThreshold < count;) size *= bucketThreshold;
   }
   var ranges = [];
   var first, last, collected = 0;
@@ -63,7 +63,7 @@ export const packRanges: RuntimeFunction<IndexRange[]> = {
 
 /** Copies the elements of a range into an object without any other property. */
 export const buildArrayFragment: RuntimeFunction = {
-  text: `function(from, to) {
+  text: `function(from, to, sparseIterationThreshold) {
   ${visitIndexes}
   var array = this;
   var fragment = Object.create(null);

@@ -1,5 +1,5 @@
 import { sprintf } from '../../foundation/text/format.ts';
-import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import type { CallArgument, ObjectHandle } from '../../runtime/object-handle.ts';
 import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { TreeNode } from '../../ui/tree/tree-node.ts';
@@ -9,6 +9,7 @@ import {
   buildObjectFragment,
   type IndexRange,
   packRanges,
+  sparseIterationThreshold,
 } from './array-functions.ts';
 import { beginLoad, sectionOf } from './row-loading.ts';
 
@@ -55,7 +56,8 @@ export class ArrayGroupingTreeElement extends TreeElement {
 
 function populateRanges(target: Target, from: number, to: number, afterwards?: () => void): void {
   const { node, array, isWanted } = target;
-  array.callFunctionJSON(packRanges, [{ value: from }, { value: to }], ranges => {
+  const values = [from, to, bucketThreshold, sparseIterationThreshold];
+  array.callFunctionJSON(packRanges, values.map(asArgument), ranges => {
     if (!ranges || !isWanted()) return;
     for (const range of ranges) {
       const [first, last] = range;
@@ -67,10 +69,15 @@ function populateRanges(target: Target, from: number, to: number, afterwards?: (
 }
 
 function populateAsFragment(target: Target, from: number, to: number): void {
-  target.array.callFunction(buildArrayFragment, [{ value: from }, { value: to }], (fragment, wasThrown) => {
+  const values = [from, to, sparseIterationThreshold];
+  target.array.callFunction(buildArrayFragment, values.map(asArgument), (fragment, wasThrown) => {
     if (!fragment || wasThrown) return;
     fragment.getAllProperties(false, properties => appendRows(target, properties));
   });
+}
+
+function asArgument(value: number): CallArgument {
+  return { value };
 }
 
 function populateNonIndexProperties(target: Target): void {

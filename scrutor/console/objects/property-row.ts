@@ -38,8 +38,7 @@ export function createValueElement(
   wasThrown: boolean,
 ): { element: HTMLElement; fullText?: string } {
   const { type, subtype, description } = value;
-  const element = createElementWithClass('span', 'value');
-  element.classList.add(`console-formatted-${subtype ?? type}`);
+  const element = createElementWithClass('span', `value console-formatted-${subtype ?? type}`);
   element.title = description;
   if (wasThrown) {
     element.classList.add('error');
