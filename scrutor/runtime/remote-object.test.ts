@@ -41,6 +41,16 @@ test('an expression is assigned as what it evaluates to, also where JSON has no 
   expect(runtime.commands.filter(command => command === 'Runtime.releaseObject')).toHaveLength(1);
 });
 
+test('a number without a description is assigned by value', () => {
+  const backend = new TestBackend();
+  const object = RemoteObject.fromPayload({ type: 'object', objectId: '1' });
+  object.setPropertyValue('a', '2.5', () => {});
+  backend.answer('Runtime.evaluate', { result: { type: 'number', value: 2.5 } });
+  const [{ params }] = backend.sent('Runtime.callFunctionOn');
+  expect(params!.arguments).toEqual([{ value: 'a' }, { type: 'number', value: 2.5 }]);
+  expect(params!.functionDeclaration).not.toContain('undefined');
+});
+
 test('an expression or a setter that throws answers with what it threw', () => {
   const errors: unknown[] = [];
   const object = {

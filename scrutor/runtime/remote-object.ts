@@ -260,7 +260,8 @@ export class RemoteObject implements ObjectHandle {
     // The description only costs traffic.
     const { description, ...value } = result;
     // NaN, the infinities and -0 have no value in JSON, only a description.
-    const isUnspeakable = result.type === 'number' && String(result.value) !== description;
+    const isUnspeakable =
+      result.type === 'number' && description !== undefined && String(result.value) !== description;
     const assignment = isUnspeakable
       ? `function(a) { this[a] = ${description}; }`
       : 'function(a, b) { this[a] = b; }';
