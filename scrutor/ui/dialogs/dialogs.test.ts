@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { installFocusTracking } from '../input/focus.ts';
+import { GlassPane } from '../input/glass-pane.ts';
 import { View } from '../view/view.ts';
 import { Dialog } from './dialog.ts';
 import { GoToLineDialog } from './go-to-line-dialog.ts';
@@ -67,6 +69,23 @@ test('go to line: asks, reveals the line, gives the focus back', async () => {
   pressKey!(event);
   await userEvent.click(document.querySelector('.glass-pane')!, { position: { x: 5, y: 5 } });
   expect([Dialog.currentInstance(), document.querySelector('.glass-pane')]).toEqual([undefined, null]);
+});
+
+test('a pane over the page leaves the focus with whoever had it', () => {
+  const inWindow = createChild(mainWindow.element, 'input');
+  const inDrawer = createChild(document.body, 'input');
+  for (const [before, isTaken, after] of [
+    [inWindow, true, inWindow],
+    [inDrawer, false, inDrawer],
+    [inDrawer, true, mainWindow.element],
+  ] as const) {
+    before.focus();
+    const pane = new GlassPane();
+    if (isTaken) createChild(pane.element, 'input').focus();
+    pane.dispose();
+    expect(document.activeElement).toBe(after);
+  }
+  inDrawer.remove();
 });
 
 test('help screens replace one another and close by key and button', async () => {

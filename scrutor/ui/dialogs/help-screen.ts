@@ -4,7 +4,7 @@ import { consume } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { Velsor, type VelsorNamespace } from '../../foundation/velsor.ts';
 import type { EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
-import { currentFocusElement, setCurrentFocusElement } from '../input/focus.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 import { View } from '../view/view.ts';
 
@@ -13,7 +13,6 @@ let visibleScreen: HelpScreen | undefined;
 /** Covers the main window with a caption and a text. One at a time: a second screen hides the first. */
 export class HelpScreen<Events extends EventTable = object> extends View<Events> {
   readonly contentElement: HTMLElement;
-  private _focusBefore: HTMLElement | undefined;
 
   constructor(title: string) {
     super();
@@ -46,7 +45,6 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     if (visibleScreen === this) return;
     visibleScreen?.hide();
     visibleScreen = this;
-    this._focusBefore = currentFocusElement();
     this.show(Velsor.scrutorView.mirvashElement());
     this.focus();
     this._coverWindow(true);
@@ -56,8 +54,7 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     if (!this.isShowing()) return;
     visibleScreen = undefined;
     this._coverWindow(false);
-    if (this._focusBefore?.isConnected) setCurrentFocusElement(this._focusBefore);
-    else Velsor.scrutorView.focus();
+    restoreFocusFromElement(this.element);
     this.detach();
   }
 
