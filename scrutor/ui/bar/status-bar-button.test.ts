@@ -47,6 +47,14 @@ test('a held button ticks until it is released, left, disabled or clicked', () =
   const ends: [string, () => void][] = [
     ['released', () => mouse('mouseup', button.element)],
     ['left', () => mouse('mouseleave', button.element)],
+    [
+      'removed',
+      () => {
+        button.element.remove();
+        vi.advanceTimersByTime(200);
+        document.body.append(button.element);
+      },
+    ],
     ['disabled', () => button.setEnabled(false)],
   ];
   for (const [name, end] of ends) {
