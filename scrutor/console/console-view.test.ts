@@ -151,6 +151,35 @@ describe('long lists', () => {
     expect([rows().at(-1), distanceToEnd() < 2]).toEqual(['7', true]);
   });
 
+  test('what is opened at their end stays in view, though its content and new lines come later', async () => {
+    push(...numbered(100));
+    const object = { type: 'object', objectId: '1', description: 'Thing' };
+    report({ text: '', parameters: [object] }, { type: 'startGroupCollapsed', text: 'group' });
+    report(...numbered(100).map(text => ({ text })), { type: 'endGroup', text: '' });
+    await drawn();
+    const isInView = (title: Element) =>
+      title.getBoundingClientRect().top > scroller().getBoundingClientRect().top;
+
+    const thing = view.element.querySelector<HTMLElement>('.section > .header')!;
+    thing.click();
+    push('later');
+    await drawn();
+    const properties = numbered(100).map(name => ({ name, value: { type: 'number', value: 1 } }));
+    for (const result of [[], properties]) backend.answer('Runtime.getProperties', { result });
+    await drawn();
+    push('later');
+    await drawn();
+    expect([thing.closest('.section')!.clientHeight > 400, isInView(thing)]).toEqual([true, true]);
+
+    thing.click();
+    scroller().scrollTop = 1e6;
+    await drawn();
+    const group = view.element.querySelector<HTMLElement>('.console-group-title')!;
+    group.click();
+    await drawn();
+    expect([distanceToEnd() > 400, isInView(group)]).toEqual([true, true]);
+  });
+
   test('neither filters nor a smaller window take the user away from older messages', async () => {
     push(...numbered(500));
     await drawn();

@@ -5,6 +5,9 @@ import type { ConsoleRow } from './console-row.ts';
 /** Rows drawn above and below the view, so that a fast scroll shows no gap. */
 const overscan = 20;
 
+/** What a click opens: objects, their members, stack traces, groups. */
+const openers = '.header, .parent, .console-group-title';
+
 /** First and last place in the list. */
 type Stretch = [first: number, last: number];
 
@@ -22,17 +25,23 @@ export class RowList {
   private _haveRowsChanged = false;
   /** Whether the end stays in view, whatever happens above it. */
   private _isAtEnd = true;
+  /** Until the next scroll what the user has opened keeps its place, though its content may come late. */
+  private _isHeld = false;
 
   constructor(private readonly _scroller: HTMLElement) {
     _scroller.addEventListener('scroll', () => {
       if (!_scroller.clientHeight) return;
+      this._isHeld = false;
       this._isAtEnd = isScrolledToBottom(_scroller);
       this.update();
     });
-    // An object that the user opens at the end would else push its own title out of view.
-    this.element.addEventListener('click', () => {
+    // Before the opened thing keeps the click to itself.
+    const hold = ({ target }: Event) => {
+      if (!(target as Element).closest(openers)) return;
+      this._isHeld = true;
       this._isAtEnd = false;
-    });
+    };
+    this.element.addEventListener('click', hold, true);
     // Rows grow and shrink as their objects are opened, closed or filled in.
     new ResizeObserver(() => this.scheduleUpdate()).observe(this.element);
   }
@@ -56,6 +65,7 @@ export class RowList {
 
   /** Whoever looks at the end goes on seeing it in any case. */
   scrollToEnd(): void {
+    this._isHeld = false;
     this._isAtEnd = true;
     this.scheduleUpdate();
   }
@@ -88,7 +98,7 @@ export class RowList {
     const scroller = this._scroller;
     const { clientHeight } = scroller;
     if (!clientHeight) return;
-    if (this._haveRowsChanged && isScrolledToBottom(scroller)) this._isAtEnd = true;
+    if (this._haveRowsChanged && !this._isHeld && isScrolledToBottom(scroller)) this._isAtEnd = true;
     this._haveRowsChanged = false;
     measure(this._drawn);
 
