@@ -15,11 +15,7 @@ import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
-import {
-  type NetworkTimeCalculator,
-  NetworkTransferDurationCalculator,
-  NetworkTransferTimeCalculator,
-} from './calculators.ts';
+import type { NetworkTimeCalculator } from './calculators.ts';
 import {
   appendColumnItems,
   type ColumnsVisibility,
@@ -32,7 +28,7 @@ import { RequestPopovers } from './popovers.ts';
 import { RequestSearch } from './search.ts';
 import { sortingFunctions } from './sorting.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
-import { TimeRuler } from './time-ruler.ts';
+import { WaterfallScale } from './waterfall-scale.ts';
 
 export interface NetworkLogViewEvents {
   ViewCleared: undefined;
@@ -78,12 +74,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _highlightedRow?: NetworkDataGridNode;
   private _isDetailed = true;
 
-  private _loadTime = -1;
-  private _domContentLoadedTime = -1;
-  private readonly _transferTimeCalculator = new NetworkTransferTimeCalculator();
-  private readonly _durationCalculator = new NetworkTransferDurationCalculator();
-  private _calculator: NetworkTimeCalculator = this._transferTimeCalculator;
-
   private readonly _recordButton = new StatusBarButton(
     UIString('Record Network Log'),
     'record-profile-status-bar-item',
@@ -101,7 +91,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _search = new RequestSearch(this);
   private readonly _timelineSelector = createTimelineSelector(() => this._sortByTimeline());
   private readonly _dataGrid = createLogGrid('networkLog', createColumns(this._timelineSelector));
-  private readonly _timeRuler = new TimeRuler(this._dataGrid);
+  private readonly _scale = new WaterfallScale(this._dataGrid);
   private readonly _summaryBar = new SummaryBar();
   private readonly _popovers = new RequestPopovers(
     this.element,
@@ -178,12 +168,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     resourceTreeModel.addEventListener('MainFrameNavigated', this._mainFrameNavigated, this);
     resourceTreeModel.addEventListener('Load', ({ data }) => {
       if (!this._recordButton.toggled) return;
-      this._loadTime = data || -1;
+      this._scale.loadTime = data || -1;
       this._scheduleRefresh();
     });
     resourceTreeModel.addEventListener('DOMContentLoaded', ({ data }) => {
       if (!this._recordButton.toggled) return;
-      this._domContentLoadedTime = data || -1;
+      this._scale.domContentLoadedTime = data || -1;
       this._scheduleRefresh();
     });
   }
@@ -276,20 +266,19 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const followsEnd = grid.isScrolledToLastRow();
     const rows = [...this._staleRows];
     this._staleRows.clear();
-    let isScaleChanged = this._widenToPageEvents();
     this._applyFilters(rows);
     for (const row of rows) {
       // Worked out now, a few at a time: the first letter of a filter needs all names at once.
       row.request.name();
       this._summaryBar.count(row);
       if (!row.dataGrid) grid.rootNode.appendChild(row);
-      if (this._calculator.updateBoundaries(row.request)) isScaleChanged = true;
     }
     this._sort(rows);
+    const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     if (isScaleChanged) this._scaleChanged();
     for (const row of rows) {
       row.refreshRequest();
-      if (!isScaleChanged) row.refreshGraph(this._calculator);
+      if (!isScaleChanged) row.refreshGraph(this.calculator);
     }
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this._filters.textPattern);
@@ -302,13 +291,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._search.cancel();
     this._popovers.hide();
     this._highlightedRow = undefined;
-    this._calculator.reset();
+    this._scale.reset();
     this._requests = [];
     this._requestsById.clear();
     this._requestsByURL.clear();
     this._staleRows.clear();
     this._rows.clear();
-    this._loadTime = this._domContentLoadedTime = -1;
     this._dataGrid.rootNode.removeChildren();
     this._summaryBar.reset();
     this._updateTimeRuler();
@@ -336,11 +324,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private get _pageTimes(): PageTimes {
     const { inspectedPageURL } = Velsor;
     const page = inspectedPageURL ? this._requestsByURL.get(inspectedPageURL) : undefined;
-    return {
-      start: page?.startTime ?? -1,
-      load: this._loadTime,
-      domContentLoaded: this._domContentLoadedTime,
-    };
+    const { loadTime, domContentLoadedTime } = this._scale;
+    return { startTime: page?.startTime ?? -1, loadTime, domContentLoadedTime };
   }
 
   private _updateSummary(): void {
@@ -349,37 +334,23 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   // Waterfall
 
+  /** For the rows' bars. */
   get calculator(): NetworkTimeCalculator {
-    return this._calculator;
-  }
-
-  /** The scale starts anew from all requests. */
-  private _setCalculator(calculator: NetworkTimeCalculator): void {
-    if (calculator === this._calculator) return;
-    this._calculator = calculator;
-    calculator.reset();
-    this._widenToPageEvents();
-    for (const request of this._requests) calculator.updateBoundaries(request);
-    this._scaleChanged();
-  }
-
-  private _widenToPageEvents(): boolean {
-    const isWidened = this._calculator.updateBoundariesForEventTime(this._loadTime);
-    return this._calculator.updateBoundariesForEventTime(this._domContentLoadedTime) || isWidened;
+    return this._scale.calculator;
   }
 
   private _scaleChanged(): void {
     this._updateTimeRuler();
-    for (const row of this._rowsInPage) row.refreshGraph(this._calculator);
+    for (const row of this._rowsInPage) row.refreshGraph(this.calculator);
   }
 
   private _columnsResized(): void {
-    this._timeRuler.place();
+    this._scale.placeRuler();
     this._updateTimeRuler();
   }
 
   private _updateTimeRuler(): void {
-    if (this.isShowing()) this._timeRuler.update(this._calculator, this._pageTimes);
+    if (this.isShowing()) this._scale.updateRuler();
   }
 
   // Order
@@ -396,7 +367,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const column = grid.sortColumnIdentifier!;
     if (column !== 'timeline') this._timelineSelector.selectedIndex = 0;
     const showsDurations = ['duration', 'latency'].includes(this._timelineSelector.value);
-    this._setCalculator(showsDurations ? this._durationCalculator : this._transferTimeCalculator);
+    if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
     this._sort();
     announceSort(grid);
   }
@@ -507,7 +478,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
       ? UIString('Use small resource rows.')
       : UIString('Use large resource rows.');
     setLargeRows(this._dataGrid, enabled);
-    this._timeRuler.setSmall(!enabled);
+    this._scale.setSmall(!enabled);
     this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
   }
 

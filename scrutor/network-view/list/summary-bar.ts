@@ -2,12 +2,11 @@ import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+import type { PageEventTimes } from './time-ruler.ts';
 
-/** When the inspected page was asked for and was there, in seconds; -1 where that is not known. */
-export interface PageTimes {
-  start: number;
-  domContentLoaded: number;
-  load: number;
+export interface PageTimes extends PageEventTimes {
+  /** When the inspected page was asked for; -1 while that is not known. */
+  startTime: number;
 }
 
 /** The line under the list. Its sums follow each row's changes, so they cost nothing for the other rows. */
@@ -56,7 +55,7 @@ export class SummaryBar {
     writeSummary(this.element, text, 'warning-icon-small');
   }
 
-  private _parts({ start, domContentLoaded, load }: PageTimes): string[] {
+  private _parts({ startTime, domContentLoadedTime, loadTime }: PageTimes): string[] {
     const size = bytesToString(this._size);
     const isFiltered = this._shownCount !== this._count;
     const parts = isFiltered
@@ -65,9 +64,10 @@ export class SummaryBar {
           UIString('%s / %s transferred', bytesToString(this._shownSize), size),
         ]
       : [UIString('%d requests', this._count), UIString('%s transferred', size)];
-    if (start !== -1 && load !== -1 && domContentLoaded !== -1 && domContentLoaded > start) {
-      const [end, loaded, contentLoaded] = [this._endTime, load, domContentLoaded].map(time =>
-        secondsToString(time - start),
+    const isPageKnown = startTime !== -1 && loadTime !== -1 && domContentLoadedTime !== -1;
+    if (isPageKnown && domContentLoadedTime > startTime) {
+      const [end, loaded, contentLoaded] = [this._endTime, loadTime, domContentLoadedTime].map(time =>
+        secondsToString(time - startTime),
       );
       parts.push(UIString('%s (load: %s, DOMContentLoaded: %s)', end, loaded, contentLoaded));
     }

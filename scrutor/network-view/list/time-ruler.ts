@@ -3,7 +3,12 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import { TimelineGrid } from '../../grids/time/timeline-grid.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
-import type { PageTimes } from './summary-bar.ts';
+
+/** When the inspected page was there, in seconds; -1 while that is not known. */
+export interface PageEventTimes {
+  loadTime: number;
+  domContentLoadedTime: number;
+}
 
 /** The scale over the waterfall column, with a line for each event of the page. */
 export class TimeRuler {
@@ -27,7 +32,7 @@ export class TimeRuler {
     if (border) this._timelineGrid.element.style.left = `${border.position}px`;
   }
 
-  update(calculator: NetworkTimeCalculator, { load, domContentLoaded }: PageTimes): void {
+  update(calculator: NetworkTimeCalculator, { loadTime, domContentLoadedTime }: PageEventTimes): void {
     const grid = this._timelineGrid;
     calculator.setDisplayWindow(grid.dividersElement.clientWidth);
     grid.updateDividers(calculator);
@@ -41,7 +46,7 @@ export class TimeRuler {
       createChild(padding, 'div', `network-event-divider ${className}`);
       grid.addEventDivider(padding);
     };
-    addEvent(load, UIString('Load event fired'), 'network-red-divider');
-    addEvent(domContentLoaded, UIString('DOMContentLoaded event fired'), 'network-blue-divider');
+    addEvent(loadTime, UIString('Load event fired'), 'network-red-divider');
+    addEvent(domContentLoadedTime, UIString('DOMContentLoaded event fired'), 'network-blue-divider');
   }
 }
