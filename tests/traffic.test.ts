@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from './browser.ts';
+import type { ScriptedPhone } from './scripted-phone.ts';
 
 const page = { url: 'http://shop.test/', contentType: 'text/html', body: '<p>Bags</p>' };
 const script = {
@@ -26,7 +27,78 @@ const columnsOf = (window: Page) => window.locator('#network-container th:visibl
 const details = (window: Page) => window.locator('.network-item-view:visible');
 const found = (window: Page) => window.locator('.search-results-matches').first();
 
+/** One exchange, as exact as the texts in the list are. */
+async function pass(phone: ScriptedPhone, requestId: string, url: string, size: number): Promise<void> {
+  await phone.command('Network.canClearBrowserCookies');
+  const report = (event: string, timestamp: number, params: object) =>
+    phone.push({ method: `Network.${event}`, params: { requestId, timestamp, ...params } });
+  const response = { url, status: 200, statusText: 'OK', mimeType: 'application/json', headers: {} };
+  report('requestWillBeSent', 100, { request: { url, method: 'GET', headers: {} } });
+  report('responseReceived', 100.2, { type: 'XHR', response });
+  report('dataReceived', 100.2, { dataLength: 2 * size, encodedDataLength: size });
+  report('loadingFinished', 100.25, {});
+}
+
 describe('the traffic list', () => {
+  test('shows an exchange in a row, and sums up', async ({ phone, open }) => {
+    const window = await open();
+    const row = window.locator('.network-item');
+    const summary = window.locator('.panel.network .network-summary-bar');
+    await pass(phone, '1', 'http://api.test/v1/users?id=7', 1024);
+    await row.waitFor();
+    const contents = row.locator('td:not(.timeline-column) > div');
+    expect(
+      await contents.evaluateAll(cells =>
+        cells.map(cell => Array.from(cell.childNodes, line => line.textContent)),
+      ),
+    ).toEqual([
+      ['', 'users?id=7', 'api.test/v1'],
+      ['GET'],
+      ['200', 'OK'],
+      ['application/json'],
+      ['Other'],
+      ['1.0\u2009KB', '2.0\u2009KB'],
+      ['250\u2009ms', '200\u2009ms'],
+    ]);
+    expect(await summary.textContent()).toBe('1 requests  \u2758  1.0\u2009KB transferred');
+
+    await window.getByTitle('Clear', { exact: true }).click();
+    for (let id = 1; id <= 10; ++id)
+      await pass(phone, `${id}`, `http://api.test/${id > 7 ? 'img' : 'doc'}/${id}`, 1024);
+    await expect.poll(() => row.count()).toBe(10);
+    await window.getByTitle('Filter').click();
+    await window.getByPlaceholder('Filter').fill('IMG');
+    await expect.poll(() => row.count()).toBe(3);
+    expect(await window.locator('.highlighted-search-result').allTextContents()).toEqual([
+      'img',
+      'img',
+      'img',
+    ]);
+    expect(await summary.textContent()).toBe(
+      '3 / 10 requests  \u2758  3.0\u2009KB / 10.0\u2009KB transferred',
+    );
+  });
+
+  test('lets a name be marked, and a search go on in another order', async ({ phone, open }) => {
+    const window = await open();
+    await phone.show(page, script, data);
+    const name = (await nameOf(window, 'app.js').boundingBox())!;
+    await window.mouse.move(name.x + 37, name.y + 12);
+    await window.mouse.down();
+    await window.mouse.move(name.x + 80, name.y + 12);
+    await window.mouse.up();
+    expect(await window.evaluate(() => String(getSelection()))).toBe('app.js');
+    expect(await details(window).count()).toBe(0);
+
+    await window.keyboard.press('Control+f');
+    await window.keyboard.type('test');
+    await expect.poll(() => found(window).textContent()).toBe('1 of 3');
+    await window.locator('th.name-column').click();
+    expect(await found(window).textContent()).toBe('');
+    await window.getByPlaceholder('Find').press('Enter');
+    expect(await found(window).textContent()).toBe('1 of 3');
+  });
+
   test('gives way to the details of a request, and comes back', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);

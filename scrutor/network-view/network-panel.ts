@@ -12,6 +12,7 @@ import { NetworkRequest } from '../network/request/network-request.ts';
 import { Panel } from '../shell/panel.ts';
 import { FilterBar } from '../ui/bar/filter-bar.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
+import { restoreFocusFromElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
@@ -85,9 +86,12 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       enableStyleClass(this._viewsContainer, 'small', !largeRows),
     );
     list.addEventListener('RequestSelected', ({ data: request }) => this._showRequest(request));
-    list.addEventListener('SearchCountUpdated', ({ data }) =>
-      this._searchableView.updateSearchMatchesCount(data),
-    );
+    list.addEventListener('SearchCountUpdated', ({ data }) => {
+      if (this._searchTarget !== list) return;
+      if (list.isSearched) this._searchableView.updateSearchMatchesCount(data);
+      // Another order or filter has ended the search. The bar is ready to begin it again.
+      else this._searchableView.resetSearch();
+    });
     list.addEventListener('SearchIndexUpdated', ({ data }) =>
       this._searchableView.updateCurrentMatchIndex(data),
     );
@@ -99,6 +103,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     if (this._isViewingRequest) {
       this._isViewingRequest = false;
       this._searchInList();
+      restoreFocusFromElement(this._viewsContainer);
       this.element.classList.remove('viewing-resource');
       this.splitView!.hideMainElement();
     }
@@ -181,8 +186,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   performSearch(query: string, shouldJump: boolean): void {
     const target = this._chooseSearchTarget();
-    if (target !== this._searchTarget) this._searchTarget.searchCanceled();
+    const previous = this._searchTarget;
     this._searchTarget = target;
+    if (target !== previous) previous.searchCanceled();
     target.performSearch(query, shouldJump);
   }
 
@@ -199,7 +205,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   /** The text that was searched goes away. */
   private _searchInList(): void {
     if (this._searchTarget === this._networkLogView) return;
-    this._searchableView.cancelSearch();
+    this._searchableView.closeSearch();
     this._searchTarget = this._networkLogView;
   }
 

@@ -40,6 +40,9 @@ export interface NetworkLogViewEvents {
   SearchIndexUpdated: number;
 }
 
+/** Who moves the pointer farther under the pressed button marks a text. In pixels. */
+const longestClick = 3;
+
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
 
@@ -129,9 +132,16 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
     // Before the grid's own menu.
     grid.element.addEventListener('contextmenu', event => this._contextMenu(event), true);
+    let pressed: MouseEvent | undefined;
+    grid.dataTable.addEventListener('mousedown', event => {
+      pressed = event;
+    });
     grid.dataTable.addEventListener('click', event => {
+      const { clientX, clientY } = pressed ?? event;
+      pressed = undefined;
+      const way = Math.hypot(event.clientX - clientX, event.clientY - clientY);
       // Where rows can be selected, the pressed button has done it.
-      if (!this._allowRequestSelection) this._rowAtName(event)?.select();
+      if (!this._allowRequestSelection && way <= longestClick) this._rowAtName(event)?.select();
     });
     grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
     grid.dataTable.addEventListener('dblclick', event => {
@@ -365,11 +375,15 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._removeRowHighlight();
     const grid = this._dataGrid;
     const column = grid.sortColumnIdentifier!;
-    if (column !== 'timeline') this._timelineSelector.selectedIndex = 0;
-    const showsDurations = ['duration', 'latency'].includes(this._timelineSelector.value);
+    const isByTimeline = column === 'timeline';
+    const selector = this._timelineSelector;
+    if (!isByTimeline) selector.selectedIndex = 0;
+    // It only names the column then. Choosing it would change nothing, so it must not look like a way back.
+    selector.options[0]!.hidden = !isByTimeline;
+    const showsDurations = ['duration', 'latency'].includes(selector.value);
     if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
     this._sort();
-    announceSort(grid);
+    if (!isByTimeline) announceSort(grid);
   }
 
   /** Puts the changed rows into their places, or all rows into a new order. */
@@ -404,6 +418,10 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   // Search
+
+  get isSearched(): boolean {
+    return this._search.isActive;
+  }
 
   performSearch(query: string, shouldJump: boolean): void {
     this._search.perform(query, shouldJump, this._dataGrid.displayedNodes() as Iterable<NetworkDataGridNode>);
