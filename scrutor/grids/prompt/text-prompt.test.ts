@@ -115,6 +115,16 @@ describe('list', () => {
     expect(proposal()).toBe('Left');
   });
 
+  test('Shift+Tab leaves the field with what was typed', async () => {
+    const button = document.createElement('button');
+    element.parentElement!.before(button);
+    offer(['color']);
+    await type('col');
+    await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+    expect([prompt.text, document.activeElement]).toEqual(['col', button]);
+    button.remove();
+  });
+
   test('moving through it shows each item in place, and Enter keeps it', async () => {
     offer(['color', 'cursor']);
     const clientKeys = vi.fn();

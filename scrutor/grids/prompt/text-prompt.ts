@@ -230,7 +230,8 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _handleKey(event: KeyboardEvent): boolean {
     const { key } = event;
     if (modifierKeys.has(key)) return false;
-    if (key === 'ArrowLeft' || key === 'Home') {
+    // Shift+Tab is the way out for those who have no mouse.
+    if (key === 'ArrowLeft' || key === 'Home' || (key === 'Tab' && event.shiftKey)) {
       this._removeSuggestionAids();
       return false;
     }
