@@ -80,7 +80,7 @@ export class RemoteObject implements ObjectHandle {
     this.type = type;
     this.subtype = subtype;
     this.value = value;
-    this.description = description ?? textOf(value);
+    this.description = String(description ?? textOf(value));
     this.preview = preview;
   }
 

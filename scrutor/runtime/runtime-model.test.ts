@@ -64,14 +64,15 @@ test('contexts are listed by frame, the page before its guests', () => {
     },
   });
   expect(backend.sent('Runtime.enable')).toHaveLength(1);
-  const create = (id: number, name: string, isPageContext: boolean, frameId = 'top') =>
+  const create = (id: number, name: string | undefined, isPageContext: boolean, frameId = 'top') =>
     backend.report('Runtime.executionContextCreated', { context: { id, name, isPageContext, frameId } });
   create(1, 'zoo', false);
   create(2, '', true);
   create(3, 'ant', false);
   create(4, 'lost', false, 'nowhere');
+  create(5, undefined, false);
   const [top, named, blank] = model.contextLists();
-  expect(top.executionContexts().map(({ name }) => name)).toEqual(['<page context>', 'ant', 'zoo']);
+  expect(top.executionContexts().map(({ name }) => name)).toEqual(['<page context>', '', 'ant', 'zoo']);
   expect(top.contextBySecurityOrigin('ant')!.id).toBe(3);
   expect([top, named, blank].map(list => list.displayName)).toEqual([
     '<top frame>',

@@ -1,5 +1,6 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
+import { textOf } from '../network/foreign.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
@@ -128,7 +129,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
   }
 
   private _executionContextCreated({ id, name, isPageContext, frameId }: ExecutionContextPayload): void {
-    const title = isPageContext && !name ? UIString('<page context>') : name;
+    const title = isPageContext && !name ? UIString('<page context>') : textOf(name);
     this._contextLists.get(frameId)?._addExecutionContext(new ExecutionContext(id, title, isPageContext));
   }
 }
