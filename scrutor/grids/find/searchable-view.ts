@@ -1,10 +1,13 @@
 import './searchable-view.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
-import { isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { isMac } from '../../host/platform.ts';
-import { currentFocusElement, previousFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import {
+  currentFocusElement,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from '../../ui/input/focus.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { View } from '../../ui/view/view.ts';
 
@@ -63,8 +66,6 @@ export class SearchableView extends View {
   private _searchIsVisible = false;
   /** Set while a search is active. */
   private _currentQuery: string | undefined;
-  /** Whoever had the focus before it came into the bar. */
-  private _focusOutside: HTMLElement | undefined;
 
   private static _findShortcuts: ShortcutDescriptor[] | undefined;
   private static _cancelSearchShortcuts: ShortcutDescriptor[] | undefined;
@@ -159,10 +160,8 @@ export class SearchableView extends View {
 
   /** Closes the bar; when it has the focus, that goes back to where it came from. */
   closeSearch(): void {
-    const focused = currentFocusElement();
-    const hasFocus = focused && isSelfOrAncestor(this._footerElement, focused);
     this.cancelSearch();
-    if (hasFocus) setCurrentFocusElement(this._focusOutside);
+    restoreFocusFromElement(this._footerElement);
   }
 
   /** Ends the search; the bar stays open. */
@@ -217,10 +216,6 @@ export class SearchableView extends View {
 
     this.element.addEventListener('keydown', event => {
       if (this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event))?.()) consume(event, true);
-    });
-    this._footerElement.addEventListener('focusin', () => {
-      const previous = previousFocusElement();
-      if (previous && !isSelfOrAncestor(this._footerElement, previous)) this._focusOutside = previous;
     });
     this._searchInputElement.addEventListener('input', () => this._performSearch(false, true));
     this._searchInputElement.addEventListener('keydown', event => {

@@ -28,10 +28,12 @@ test('an element that goes away hands the focus back', () => {
   restoreFocusFromElement(second.parentElement!);
   expect(document.activeElement).toBe(first);
 
-  // Also when the focus has moved about inside what goes away.
+  // Also when the focus has moved about inside what goes away, and when others went before.
   const drawer = createChild(box, 'div');
   const fields = [createChild(drawer, 'input'), createChild(drawer, 'input')];
-  for (const index of [0, 1, 0, 1]) fields[index]!.focus();
+  const hidden = createChild(box, 'input');
+  for (const field of [fields[0]!, fields[1]!, hidden, fields[0]!, fields[1]!]) field.focus();
+  hidden.style.display = 'none';
   restoreFocusFromElement(drawer);
   expect(document.activeElement).toBe(first);
   drawer.remove();

@@ -43,7 +43,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
 /** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
 export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !current || !isSelfOrAncestor(element, current)) return;
-  const isLeft = (other?: HTMLElement) => !other || (other.isConnected && !isSelfOrAncestor(element, other));
+  const isLeft = (other?: HTMLElement) =>
+    !other || (other.checkVisibility() && !isSelfOrAncestor(element, other));
   setCurrentFocusElement(former.findLast(isLeft));
 }
 
