@@ -13,7 +13,6 @@ import { Panel } from '../shell/panel.ts';
 import { FilterBar } from '../ui/bar/filter-bar.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import { restoreFocusFromElement } from '../ui/input/focus.ts';
-import { restoreFocusFromElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
@@ -104,7 +103,6 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     if (this._isViewingRequest) {
       this._isViewingRequest = false;
       this._searchInList();
-      restoreFocusFromElement(this._viewsContainer);
       restoreFocusFromElement(this._viewsContainer);
       this.element.classList.remove('viewing-resource');
       this.splitView!.hideMainElement();
