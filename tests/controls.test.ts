@@ -1,0 +1,65 @@
+import type { Page } from 'playwright';
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+const script = {
+  url: 'http://cdn.test/app.js',
+  contentType: 'text/javascript',
+  body: 'let bag;\n'.repeat(99),
+};
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.className);
+
+describe('with the keys alone', () => {
+  test('a menu in the corner is seen whole, and gives the focus back', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show(script);
+    const row = page.locator('.network-item', { hasText: 'app.js' });
+    await row.click({ position: { x: 300, y: 10 } });
+    const before = await focused(page);
+    const box = (await row.boundingBox())!;
+    await page.setViewportSize({ width: 1280, height: Math.ceil(box.y + box.height) });
+    await page.mouse.click(1270, box.y + 10, { button: 'right' });
+
+    const menu = page.locator('.soft-context-menu');
+    const { x, y, width, height } = (await menu.boundingBox())!;
+    expect([x >= 0, y >= 0, x + width <= 1280, y + height <= box.y + box.height]).not.toContain(false);
+    const highlighted = menu.locator('.soft-context-menu-item-mouse-over');
+    await page.keyboard.press('ArrowDown');
+    expect(await highlighted.textContent()).toContain('Open Link in New Tab');
+    await page.keyboard.press('ArrowDown');
+    expect(await highlighted.textContent()).toContain('Copy Link Address');
+    await page.keyboard.press('Escape');
+    expect([await menu.count(), await focused(page)]).toEqual([0, before]);
+  });
+
+  test('a line is gone to, and the text goes on from there', async ({ phone, open }) => {
+    const page = await open();
+    await phone.show(script);
+    await page.locator('td.name-column', { hasText: 'app.js' }).click();
+    await page.locator('#tab-response').click();
+    const text = page.locator('.cm-content:visible');
+    await text.click();
+    for (const [line, key] of [
+      ['80', 'Enter'],
+      ['20', 'Escape'],
+    ] as const) {
+      await page.keyboard.press('Control+G');
+      await page.keyboard.type(line);
+      await page.keyboard.press(key);
+      await page.locator('.dialog').waitFor({ state: 'detached' });
+      expect(await focused(page)).toContain('cm-content');
+    }
+    await page.locator('.cm-gutterElement', { hasText: '80' }).waitFor();
+  });
+});
+
+test('tabs without room are in a list beside the others', async ({ open }) => {
+  const page = await open();
+  await page.locator('.panel.visible').waitFor();
+  await page.setViewportSize({ width: 300, height: 600 });
+  const list = page.locator('.toolbar .tabbed-pane-header-tabs-drop-down-select');
+  await list.selectOption('Logs');
+  await page.locator('.panel.logs.visible').waitFor();
+  await page.locator('.toolbar #tab-logs.selected').waitFor();
+  expect(await list.locator('option').allTextContents()).not.toContain('Logs');
+});
