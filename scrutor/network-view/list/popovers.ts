@@ -62,11 +62,13 @@ export class RequestPopovers {
 /** The calls that led to the request, the innermost first. */
 function createStackTable({ initiator }: NetworkRequest): HTMLTableElement {
   const table = createElementWithClass('table', 'network-stack-trace');
-  for (const { functionName, url, lineNumber } of initiator?.stackTrace ?? []) {
+  for (const { functionName, url, lineNumber, columnNumber } of initiator?.stackTrace ?? []) {
     const row = createChild(table, 'tr');
     createChild(row, 'td').textContent = functionName || UIString('(anonymous function)');
     createChild(row, 'td').textContent = ' @ ';
-    createChild(row, 'td').append(linkifyResourceAsNode(url, lineNumber - 1));
+    const link = linkifyResourceAsNode(url, lineNumber - 1);
+    link.columnNumber = columnNumber - 1;
+    createChild(row, 'td').append(link);
   }
   return table;
 }
