@@ -26,19 +26,19 @@ export class RowList {
   /** Whether the end stays in view, whatever happens above it. */
   private _isAtEnd = true;
   /** Until the next scroll what the user has opened keeps its place, though its content may come late. */
-  private _isHeld = false;
+  private _isPlaceHeld = false;
 
   constructor(private readonly _scroller: HTMLElement) {
     _scroller.addEventListener('scroll', () => {
       if (!_scroller.clientHeight) return;
-      this._isHeld = false;
+      this._isPlaceHeld = false;
       this._isAtEnd = isScrolledToBottom(_scroller);
       this.update();
     });
     // Before the opened thing keeps the click to itself.
     const hold = ({ target }: Event) => {
       if (!(target as Element).closest(openers)) return;
-      this._isHeld = true;
+      this._isPlaceHeld = true;
       this._isAtEnd = false;
     };
     this.element.addEventListener('click', hold, true);
@@ -65,7 +65,7 @@ export class RowList {
 
   /** Whoever looks at the end goes on seeing it in any case. */
   scrollToEnd(): void {
-    this._isHeld = false;
+    this._isPlaceHeld = false;
     this._isAtEnd = true;
     this.scheduleUpdate();
   }
@@ -98,7 +98,7 @@ export class RowList {
     const scroller = this._scroller;
     const { clientHeight } = scroller;
     if (!clientHeight) return;
-    if (this._haveRowsChanged && !this._isHeld && isScrolledToBottom(scroller)) this._isAtEnd = true;
+    if (this._haveRowsChanged && !this._isPlaceHeld && isScrolledToBottom(scroller)) this._isAtEnd = true;
     this._haveRowsChanged = false;
     measure(this._drawn);
 
