@@ -36,8 +36,6 @@ const droppedAtOnce = 500;
 /** The phone's log, newest last. */
 export class LogsView extends PhoneListView<LogEntry> {
   private readonly _clearButton = new StatusBarButton(UIString('Clear'), 'clear-status-bar-item');
-  /** Whether the newest entry was in view when the list was hidden. */
-  private _wasAtEnd = false;
 
   constructor() {
     super({
@@ -67,7 +65,7 @@ export class LogsView extends PhoneListView<LogEntry> {
   private _entriesArrived({ data }: VelsorEvent): void {
     const entries = recordsOf<LogEntry>(data);
     if (!entries) return;
-    const followsEnd = this.isShowing() && this._dataGrid.isScrolledToLastRow();
+    const followsEnd = this._dataGrid.isScrolledToLastRow();
     const rows = entries.map(entry => new PhoneListRow(this, entry));
     for (const row of rows) this._append(row);
     this._sort(rows);
@@ -86,14 +84,6 @@ export class LogsView extends PhoneListView<LogEntry> {
   private _clear(): void {
     this._dataGrid.rootNode.removeChildren();
     this._updateSummary();
-  }
-
-  override wasShown(): void {
-    if (this._wasAtEnd) this._dataGrid.scrollToLastRow();
-  }
-
-  override willHide(): void {
-    this._wasAtEnd = this._dataGrid.isScrolledToLastRow();
   }
 
   override entrySelected(entry: LogEntry): void {

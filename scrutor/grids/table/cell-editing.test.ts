@@ -25,7 +25,7 @@ function showEntries(keys: string[]) {
   grid.element.focus();
   /** Row and column of the cell that is being edited. */
   const edited = () => {
-    const cell = grid.dataTableBody.querySelector<HTMLTableCellElement>('td.editing');
+    const cell = grid.dataTableBody.querySelector('td .editing');
     if (!cell) return undefined;
     return [grid.rootNode.children.indexOf(grid.editingNode!), grid.columnIdentifierFromNode(cell)];
   };
@@ -64,14 +64,16 @@ test('moving back, cancelling, and texts that stay the same', async () => {
   expect(edited()).toBeUndefined();
   await userEvent.keyboard('{Enter}other{Escape}');
   expect(calls).toEqual([]);
-  expect(grid.rootNode.children[0]!.element!.cells[0]!.textContent).toBe('a');
+  expect(grid.rootNode.children[0]!.element!.cells[0]!.querySelector('div')!.textContent).toBe('a');
 
   await userEvent.dblClick(grid.rootNode.children[0]!.element!.cells[1]!);
   expect(edited()).toBeUndefined();
   await userEvent.dblClick(grid.rootNode.children[0]!.element!.cells[2]!);
-  await userEvent.keyboard('2{Enter}');
-  expect(calls).toEqual([[0, 'value', '1', '2']]);
-  expect(grid.rootNode.children[0]!.element!.cells[2]!.textContent).toBe('2');
+  const text = 'longer than its column '.repeat(4);
+  await userEvent.keyboard(`${text}{Enter}`);
+  expect(calls).toEqual([[0, 'value', '1', text]]);
+  const field = grid.rootNode.children[0]!.element!.cells[2]!.firstElementChild!;
+  expect([field.textContent, field.scrollLeft]).toEqual([text, 0]);
 });
 
 test('a row that is being edited stays in the page', async () => {

@@ -1,23 +1,17 @@
 import { EditingConfig, startEditing } from '../../ui/input/editing.ts';
-import { CreationDataGridNode } from './creation-node.ts';
+import { isCreationRow } from './creation-node.ts';
 import type { DataGrid } from './data-grid.ts';
 import { columnOf, type DataGridNode } from './data-grid-node.ts';
 
 /** Edits the cell around an element; on the creation row always the first editable one. */
 export function editCellAt(grid: DataGrid, target: Element): void {
-  const cell = target.closest('td');
-  if (!cell) return;
   const row = grid.dataGridNodeFromNode(target) ?? grid.creationNode;
   if (!row) return;
   if (isCreationRow(row)) editFirstCell(grid, row);
-  else editCell(grid, row, cell);
+  else editColumn(grid, row, grid.columns.get(grid.columnIdentifierFromNode(target) ?? '')?.ordinal);
 }
 
-function isCreationRow(row: DataGridNode): boolean {
-  return row instanceof CreationDataGridNode && row.isCreationNode;
-}
-
-function editFirstCell(grid: DataGrid, row: DataGridNode): void {
+export function editFirstCell(grid: DataGrid, row: DataGridNode): void {
   editColumn(grid, row, editableColumn(grid, -1, 1));
 }
 
@@ -32,12 +26,14 @@ function editColumn(grid: DataGrid, row: DataGridNode, ordinal: number | undefin
 
 function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement): void {
   grid.editingNode = row;
+  // The block in the cell cuts and indents the text, also after the edit.
+  const field = cell.querySelector('div') ?? cell;
   const config = new EditingConfig(
     (element, newText, _oldText, _context, moveDirection) => commit(grid, element, newText, moveDirection),
     () => stopEditing(grid),
     cell.textContent,
   );
-  if (startEditing(cell, config)) getSelection()?.selectAllChildren(cell);
+  if (startEditing(field, config)) getSelection()?.selectAllChildren(field);
 }
 
 function stopEditing(grid: DataGrid): void {
@@ -85,16 +81,11 @@ function moveOn(
   if (next) editColumn(grid, next, step > 0 ? first : editableColumn(grid, grid.columnsArray.length, -1));
 }
 
-/** The position of the next editable column from a position on, or none. */
+/** The position of the next editable column that shows, or none. */
 function editableColumn(grid: DataGrid, from: number, step: 1 | -1): number | undefined {
   const columns = grid.columnsArray;
   for (let ordinal = from + step; ordinal >= 0 && ordinal < columns.length; ordinal += step) {
-    if (columns[ordinal]!.editable) return ordinal;
+    if (columns[ordinal]!.editable && !columns[ordinal]!.hidden) return ordinal;
   }
   return undefined;
-}
-
-/** What Enter does: edits the first editable cell of the row. */
-export function editRow(grid: DataGrid, row: DataGridNode): void {
-  editFirstCell(grid, row);
 }

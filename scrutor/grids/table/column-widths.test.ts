@@ -30,14 +30,12 @@ function drag(grid: DataGrid, resizer: number, distance: number): void {
 
 test.each<[number[], number | undefined, number | undefined, number[]]>([
   [[1, 1, 98], 20, 80, [20, 20, 60]],
-  [Array(30).fill(1), 5, undefined, [...Array(10).fill(4), ...Array(20).fill(3)].slice(0, 0)],
+  [Array(30).fill(1), 5, undefined, Array(30).fill(3)],
   [[1, 1, 1], undefined, undefined, [33, 33, 33]],
   [[0, 0], 5, 80, [50, 50]],
   [[1, 1], undefined, 20, [20, 20]],
 ])('shares of %j between %s and %s', (measures, minimum, maximum, expected) => {
-  const shares = percentagesOf(measures, minimum, maximum);
-  if (expected.length) expect(shares).toEqual(expected);
-  else expect(shares).toEqual(Array(30).fill(3));
+  expect(percentagesOf(measures, minimum, maximum)).toEqual(expected);
 });
 
 test.each<[ResizeMethod, number, number, number[]]>([
@@ -53,6 +51,12 @@ test.each<[ResizeMethod, number, number, number[]]>([
   expect(widthsOf(grid).map(Math.round)).toEqual(expected);
   const filler = grid.dataTableBody.querySelector<HTMLTableRowElement>('.filler')!;
   expect([...filler.cells].slice(0, 4).map(cell => cell.offsetWidth)).toEqual(widthsOf(grid));
+});
+
+test('a column begins with its own width, the others share the rest', () => {
+  const grid = new DataGrid([{ width: '100px' }, {}, {}]);
+  showGrid(grid, 414);
+  expect(widthsOf(grid)).toEqual([100, 150, 150]);
 });
 
 test('a named grid remembers its weights', () => {

@@ -14,7 +14,7 @@ export interface ColumnDescriptor {
   /** The column is the sort column at first, in this order. */
   sort?: Order;
   align?: Align;
-  /** A style length, such as "120px", or the plain number of characters. */
+  /** A style length, such as "120px"; the other columns share the rest. */
   width?: string;
   /** Relative share of the grid's width: every column has one, or none has. */
   weight?: number;
@@ -23,6 +23,7 @@ export interface ColumnDescriptor {
   editable?: boolean;
   /** Cells show their whole text as a tooltip. */
   longText?: boolean;
+  /** Written by the grid: see `setColumnVisible`. */
   hidden?: boolean;
 }
 

@@ -13,3 +13,7 @@ export class CreationDataGridNode extends DataGridNode {
     this.isCreationNode = false;
   }
 }
+
+export function isCreationRow(row: DataGridNode | undefined): boolean {
+  return row instanceof CreationDataGridNode && row.isCreationNode;
+}

@@ -87,11 +87,14 @@ test('children are made when they are needed, and again when that is asked for',
 
   // A child that comes while the row is closed waits for the next refresh.
   parent.collapse();
-  parent.appendChild(new DataGridNode({ name: 'z' }));
+  const late = new DataGridNode({ name: 'z' }, true);
+  parent.appendChild(late);
   parent.expand();
+  late.expand();
+  late.appendChild(new DataGridNode({ name: 'below' }));
   expect(shown()).toBe('a p y x');
   parent.shouldRefreshChildren = true;
-  expect(shown()).toBe('a p y x z');
+  expect(shown()).toBe('a p y x z below');
 });
 
 test('walking through the tree', () => {

@@ -51,6 +51,8 @@ export class DataGridNode extends VelsorObject implements ListedRow {
 
   /** The row's element without writing the page first: for the row's own code, called at every refresh. */
   _element: HTMLTableRowElement | undefined = undefined;
+  /** The depth that the element was drawn for. */
+  _drawnDepth = 0;
   /** Whether the row shows as soon as its ancestors are expanded. */
   _isAttached = false;
   _expanded = false;
@@ -232,9 +234,8 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   /** Draws the cells again. */
   refresh(): void {
     if (!this._element || !this.dataGrid) return;
-    const { element } = this;
-    element?.replaceChildren();
-    if (element) this._fillElement(element);
+    this._element.replaceChildren();
+    this._fillElement(this._element);
   }
 
   /** Sets a class on the row's element, now and whenever it enters the page again. */
@@ -260,6 +261,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     if (this.ownHeight) element.style.setProperty('--grid-row-height', `${this.ownHeight}px`);
     rowOfElement.set(element, this);
     this._element = element;
+    this._drawnDepth = this.depth;
     this._fillElement(element);
     return element;
   }
@@ -290,7 +292,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     link(previous, child);
     link(child, next);
     child._enterGrid(this.dataGrid);
-    if (this._expanded) child._attach();
+    if (this._expanded && this._isAttached) child._attach();
   }
 
   /** The last child as displayed: a sorted root shows its children in another order. */

@@ -107,6 +107,24 @@ test('following the end, and only when it was in view', async () => {
   expect(grid.isScrolledToLastRow()).toBe(false);
 });
 
+test.each([true, false])('at the end: %s, also for what comes while the grid is hidden', async isAtEnd => {
+  const { grid } = showNumbers(upTo(100));
+  if (isAtEnd) grid.scrollToLastRow();
+  await settle();
+  const parent = grid.element.parentElement!;
+  grid.detach();
+  for (const number of upTo(50)) {
+    const follows = grid.isScrolledToLastRow();
+    grid.rootNode.appendChild(new NumberNode(number));
+    if (follows) grid.scrollToLastRow();
+    if (number === 20) await settle();
+  }
+  grid.show(parent);
+  await settle();
+  expect(grid.isScrolledToLastRow()).toBe(isAtEnd);
+  expect(topRow(grid)).toBe(isAtEnd ? '40' : '0');
+});
+
 test('sorting places what changed, and equal rows stay in place', async () => {
   const numbers = upTo(400).map(number => (number * 37) % 200);
   const { grid, nodes } = showNumbers(numbers);

@@ -2,12 +2,13 @@ import './data-grid.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { isBeingEdited } from '../../ui/input/editing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { editCellAt } from './cell-editing.ts';
 import { type ColumnResizer, ColumnWidths } from './column-widths.ts';
 import type { Column, ColumnDescriptor, Order, ResizeMethod } from './columns.ts';
-import { CreationDataGridNode } from './creation-node.ts';
+import { CreationDataGridNode, isCreationRow } from './creation-node.ts';
 import { columnOf, DataGridNode, registerCell, rowOf } from './data-grid-node.ts';
 import { handleGridKey } from './grid-keys.ts';
 import { RowList } from './row-list.ts';
@@ -104,6 +105,7 @@ export class DataGrid extends View<DataGridEvents> {
         dataElement: createChild(dataColumns, 'col'),
         headerCell: createHeaderCell(headerRow, identifier, descriptor),
       });
+      for (const { style } of [column.element, column.dataElement]) style.width = descriptor.width ?? '';
       this.columns.set(identifier, column);
       this.columnsArray.push(column);
       registerCell(createChild(this._filler, 'td', `${identifier}-column`), identifier);
@@ -135,9 +137,7 @@ export class DataGrid extends View<DataGridEvents> {
    */
   static createSortableDataGrid(columnNames: string[], values: unknown[]): DataGrid | undefined {
     if (!columnNames.length) return undefined;
-    const grid = new DataGrid(
-      columnNames.map(title => ({ title, width: String(title.length), sortable: true })),
-    );
+    const grid = new DataGrid(columnNames.map(title => ({ title, sortable: true })));
     showSortableValues(grid, columnNames.length, values);
     return grid;
   }
@@ -291,7 +291,8 @@ export class DataGrid extends View<DataGridEvents> {
       if (!listed.parent || listed.parent.isRoot) return undefined;
       listed = listed.parent;
     }
-    return listed === node || step > 0 ? this.rows.neighbour(listed, step) : listed;
+    const isAbove = listed !== node && step < 0 && this.rows.isDisplayed(listed);
+    return isAbove ? listed : this.rows.neighbour(listed, step);
   }
 
   selectableNeighbourOf(node: DataGridNode, step: 1 | -1): DataGridNode | undefined {
@@ -312,12 +313,8 @@ export class DataGrid extends View<DataGridEvents> {
   changeNodeAfterDeletion(): void {
     if (!this.selectedNode) return;
     let next = this.selectableNeighbourOf(this.selectedNode, 1);
-    if (!next || this._isCreationNode(next)) next = this.selectableNeighbourOf(this.selectedNode, -1);
+    if (!next || isCreationRow(next)) next = this.selectableNeighbourOf(this.selectedNode, -1);
     next?.revealAndSelect();
-  }
-
-  private _isCreationNode(node: DataGridNode | undefined): boolean {
-    return node !== undefined && node === this.creationNode;
   }
 
   /** The row whose element encloses the target, or none. */
@@ -435,8 +432,8 @@ export class DataGrid extends View<DataGridEvents> {
   }
 
   private _onDoubleClick(event: MouseEvent): void {
-    if (this.editingNode || !this._isEditable(event.target as Node)) return;
-    editCellAt(this, event.target as Element);
+    const target = event.target as Element;
+    if (this._isEditable(target) && !isBeingEdited(target)) editCellAt(this, target);
   }
 
   private _isEditable(target: Node): boolean {
@@ -447,7 +444,7 @@ export class DataGrid extends View<DataGridEvents> {
     const menu = new ContextMenu(event);
     const target = event.target as Element;
     const row = this.dataGridNodeFromNode(target);
-    const isCreation = this._isCreationNode(row);
+    const isCreation = isCreationRow(row);
     if (this._refreshCallback && !isCreation) {
       menu.appendItem(UIString('Refresh'), () => this._refreshCallback!());
     }

@@ -1,19 +1,18 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
-import { editRow } from './cell-editing.ts';
+import { editFirstCell } from './cell-editing.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
 
 /** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
 export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
-  if (grid.editingNode) {
-    if (event.key === 'Tab') leaveCell(event);
+  // A cell that is edited, a selector in the header or a button in a row has keys of its own.
+  if (event.target !== grid.element && event.target !== grid.scrollContainer) {
+    if (grid.editingNode && event.key === 'Tab') leaveCell(event);
     return;
   }
   const row = grid.selectedNode;
-  // A selector in the header or a button in a cell has keys of its own.
-  if ((event.target !== grid.element && event.target !== grid.scrollContainer) || !row) return;
-  if (event.shiftKey || event.metaKey || event.ctrlKey) return;
+  if (!row || event.shiftKey || event.metaKey || event.ctrlKey) return;
   if (handleKey(grid, row, event)) consume(event, true);
 }
 
@@ -45,7 +44,7 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
       return true;
     case 'Enter':
       if (!grid.editCallback || isComposing(event)) return false;
-      editRow(grid, row);
+      editFirstCell(grid, row);
       return true;
     default:
       return false;
@@ -75,7 +74,7 @@ function moveIn(row: DataGridNode, wholeSubtree: boolean): boolean {
     return true;
   }
   if (!row.hasChildren) return false;
-  if (row.expanded) return choose(row.children[0]);
+  if (row.expanded) return choose(row.children.find(child => !child.isFilteredOut()));
   if (wholeSubtree) row.expandRecursively();
   else row.expand();
   return true;

@@ -41,7 +41,7 @@ export function sortRows(
   const { rows, rootNode } = grid;
   const isFlat = rows.length === rootNode.children.length;
   if (changedRows) {
-    const changed = [...new Set(changedRows)].filter(row => row.dataGrid === grid);
+    const changed = [...new Set(changedRows)].filter(row => row.parent === rootNode);
     grid.updateFilter(changed);
     if (isSameOrder && isFlat && changed.length <= rows.length * ShareToSortAll) {
       placeRows(grid, changed, (a, b) => {

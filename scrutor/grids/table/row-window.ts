@@ -44,6 +44,8 @@ export class RowWindow {
   /** The view's offset when rows were last drawn for it, and the number of rows drawn beyond it. */
   private _drawnAt = 0;
   private _rowsBeyond = 0;
+  /** What `isScrolledToEnd` answers while the grid is off the screen. */
+  private _wasAtEnd = true;
   /** The next write shows other rows than the last one. */
   private _isJump = false;
   /** A selection of text has begun in a row since there was none. */
@@ -80,10 +82,12 @@ export class RowWindow {
 
   /** The grid goes off the screen. What changes until `measure` costs no element. */
   close(): void {
+    this._wasAtEnd = this.isScrolledToEnd();
     this._viewHeight = 0;
   }
 
   isScrolledToEnd(): boolean {
+    if (!this._viewHeight) return this._wasAtEnd;
     this.write();
     return isScrolledToBottom(this._scroller);
   }
@@ -184,9 +188,9 @@ export class RowWindow {
 
   /** The offset that the scroller must get, if it must get one. */
   private _place(): number | undefined {
+    if (!this._viewHeight) return undefined;
     const wanted = this._wantedTop;
     this._wantedTop = undefined;
-    if (!this._viewHeight) return undefined;
     if (wanted !== undefined) return wanted;
     if (!this._anchor) return undefined;
     const top = Math.max(0, this._grid.rows.offsetOf(this._anchor) - this._anchorTop);
@@ -235,8 +239,10 @@ export class RowWindow {
 
   private _draw(rows: DataGridNode[]): void {
     const wanted = new Set(rows);
-    const left = this._drawn.filter(row => !wanted.has(row));
-    const stayed = this._drawn.filter(row => wanted.has(row));
+    // A row that has moved to another level of the tree is drawn anew, with its indentation.
+    const stays = (row: DataGridNode) => wanted.has(row) && row.depth === row._drawnDepth;
+    const left = this._drawn.filter(row => !stays(row));
+    const stayed = this._drawn.filter(stays);
     const entered: DataGridNode[] = [];
     for (const row of left) {
       row._element!.remove();
