@@ -119,6 +119,11 @@ test('names that begin with a colon lose it, and what the address says is left o
   expect(commandFor('http://h/', { headers })).toBe("curl 'http://h/' -H 'authority: h' --compressed");
 });
 
+test('an address keeps its backslashes in shells that drop those they do not know, as zsh does', () => {
+  const command = String.raw`curl $'http://h/it\'s\\[1\\]' --compressed`;
+  expect(commandFor("http://h/it's[1]", {})).toBe(command);
+});
+
 test.for(bodies)('Windows reads one command when a text holds %s', ([, body]) => {
   const url = 'http://h/?q=%USER%"[1]\\';
   const method = 'A&B';

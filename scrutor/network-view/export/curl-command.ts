@@ -19,7 +19,7 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   const { url, requestMethod: method, requestFormData: body } = request;
   const quote = isWindows ? quoteForWindows : quoteForPosix;
   // In an address the tool takes brackets and braces for patterns.
-  const words = ['curl', quote(url).replace(/[[\]{}]/g, '\\$&')];
+  const words = ['curl', quote(url.replace(/[[\]{}]/g, '\\$&'))];
   if (method === 'HEAD' && !body) {
     // With the method alone the tool would wait for a body that never comes.
     words.push('--head');
