@@ -86,6 +86,17 @@ describe('proposals', () => {
     await userEvent.keyboard('o');
     late[0](['color', 'cursor']);
     expect([prompt.text, items()]).toEqual(['co', []]);
+
+    prompt.text = '';
+    prompt.complete();
+    const elsewhere = document.body.appendChild(document.createElement('input'));
+    elsewhere.focus();
+    late.at(-1)!(['color', 'cursor']);
+    expect(items()).toEqual([]);
+    getSelection()!.removeAllRanges();
+    prompt.complete();
+    late.at(-1)!(['color', 'cursor']);
+    elsewhere.remove();
   });
 
   test('members are completed after a full stop', async () => {

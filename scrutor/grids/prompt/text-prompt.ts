@@ -39,7 +39,7 @@ const completionDelay = 250;
 const selectionCheckDelay = 100;
 
 /** Keys that do nothing by themselves. */
-const modifierKeys = new Set(['Alt', 'Meta', 'Shift', 'Control']);
+const modifierKeys = new Set(['Alt', 'AltGraph', 'Meta', 'Shift', 'Control']);
 
 /** What of the text the current completions stand for. */
 interface EnteredWord {
@@ -309,7 +309,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       rangeOfWord(startContainer, startOffset, this._completionStopCharacters, this._element, direction);
 
     const isOutOfPlace = !force && !this.isCaretAtEndOfPrompt() && !this.isSuggestBoxVisible();
-    if (isOutOfPlace || !selection.isCollapsed || (!force && String(wordRange('forward')))) {
+    if (isOutOfPlace || !this.isCaretInsidePrompt() || (!force && String(wordRange('forward')))) {
       this.hideSuggestBox();
       return;
     }
@@ -327,7 +327,10 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     }
     this._waitingForCompletions = false;
 
-    const selected = this._selection()!.getRangeAt(0);
+    const selection = this._selection()!;
+    // Somebody else has the focus by now.
+    if (!this._element.contains(selection.focusNode)) return;
+    const selected = selection.getRangeAt(0);
     const range = word.cloneRange();
     range.setEnd(selected.endContainer, selected.endOffset);
     const text = String(range);
