@@ -205,6 +205,19 @@ test('attaching changes nothing that detaching does not undo', async () => {
   before.remove();
 });
 
+test('a click elsewhere takes the focus there, though the prompt gives it back', async () => {
+  const [before, goal] = [0, 1].map(() => document.body.appendChild(document.createElement('input')));
+  before!.focus();
+  prompt.attachAndStartEditing(element, () => prompt.detach());
+  offer(['color']);
+  await type('col');
+  expect(proposal()).toBe('or');
+  await userEvent.click(goal!);
+  expect([document.activeElement, element.textContent]).toEqual([goal, 'col']);
+  before!.remove();
+  goal!.remove();
+});
+
 test('lines of the text are told apart', () => {
   prompt.attachAndStartEditing(element);
   prompt.text = 'one\ntwo';

@@ -4,7 +4,11 @@ import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
-import { restoreFocusFromElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import {
+  currentFocusElement,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from '../../ui/input/focus.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
 import { SuggestBox, type SuggestBoxDelegate } from './suggest-box.ts';
 
@@ -69,7 +73,8 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _suggestBox: SuggestBox | undefined;
   private _disableDefaultSuggestionForEmptyInput = false;
   private _elementListeners = new AbortController();
-  private _editing: { oldTabIndex: string | null; blurListener?: (event: FocusEvent) => void } | undefined;
+  /** The element's own, as long as `attachAndStartEditing` has put another in its place. */
+  private _oldTabIndex: string | null | undefined;
   private _completeTimeout: number | undefined;
   private _selectionTimeout: number | undefined;
   private _waitingForCompletions = false;
@@ -129,10 +134,17 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   /** Also makes the element editable, and gives it the focus, until `detach`. */
   attachAndStartEditing(element: HTMLElement, blurListener?: (event: FocusEvent) => void): HTMLElement {
     const proxy = this.attach(element);
-    this._editing = { oldTabIndex: element.getAttribute('tabindex'), blurListener };
+    this._oldTabIndex = element.getAttribute('tabindex');
     element.classList.add('editing');
     element.contentEditable = 'plaintext-only';
-    if (blurListener) element.addEventListener('blur', blurListener);
+    const focusBefore = currentFocusElement();
+    const onBlur = (event: FocusEvent) => {
+      blurListener?.(event);
+      // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.
+      const goal = event.relatedTarget;
+      if (goal instanceof HTMLElement && currentFocusElement() === focusBefore) goal.focus();
+    };
+    element.addEventListener('blur', onBlur, { signal: this._elementListeners.signal });
     if (element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
     if (!this.text) this.autoCompleteSoon();
@@ -146,9 +158,9 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const element = this._element;
     this.clearAutoComplete(true);
     clearTimeout(this._selectionTimeout);
+    this._elementListeners.abort();
     this._stopEditing();
     this._suggestBox?.removeFromElement();
-    this._elementListeners.abort();
     proxy.replaceWith(element);
     this._proxyElement = undefined;
     element.classList.remove('text-prompt');
@@ -156,14 +168,12 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   }
 
   private _stopEditing(): void {
-    if (!this._editing) return;
-    const { oldTabIndex, blurListener } = this._editing;
-    if (oldTabIndex === null) this._element.removeAttribute('tabindex');
-    else this._element.setAttribute('tabindex', oldTabIndex);
-    if (blurListener) this._element.removeEventListener('blur', blurListener);
+    if (this._oldTabIndex === undefined) return;
+    if (this._oldTabIndex === null) this._element.removeAttribute('tabindex');
+    else this._element.setAttribute('tabindex', this._oldTabIndex);
     this._element.classList.remove('editing');
     this._element.removeAttribute('contenteditable');
-    this._editing = undefined;
+    this._oldTabIndex = undefined;
   }
 
   /** With the proposed rest of a word; `clearAutoComplete` takes that away. */
@@ -291,7 +301,9 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const { range, text } = this._enteredWord;
     this._enteredWord = undefined;
     const typed = replaceRange(range, text);
-    this._selection()?.collapse(typed, text.length);
+    // The focus follows the caret, also when it is on its way to another element.
+    const { activeElement } = this._element.ownerDocument;
+    if (this._element.contains(activeElement)) this._selection()?.collapse(typed, text.length);
   }
 
   /** A completion that is scheduled already comes at its own time. */
