@@ -16,6 +16,7 @@ const row = createChild(box, 'div');
 row.tabIndex = 0;
 row.textContent = 'row';
 row.style.userSelect = 'text';
+createChild(box, 'span').tabIndex = 0;
 
 beforeEach(() => setCurrentFocusElement(first));
 afterAll(() => box.remove());
@@ -52,6 +53,14 @@ test('the caret follows the focus, except into fields', () => {
   getSelection()!.selectAllChildren(row);
   setCurrentFocusElement(row);
   expect(String(getSelection())).toBe('row');
+
+  row.contentEditable = 'true';
+  getSelection()!.collapse(row.firstChild, 2);
+  setCurrentFocusElement(box.querySelector('span')!);
+  restoreFocusFromElement(box.querySelector('span')!);
+  expect(document.activeElement).toBe(row);
+  expect(getSelection()!.anchorOffset).toBe(2);
+  row.removeAttribute('contenteditable');
   getSelection()!.removeAllRanges();
 });
 

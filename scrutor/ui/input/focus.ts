@@ -6,6 +6,9 @@ let current: HTMLElement | undefined;
 let former: (HTMLElement | undefined)[] = [];
 const maxFormer = 20;
 
+/** Where the caret was in an editable element when that lost the focus. Browsers would begin at its start. */
+const carets = new WeakMap<Element, Range>();
+
 /** The focus stays inside the last of these. */
 const boundaries: Element[] = [];
 
@@ -25,7 +28,10 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   const boundary = boundaries.at(-1);
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
   const before = { current, former };
-  if (current !== element) {
+  const isNew = current !== element;
+  if (isNew) {
+    if (current?.isContentEditable && isInsertionCaretInside(current))
+      carets.set(current, window.getSelection()!.getRangeAt(0).cloneRange());
     const others = former.filter(other => other?.isConnected && other !== current);
     former = [...others, current].slice(-maxFormer);
   }
@@ -37,7 +43,10 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   element.focus();
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
-  if (!isTextField(element)) moveCaretInto(element);
+  const caret = isNew && carets.get(element);
+  if (caret && isSelfOrAncestor(element, caret.startContainer))
+    window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
+  else if (!isTextField(element)) moveCaretInto(element);
 }
 
 /** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */

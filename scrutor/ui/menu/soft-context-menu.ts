@@ -189,7 +189,7 @@ export class SoftContextMenu {
     this._closed.abort();
     this._discard();
     glassPane.remove();
-    // The focus may have gone through several submenus, so the record of the previous element is no help.
+    // Over a dialog the record of the focus leaves menus out, so it is no help here.
     if (hadFocus) setCurrentFocusElement(this._focusedBefore);
     return true;
   }
