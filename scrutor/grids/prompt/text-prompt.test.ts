@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { installFocusTracking } from '../../ui/input/focus.ts';
 import { type CompletionsReadyCallback, TextPrompt } from './text-prompt.ts';
+
+installFocusTracking();
 
 let element: HTMLElement;
 let prompt: TextPrompt;
@@ -213,7 +216,8 @@ test('a click elsewhere takes the focus there, though the prompt gives it back',
   await type('col');
   expect(proposal()).toBe('or');
   await userEvent.click(goal!);
-  expect([document.activeElement, element.textContent]).toEqual([goal, 'col']);
+  expect(document.activeElement).toBe(goal);
+  expect(element.textContent).toBe('col');
   before!.remove();
   goal!.remove();
 });
