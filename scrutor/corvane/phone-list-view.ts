@@ -8,9 +8,9 @@ import {
   setLargeRows,
   writeSummary,
 } from '../grids/log/log-grid.ts';
-import type { ColumnDescriptor } from '../grids/table/columns.ts';
+import type { ColumnDescriptor } from '../grids/table/columns/columns.ts';
 import type { DataGrid } from '../grids/table/data-grid.ts';
-import type { RowComparator } from '../grids/table/row-order.ts';
+import type { RowComparator } from '../grids/table/rows/row-order.ts';
 import { textOf } from '../network/foreign.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { View } from '../ui/view/view.ts';

@@ -2,7 +2,7 @@ import './log-grid.css';
 import { createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
-import type { ColumnDescriptor } from '../table/columns.ts';
+import type { ColumnDescriptor } from '../table/columns/columns.ts';
 import { DataGrid } from '../table/data-grid.ts';
 
 /** Row heights in pixels; the style sheet's lines and icons are made for them. */

@@ -1,8 +1,8 @@
 import { enableStyleClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { DataGrid } from './data-grid.ts';
-import { GridHeight, type ListedRow, type RowBlock } from './row-list.ts';
-import { listChildren, listRow, unlistChildren, unlistRow } from './row-tree.ts';
+import { GridHeight, type ListedRow, type RowBlock } from './rows/row-list.ts';
+import { listChildren, listRow, unlistChildren, unlistRow } from './rows/row-tree.ts';
 
 /** Column identifier to what the cell shows: a text, a number or a node. Rows may keep more in it. */
 export type GridData = Record<string, unknown>;

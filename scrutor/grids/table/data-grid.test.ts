@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
-import { compareByKey } from './row-order.ts';
+import { compareByKey } from './rows/row-order.ts';
 import { nextFrame, pressKey, showGrid, textsOf } from './testing.ts';
 
 class NumberNode extends DataGridNode {

@@ -5,16 +5,16 @@ import { useLowerCaseMenuTitles } from '../../host/platform.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
-import { editCellAt } from './cell-editing.ts';
-import { type ColumnResizer, ColumnWidths } from './column-widths.ts';
-import type { Column, ColumnDescriptor, Order, ResizeMethod } from './columns.ts';
-import { CreationDataGridNode, isCreationRow } from './creation-node.ts';
+import { type ColumnResizer, ColumnWidths } from './columns/column-widths.ts';
+import type { Column, ColumnDescriptor, Order, ResizeMethod } from './columns/columns.ts';
 import { columnOf, DataGridNode, registerCell, rowOf } from './data-grid-node.ts';
+import { editCellAt } from './editing/cell-editing.ts';
+import { CreationDataGridNode, isCreationRow } from './editing/creation-node.ts';
 import { handleGridKey } from './grid-keys.ts';
-import { RowList } from './row-list.ts';
-import { type RowComparator, sortRows } from './row-order.ts';
-import { listedHeightOf } from './row-tree.ts';
-import { RowWindow } from './row-window.ts';
+import { RowList } from './rows/row-list.ts';
+import { type RowComparator, sortRows } from './rows/row-order.ts';
+import { listedHeightOf } from './rows/row-tree.ts';
+import { RowWindow } from './rows/row-window.ts';
 import { showSortableValues } from './sortable-data-grid.ts';
 
 export interface DataGridEvents {

@@ -1,8 +1,8 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
-import { editFirstCell } from './cell-editing.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
+import { editFirstCell } from './editing/cell-editing.ts';
 
 /** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
 export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
-import { compareByKey } from './row-order.ts';
+import { compareByKey } from './rows/row-order.ts';
 import { nextFrame, showGrid } from './testing.ts';
 
 class Row extends DataGridNode {

@@ -1,5 +1,5 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { CookiesTable } from '../../grids/table/cookies-table.ts';
+import { CookiesTable } from '../../grids/table/cookies/cookies-table.ts';
 import { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';

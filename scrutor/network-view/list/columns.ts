@@ -1,7 +1,7 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import type { Setting } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import type { ColumnDescriptor } from '../../grids/table/columns.ts';
+import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 

@@ -1,5 +1,5 @@
-import type { SortKey } from '../../grids/table/key-order.ts';
-import { compareByKey, type RowComparator } from '../../grids/table/row-order.ts';
+import type { SortKey } from '../../grids/table/rows/key-order.ts';
+import { compareByKey, type RowComparator } from '../../grids/table/rows/row-order.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { Cookie, CookieType } from '../../network/cookies/cookie.ts';
+import { Cookie, CookieType } from '../../../network/cookies/cookie.ts';
+import { pressKey, showGrid } from '../testing.ts';
 import { CookiesTable } from './cookies-table.ts';
-import { pressKey, showGrid } from './testing.ts';
 
 const removed: string[] = [];
 vi.spyOn(Cookie.prototype, 'remove').mockImplementation(function (this: Cookie) {

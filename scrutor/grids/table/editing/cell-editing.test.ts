@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { installFocusTracking } from '../../ui/input/focus.ts';
-import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { DataGrid } from './data-grid.ts';
-import { DataGridNode } from './data-grid-node.ts';
-import { showGrid } from './testing.ts';
+import { installFocusTracking } from '../../../ui/input/focus.ts';
+import { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import { DataGrid } from '../data-grid.ts';
+import { DataGridNode } from '../data-grid-node.ts';
+import { showGrid } from '../testing.ts';
 
 installFocusTracking();
 

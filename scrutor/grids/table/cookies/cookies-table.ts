@@ -1,14 +1,14 @@
 import './cookies-table.css';
-import { secondsToString } from '../../foundation/text/numbers.ts';
-import { compareTo } from '../../foundation/text/text.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
-import { type Cookie, CookieType } from '../../network/cookies/cookie.ts';
-import type { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { View } from '../../ui/view/view.ts';
-import type { ColumnDescriptor } from './columns.ts';
-import { DataGrid } from './data-grid.ts';
-import { DataGridNode, type GridData } from './data-grid-node.ts';
+import { secondsToString } from '../../../foundation/text/numbers.ts';
+import { compareTo } from '../../../foundation/text/text.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { type Cookie, CookieType } from '../../../network/cookies/cookie.ts';
+import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import { View } from '../../../ui/view/view.ts';
+import type { ColumnDescriptor } from '../columns/columns.ts';
+import { DataGrid } from '../data-grid.ts';
+import { DataGridNode, type GridData } from '../data-grid-node.ts';
 
 /** Cookies under a heading; without a name they stand at the top level. */
 export interface CookieFolder {

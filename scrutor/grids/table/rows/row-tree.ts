@@ -1,5 +1,5 @@
-import type { DataGrid } from './data-grid.ts';
-import type { DataGridNode } from './data-grid-node.ts';
+import type { DataGrid } from '../data-grid.ts';
+import type { DataGridNode } from '../data-grid-node.ts';
 import { GridHeight } from './row-list.ts';
 
 /**

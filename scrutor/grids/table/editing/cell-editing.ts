@@ -1,7 +1,7 @@
-import { EditingConfig, startEditing } from '../../ui/input/editing.ts';
+import { EditingConfig, startEditing } from '../../../ui/input/editing.ts';
+import type { DataGrid } from '../data-grid.ts';
+import { columnOf, type DataGridNode } from '../data-grid-node.ts';
 import { isCreationRow } from './creation-node.ts';
-import type { DataGrid } from './data-grid.ts';
-import { columnOf, type DataGridNode } from './data-grid-node.ts';
 
 /** Edits the cell around an element; on the creation row always the first editable one. */
 export function editCellAt(grid: DataGrid, target: Element): void {

@@ -1,6 +1,6 @@
-import { isScrolledToBottom } from '../../foundation/page/elements.ts';
-import type { DataGrid } from './data-grid.ts';
-import type { DataGridNode } from './data-grid-node.ts';
+import { isScrolledToBottom } from '../../../foundation/page/elements.ts';
+import type { DataGrid } from '../data-grid.ts';
+import type { DataGridNode } from '../data-grid-node.ts';
 
 /** Rows drawn beyond each edge of the view, so that a fast scroll shows no gap. */
 const RowsBeyondView = 20;

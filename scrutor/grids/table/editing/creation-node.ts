@@ -1,4 +1,4 @@
-import { DataGridNode, type GridData } from './data-grid-node.ts';
+import { DataGridNode, type GridData } from '../data-grid-node.ts';
 
 /** The empty last row of an editable grid, in which a new entry is typed. */
 export class CreationDataGridNode extends DataGridNode {

@@ -1,5 +1,5 @@
-import type { DataGrid } from './data-grid.ts';
-import { type DataGridNode, link } from './data-grid-node.ts';
+import type { DataGrid } from '../data-grid.ts';
+import { type DataGridNode, link } from '../data-grid-node.ts';
 import { compareKeys, orderOfKeys, type SortKey } from './key-order.ts';
 import { collect } from './row-tree.ts';
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { settings } from '../../foundation/settings/settings.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { DataGrid } from '../data-grid.ts';
+import { showGrid } from '../testing.ts';
 import { percentagesOf } from './column-widths.ts';
 import type { ResizeMethod } from './columns.ts';
-import { DataGrid } from './data-grid.ts';
-import { showGrid } from './testing.ts';
 
 const widthsOf = (grid: DataGrid) => grid.columnsArray.map(({ headerCell }) => headerCell.offsetWidth);
 

@@ -1,10 +1,10 @@
-import { createChild } from '../../foundation/page/elements.ts';
-import { type Setting, settings } from '../../foundation/settings/settings.ts';
-import { constrain } from '../../foundation/text/numbers.ts';
-import { installDragHandle } from '../../ui/input/dragging.ts';
+import { createChild } from '../../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../../foundation/settings/settings.ts';
+import { constrain } from '../../../foundation/text/numbers.ts';
+import { installDragHandle } from '../../../ui/input/dragging.ts';
+import type { DataGrid } from '../data-grid.ts';
+import type { DataGridNode } from '../data-grid-node.ts';
 import type { Column, ResizeMethod } from './columns.ts';
-import type { DataGrid } from './data-grid.ts';
-import type { DataGridNode } from './data-grid-node.ts';
 
 type ColumnWeights = Record<string, number>;
 
