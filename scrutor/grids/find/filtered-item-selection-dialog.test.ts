@@ -20,13 +20,13 @@ class Names extends SelectionDialogContentProvider {
   }
 
   override itemCount = () => this.names.length;
-  override itemKeyAt = (index: number) => this.names[index]!;
+  override itemKeyAt = (index: number) => this.names[index];
   override itemScoreAt = (index: number) => this.score(index);
   override shouldShowMatchingItems = (query: string) => !query.startsWith(':');
   override dispose = () => this.disposed++;
 
   override renderItem(index: number, query: string, title: Element): void {
-    title.textContent = this.names[index]!;
+    title.textContent = this.names[index];
     this.highlightRanges(title, query);
   }
 
@@ -72,7 +72,7 @@ test('narrows the list while one types, and hands over the choice', async () => 
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}ap');
   await vi.waitFor(() => expect(titles()).toEqual(['apple', 'Grape', 'apricot']));
   expect(selected()).toBe('Grape');
-  expect([...rows()[1]!.querySelectorAll('.highlight')].map(mark => mark.textContent)).toEqual(['ap']);
+  expect([...rows()[1].querySelectorAll('.highlight')].map(mark => mark.textContent)).toEqual(['ap']);
   await userEvent.keyboard('{PageDown}{ArrowDown}');
   expect(selected()).toBe('apricot');
 
@@ -95,7 +95,7 @@ test('Enter right after a key chooses from what that key leaves', async () => {
 test('a click chooses its row; nothing listed still reaches the provider; Esc chooses nothing', async () => {
   const provider = new Names(['a', 'b']);
   await open(provider);
-  await userEvent.click(rows()[1]!);
+  await userEvent.click(rows()[1]);
   await open(provider);
   await userEvent.keyboard(':7');
   const dialog = document.querySelector<HTMLElement>('.filtered-item-list-dialog')!;

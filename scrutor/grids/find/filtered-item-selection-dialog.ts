@@ -102,7 +102,7 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
   }
 
   itemElement(index: number): HTMLElement {
-    const element = this._createItemElement(this._filteredItems[index]!);
+    const element = this._createItemElement(this._filteredItems[index]);
     enableStyleClass(element, 'selected', index === this._selectedIndexInFiltered);
     return element;
   }

@@ -67,9 +67,9 @@ function matchingBlocks<Item>(from: ArrayLike<Item>, to: ArrayLike<Item>): Block
 function longestBlockFinder<Item>(from: ArrayLike<Item>, to: ArrayLike<Item>) {
   const places = new Map<Item, number[]>();
   for (let i = 0; i < to.length; i++) {
-    const sameItem = places.get(to[i]!);
+    const sameItem = places.get(to[i]);
     if (sameItem) sameItem.push(i);
-    else places.set(to[i]!, [i]);
+    else places.set(to[i], [i]);
   }
 
   /** How long the common stretch is that ends before a place, for the last item of `from` and the one before. */
@@ -81,10 +81,10 @@ function longestBlockFinder<Item>(from: ArrayLike<Item>, to: ArrayLike<Item>) {
     lengths.fill(0, toStart, toEnd + 1);
     previousLengths.fill(0, toStart, toEnd + 1);
     for (let i = fromStart; i < fromEnd; i++) {
-      for (const place of places.get(from[i]!) ?? []) {
+      for (const place of places.get(from[i]) ?? []) {
         if (place < toStart) continue;
         if (place >= toEnd) break;
-        const length = previousLengths[place]! + 1;
+        const length = previousLengths[place] + 1;
         lengths[place + 1] = length;
         if (length > longest.length) {
           longest.from = i - length + 1;
@@ -93,7 +93,7 @@ function longestBlockFinder<Item>(from: ArrayLike<Item>, to: ArrayLike<Item>) {
         }
       }
       [previousLengths, lengths] = [lengths, previousLengths];
-      for (const place of (i > fromStart && places.get(from[i - 1]!)) || []) lengths[place + 1] = 0;
+      for (const place of (i > fromStart && places.get(from[i - 1])) || []) lengths[place + 1] = 0;
     }
     return longest;
   };

@@ -40,7 +40,7 @@ test('rows open, close, move and go', () => {
   expect(shown()).toBe('a b e f');
   row('b').expand();
   expect(shown()).toBe('a b c d e f');
-  expect(row('d').element!.cells[0]!.style.paddingLeft).toBe('30px');
+  expect(row('d').element!.cells[0].style.paddingLeft).toBe('30px');
   row('a').collapse();
   expect(shown()).toBe('a f');
   expect(row('c').revealed).toBe(false);
@@ -160,7 +160,7 @@ test('keys and the triangle', () => {
   expect(press('ArrowDown', { shiftKey: true })).toBe('a not handled: a b c d');
 
   const click = (name: string, x: number) => {
-    const cell = row(name).element!.cells[0]!;
+    const cell = row(name).element!.cells[0];
     const { left, top } = cell.getBoundingClientRect();
     const at = { clientX: left + x, clientY: top + 8, bubbles: true };
     for (const type of ['mousedown', 'click']) cell.dispatchEvent(new MouseEvent(type, at));

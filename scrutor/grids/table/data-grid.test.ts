@@ -56,18 +56,18 @@ test('the page holds the rows near the view, and the scroll bar tells of all', a
   await settle();
   expect(grid.scrollContainer.scrollHeight).toBe(100_000);
   expect(grid.dataTableBody.rows.length).toBeLessThan(60);
-  expect(nodes[4]!.element!.offsetHeight).toBe(20);
-  expect(nodes[100]!.element).toBeUndefined();
+  expect(nodes[4].element!.offsetHeight).toBe(20);
+  expect(nodes[100].element).toBeUndefined();
 
   grid.scrollContainer.scrollTop = 50_000;
   await settle();
   expect(topRow(grid)).toBe('2500');
   expect(grid.dataTableBody.rows.length).toBeLessThan(60);
-  expect(nodes[4]!.log).toEqual(['attached', 'detached']);
-  expect(nodes[2500]!.log).toEqual(['attached']);
+  expect(nodes[4].log).toEqual(['attached', 'detached']);
+  expect(nodes[2500].log).toEqual(['attached']);
 
-  nodes[4900]!.reveal();
-  expect(nodes[4900]!.element!.getBoundingClientRect().bottom).toBeCloseTo(
+  nodes[4900].reveal();
+  expect(nodes[4900].element!.getBoundingClientRect().bottom).toBeCloseTo(
     grid.scrollContainer.getBoundingClientRect().bottom,
     0,
   );
@@ -84,7 +84,7 @@ test('rows above the view come and go without moving it', async () => {
   const added = [5, 15, 9995].map(number => new NumberNode(number));
   for (const node of added) grid.rootNode.appendChild(node);
   grid.sortNodes(byNumber, false, added);
-  grid.rootNode.removeChild(nodes[3]!);
+  grid.rootNode.removeChild(nodes[3]);
   await settle();
   expect(topRow(grid)).toBe('2000');
   expect(grid.scrollContainer.scrollTop).toBe(4020);
@@ -144,10 +144,10 @@ test('sorting places what changed, and equal rows stay in place', async () => {
   const added = [250, 3, 7].map(number => new NumberNode(number));
   for (const node of added) grid.rootNode.appendChild(node);
   expect(order().slice(-3)).toEqual([250, 3, 7]);
-  nodes[5]!.number = 199;
-  nodes[6]!.number = -1;
+  nodes[5].number = 199;
+  nodes[6].number = -1;
   const before = grid.rows.toArray().filter(node => (node as NumberNode).number === 50);
-  grid.sortNodes(byNumber, false, [...added, nodes[5]!, nodes[6]!, before[0]!]);
+  grid.sortNodes(byNumber, false, [...added, nodes[5], nodes[6], before[0]]);
   expect(order()).toEqual(sorted(order()));
   expect(linked()).toEqual(order());
   expect(grid.rows.toArray().filter(node => (node as NumberNode).number === 50)).toEqual(before);
@@ -156,7 +156,7 @@ test('sorting places what changed, and equal rows stay in place', async () => {
   grid.sortNodes(byNumber, true, []);
   expect(order()).toEqual(sorted(order()).reverse());
 
-  nodes[9]!.data = { summaryRow: true };
+  nodes[9].data = { summaryRow: true };
   grid.sortNodes(byNumber);
   expect(grid.rows.last).toBe(nodes[9]);
 });
@@ -170,11 +170,11 @@ test('a filtered-out row has no element, no height, and no stop for the keys', a
   expect(grid.scrollContainer.scrollHeight).toBe(1000);
 
   grid.element.focus();
-  nodes[0]!.select();
+  nodes[0].select();
   expect(pressKey('ArrowUp')).toBe(true);
   expect(pressKey('ArrowDown')).toBe(false);
   expect(grid.selectedNode).toBe(nodes[2]);
-  nodes[98]!.revealAndSelect();
+  nodes[98].revealAndSelect();
   expect(pressKey('ArrowDown')).toBe(true);
   expect(grid.selectedNode).toBe(nodes[98]);
 });
@@ -183,7 +183,7 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
   const { grid, nodes } = showNumbers(upTo(1000));
   grid.sortNodes(byNumber);
   await settle();
-  const text = nodes[3]!.element!.cells[0]!;
+  const text = nodes[3].element!.cells[0];
   await userEvent.dblClick(text.firstElementChild!, { position: { x: 3, y: 5 } });
   grid.scrollContainer.scrollTop = 10_000;
   await settle();
@@ -193,9 +193,9 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
 
   grid.scrollContainer.scrollTop = 0;
   await settle();
-  nodes[1]!.number = 7.5;
-  nodes[6]!.number = 0.5;
-  grid.sortNodes(byNumber, false, [nodes[1]!, nodes[6]!]);
+  nodes[1].number = 7.5;
+  nodes[6].number = 0.5;
+  grid.sortNodes(byNumber, false, [nodes[1], nodes[6]]);
   await settle();
   expect(textsOf(grid, 'number').slice(0, 9)).toEqual(['0', '6', '2', '3', '4', '5', '7', '1', '8']);
   expect(getSelection()!.toString()).toBe('3');
@@ -204,7 +204,7 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
 
 test('a row that fails to draw itself does not keep the others from it', async () => {
   const { grid, nodes } = showNumbers(upTo(3));
-  nodes[1]!.createCells = () => {
+  nodes[1].createCells = () => {
     throw new Error('no cells');
   };
   const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => {});
@@ -223,9 +223,9 @@ test('a hidden grid draws nothing, and comes back at its place', async () => {
   grid.detach();
   const late = new NumberNode(500);
   grid.rootNode.appendChild(late);
-  expect(nodes[200]!.element).toBeUndefined();
+  expect(nodes[200].element).toBeUndefined();
   grid.show(parent);
-  expect(nodes[200]!.element?.isConnected).toBe(true);
+  expect(nodes[200].element?.isConnected).toBe(true);
   expect(topRow(grid)).toBe('200');
   late.reveal();
   expect(late.element?.isConnected).toBe(true);
@@ -252,11 +252,11 @@ test('a grid that sorts itself', () => {
   grid.headerTableHeader('0')!.click();
   grid.writePage();
   expect(textsOf(grid, '0')).toEqual(['9', '10', '100']);
-  grid.rootNode.children[0]!.data = { 0: element };
+  grid.rootNode.children[0].data = { 0: element };
   grid.headerTableHeader('0')!.click();
   grid.writePage();
   expect(textsOf(grid, '0')).toEqual(['100', ' 30 ', '10']);
-  grid.rootNode.children[0]!.data = { 0: 'x' };
+  grid.rootNode.children[0].data = { 0: 'x' };
   grid.headerTableHeader('0')!.click();
   grid.writePage();
   expect(textsOf(grid, '0')).toEqual([' 30 ', '10', 'x']);

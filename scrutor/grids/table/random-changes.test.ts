@@ -52,7 +52,7 @@ test.each([11, 5000, 77])(
     const isWithin = (row: DataGridNode | undefined, above: Row): boolean =>
       row !== undefined && (row === above || isWithin(row.parent, above));
     const change = (row: Row) => {
-      const other = rows[random(rows.length)]!;
+      const other = rows[random(rows.length)];
       switch (random(9)) {
         case 0:
           row.expand();
@@ -100,7 +100,7 @@ test.each([11, 5000, 77])(
         rows.push(row);
         changed.add(row);
         root.appendChild(row);
-      } else change(rows[random(rows.length)]!);
+      } else change(rows[random(rows.length)]);
       const shown = shownBelow(root);
       expect([...grid.displayedNodes()].map(row => (row as Row).name)).toEqual(
         shown.map(([{ name }]) => name),

@@ -225,7 +225,7 @@ export class WindowSelector {
 
 /** Up and left are positive, and a notch counts alike whether the browser reports pixels, lines or pages. */
 function wheelDeltas({ deltaX, deltaY, deltaMode }: WheelEvent): [x: number, y: number] {
-  const unitsPerNotch = [100, 3, 1][deltaMode]!;
+  const unitsPerNotch = [100, 3, 1][deltaMode];
   const factor = -wheelNotch / unitsPerNotch;
   return [deltaX * factor, deltaY * factor];
 }

@@ -45,7 +45,7 @@ test('reuses its elements, and has none without a range or a width', () => {
   const dividers = [...grid.dividersElement.children];
   expect(draw(range(2, 7.5))).toHaveLength(6);
   expect([...grid.dividersElement.children].every((divider, i) => divider === dividers[i])).toBe(true);
-  expect(dividers[1]!.getBoundingClientRect().x - grid.element.getBoundingClientRect().x).toBeCloseTo(
+  expect(dividers[1].getBoundingClientRect().x - grid.element.getBoundingClientRect().x).toBeCloseTo(
     640 / 5.5,
     0,
   );

@@ -17,7 +17,7 @@ function showColumns(name?: string): DataGrid {
 }
 
 function drag(grid: DataGrid, resizer: number, distance: number): void {
-  const element = grid.resizers[resizer]!;
+  const element = grid.resizers[resizer];
   const { left, top } = element.getBoundingClientRect();
   const send = (type: string, x: number) =>
     element.dispatchEvent(

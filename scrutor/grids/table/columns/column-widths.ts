@@ -55,7 +55,7 @@ export class ColumnWidths {
     const tableWidth = this._grid.dataTable.offsetWidth;
     const widths = this._columns.map(column => column.headerCell.offsetWidth);
     this._columns.forEach((column, index) => {
-      setColumnWidth(column, (100 * widths[index]!) / tableWidth);
+      setColumnWidth(column, (100 * widths[index]) / tableWidth);
     });
     this._isMeasured = true;
     this._isMoved = true;
@@ -98,7 +98,7 @@ export class ColumnWidths {
       for (const { data, children } of rows) {
         columns.forEach(({ identifier }, index) => {
           const value = data[identifier];
-          if (typeof value === 'string' && value.length > lengths[index]!) lengths[index] = value.length;
+          if (typeof value === 'string' && value.length > lengths[index]) lengths[index] = value.length;
         });
         if (levelsLeft > 0) visit(children, levelsLeft - 1);
       }
@@ -122,9 +122,9 @@ export class ColumnWidths {
     let left = 0;
     for (let index = 0; index < columns.length - 1; ++index) {
       this.resizers[index] ??= this._createResizer();
-      const resizer = this.resizers[index]!;
-      const isHidden = columns[index]!.hidden ?? false;
-      left += widths[index]!;
+      const resizer = this.resizers[index];
+      const isHidden = columns[index].hidden ?? false;
+      left += widths[index];
       resizer.hidden = isHidden;
       if (isHidden) {
         // Columns without width: their border is that of the column before them.
@@ -173,16 +173,16 @@ export class ColumnWidths {
     if (this.resizeMethod === 'last') {
       rightIndex = columns.length - 1;
     } else if (this.resizeMethod === 'first') {
-      leftEdge += widths[leftIndex]! - widths[0]!;
+      leftEdge += widths[leftIndex] - widths[0];
       leftIndex = 0;
     }
-    const span = widths[leftIndex]! + widths[rightIndex]!;
+    const span = widths[leftIndex] + widths[rightIndex];
     const rightEdge = leftEdge + span;
     if (span < 2 * ColumnResizePadding) return;
 
     const border = constrain(pointer, leftEdge + ColumnResizePadding, rightEdge - ColumnResizePadding);
-    const left = columns[leftIndex]!;
-    const right = columns[rightIndex]!;
+    const left = columns[leftIndex];
+    const right = columns[rightIndex];
     setColumnWidth(left, (100 * (border - leftEdge)) / tableWidth);
     setColumnWidth(right, (100 * (rightEdge - border)) / tableWidth);
     if (left.weight !== undefined && right.weight !== undefined) {
@@ -228,8 +228,8 @@ function shift(percentages: number[], step: 1 | -1, canChange: (percent: number)
   for (let changed = true; changed && missing > 0; ) {
     changed = false;
     for (let index = 0; index < percentages.length && missing > 0; ++index) {
-      if (!canChange(percentages[index]!)) continue;
-      percentages[index]! += step;
+      if (!canChange(percentages[index])) continue;
+      percentages[index] += step;
       missing--;
       changed = true;
     }

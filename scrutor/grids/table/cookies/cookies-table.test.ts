@@ -99,7 +99,7 @@ test('a store: the selection survives the new list, and goes on after a deletion
   const press = (row: number) =>
     document
       .querySelectorAll('.revealed td')
-      [row * 9]!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+      [row * 9].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   press(1);
   expect(table.selectedCookie?.name()).toBe('b');
   table.setCookies(stored.map(cookie => createCookie(cookie.name())));

@@ -57,39 +57,39 @@ test('a new entry: type, Tab, type, Tab', async () => {
 
 test('moving back, cancelling, and texts that stay the same', async () => {
   const { grid, calls, edited } = showEntries(['a', 'b']);
-  grid.rootNode.children[1]!.select();
+  grid.rootNode.children[1].select();
   await userEvent.keyboard('{Enter}{Shift>}{Tab}{/Shift}');
   expect(edited()).toEqual([0, 'value']);
   await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Shift>}{Tab}{/Shift}');
   expect(edited()).toBeUndefined();
   await userEvent.keyboard('{Enter}other{Escape}');
   expect(calls).toEqual([]);
-  expect(grid.rootNode.children[0]!.element!.cells[0]!.querySelector('div')!.textContent).toBe('a');
+  expect(grid.rootNode.children[0].element!.cells[0].querySelector('div')!.textContent).toBe('a');
 
-  await userEvent.dblClick(grid.rootNode.children[0]!.element!.cells[1]!);
+  await userEvent.dblClick(grid.rootNode.children[0].element!.cells[1]);
   expect(edited()).toBeUndefined();
-  await userEvent.dblClick(grid.rootNode.children[0]!.element!.cells[2]!);
+  await userEvent.dblClick(grid.rootNode.children[0].element!.cells[2]);
   const text = 'longer than its column '.repeat(4);
   await userEvent.keyboard(`${text}{Enter}`);
   expect(calls).toEqual([[0, 'value', '1', text]]);
-  const field = grid.rootNode.children[0]!.element!.cells[2]!.firstElementChild!;
+  const field = grid.rootNode.children[0].element!.cells[2].firstElementChild!;
   expect([field.textContent, field.scrollLeft]).toEqual([text, 0]);
 });
 
 test('a row that is being edited stays in the page', async () => {
   const { grid, edited } = showEntries(Array.from({ length: 500 }, (_, index) => `k${index}`));
-  grid.rootNode.children[3]!.select();
+  grid.rootNode.children[3].select();
   await userEvent.keyboard('{Enter}new');
   grid.scrollContainer.scrollTop = 6000;
-  await vi.waitFor(() => expect(grid.rootNode.children[380]!.element).toBeDefined());
+  await vi.waitFor(() => expect(grid.rootNode.children[380].element).toBeDefined());
   expect(edited()).toEqual([3, 'key']);
   await userEvent.keyboard('{Enter}');
-  expect(grid.rootNode.children[3]!.data['key']).toBe('new');
+  expect(grid.rootNode.children[3].data['key']).toBe('new');
 });
 
 test('after a deletion the selection goes down, but not to the creation row', async () => {
   const { grid, calls } = showEntries(['a', 'b', 'c']);
-  grid.rootNode.children[1]!.select();
+  grid.rootNode.children[1].select();
   await userEvent.keyboard('{Delete}');
   expect(grid.selectedNode!.data['key']).toBe('c');
   await userEvent.keyboard('{Backspace}');
@@ -112,7 +112,7 @@ test('the menu offers what the row allows', () => {
   });
   const menuAt = (row: number, column: number) => {
     labels.length = 0;
-    const cell = grid.rootNode.children[row]!.element!.cells[column]!;
+    const cell = grid.rootNode.children[row].element!.cells[column];
     cell.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
     return labels.join(', ');
   };

@@ -19,7 +19,7 @@ export function editFirstCell(grid: DataGrid, row: DataGridNode): void {
 function editColumn(grid: DataGrid, row: DataGridNode, ordinal: number | undefined): void {
   if (ordinal === undefined) return;
   row.revealAndSelect();
-  const { identifier } = grid.columnsArray[ordinal]!;
+  const { identifier } = grid.columnsArray[ordinal];
   const cell = [...(row.element?.cells ?? [])].find(candidate => columnOf(candidate) === identifier);
   if (cell) editCell(grid, row, cell);
 }
@@ -85,7 +85,7 @@ function moveOn(
 function editableColumn(grid: DataGrid, from: number, step: 1 | -1): number | undefined {
   const columns = grid.columnsArray;
   for (let ordinal = from + step; ordinal >= 0 && ordinal < columns.length; ordinal += step) {
-    if (columns[ordinal]!.editable && !columns[ordinal]!.hidden) return ordinal;
+    if (columns[ordinal].editable && !columns[ordinal].hidden) return ordinal;
   }
   return undefined;
 }

@@ -12,7 +12,7 @@ test.each<[string, SortKey[]]>([
   ['texts that differ far behind, and some that do not', many(901, i => `${address}${(i * 31) % 300}`)],
   [
     'texts with every sort of character',
-    many(901, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', '\uffff', '~'][(i * 5) % 8]! + (i % 3)),
+    many(901, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', '\uffff', '~'][(i * 5) % 8] + (i % 3)),
   ],
   ['a mixture with gaps', many(901, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
 ])('orders %s as a comparison does, and leaves equal ones in place', (_name, keys) => {

@@ -73,7 +73,7 @@ function textWords(keys: SortKey[], bits: 8 | 16): Words | undefined {
         code = 0xffff;
       }
       shift -= bits;
-      table[place]! |= code << shift;
+      table[place] |= code << shift;
       if (shift === 0) {
         shift = 32;
         place++;
@@ -94,8 +94,8 @@ function numberWords(keys: SortKey[]): Words {
   const halves = new Uint32Array(numbers.buffer);
   const table = new Uint32Array(halves.length);
   for (let index = 0; index < table.length; index += 2) {
-    const low = halves[index]!;
-    const high = halves[index + 1]!;
+    const low = halves[index];
+    const high = halves[index + 1];
     table[index] = high >>> 31 ? ~high : high | 0x80000000;
     table[index + 1] = high >>> 31 ? ~low : low;
   }
@@ -121,7 +121,7 @@ function sortByWords(
     let left = a * wordsPerKey;
     let right = b * wordsPerKey;
     for (const end = left + wordsPerKey; left < end; ++left, ++right) {
-      if (table[left] !== table[right]) return table[left]! < table[right]! !== isDescending ? -1 : 1;
+      if (table[left] !== table[right]) return table[left] < table[right] !== isDescending ? -1 : 1;
     }
     const result = compareRest?.(a, b) ?? 0;
     return isDescending ? -result : result;
@@ -145,7 +145,7 @@ function sortByWords(
     let all = 0xffffffff;
     let any = 0;
     for (let index = start; index < end; ++index) {
-      const word = (table[order[index]! * wordsPerKey + column]! ^ flip) >>> 0;
+      const word = (table[order[index] * wordsPerKey + column] ^ flip) >>> 0;
       from.words[index] = word;
       all &= word;
       any |= word;
@@ -154,18 +154,18 @@ function sortByWords(
       // Bytes that are the same in all words order nothing.
       if (!(((any & ~all) >>> shift) & 0xff)) continue;
       places.fill(0);
-      for (let index = start; index < end; ++index) places[(from.words[index]! >>> shift) & 0xff]!++;
+      for (let index = start; index < end; ++index) places[(from.words[index] >>> shift) & 0xff]++;
       let place = start;
       for (let byte = 0; byte < 256; ++byte) {
-        const count = places[byte]!;
+        const count = places[byte];
         places[byte] = place;
         place += count;
       }
       for (let index = start; index < end; ++index) {
-        const word = from.words[index]!;
-        const target = places[(word >>> shift) & 0xff]!++;
+        const word = from.words[index];
+        const target = places[(word >>> shift) & 0xff]++;
         to.words[target] = word;
-        to.order[target] = from.order[index]!;
+        to.order[target] = from.order[index];
       }
       [from, to] = [to, from];
     }
@@ -177,7 +177,7 @@ function sortByWords(
 
     for (let index = start; index < end; ) {
       const first = index;
-      const word = from.words[first]!;
+      const word = from.words[first];
       while (index < end && from.words[index] === word) index++;
       // Texts that are equal up to a word of zeros have ended.
       if (index - first > 1 && word !== flip) groups.push(first, index, column + 1);
@@ -194,9 +194,9 @@ function insertInOrder(
   compare: (a: number, b: number) => number,
 ): void {
   for (let index = start + 1; index < end; ++index) {
-    const moved = order[index]!;
+    const moved = order[index];
     let place = index;
-    for (; place > start && compare(order[place - 1]!, moved) > 0; --place) order[place] = order[place - 1]!;
+    for (; place > start && compare(order[place - 1], moved) > 0; --place) order[place] = order[place - 1];
     order[place] = moved;
   }
 }

@@ -40,17 +40,17 @@ test('agrees with a plain list through thousands of random changes', () => {
     } else if (kind < 8) {
       const first = random(plain.length);
       const last = Math.min(plain.length - 1, first + random(kind === 7 ? 600 : 2));
-      list.remove(plain[first]!, plain[last]!);
+      list.remove(plain[first], plain[last]);
       for (const row of plain.splice(first, last - first + 1)) expect(list.has(row)).toBe(false);
     } else {
-      list.setHeight(plain[random(plain.length)]!, [0, GridHeight, 32][random(3)]!);
+      list.setHeight(plain[random(plain.length)], [0, GridHeight, 32][random(3)]);
     }
     if (step % 50 || !plain.length) continue;
 
     expect(list.toArray().map(nameOf)).toEqual(plain.map(nameOf));
     expect(list.length).toBe(plain.length);
     expect(list.height).toBe(plain.reduce((sum, row) => sum + heightOf(row), 0));
-    const row = plain[random(plain.length)]!;
+    const row = plain[random(plain.length)];
     const index = plain.indexOf(row);
     const offset = plain.slice(0, index).reduce((sum, before) => sum + heightOf(before), 0);
     expect(list.offsetOf(row)).toBe(offset);

@@ -74,7 +74,7 @@ export class RowList<Row extends ListedRow> {
     let block: RowBlock<Row> | undefined = this._blockOf(row);
     let position = block.rows.indexOf(row) + 1;
     for (; block; block = this._blocks[block.index + 1], position = 0) {
-      for (; position < block.rows.length; ++position) yield block.rows[position]!;
+      for (; position < block.rows.length; ++position) yield block.rows[position];
     }
   }
 
@@ -135,7 +135,7 @@ export class RowList<Row extends ListedRow> {
     let emptyFrom = firstBlock.index;
     let empty = 0;
     for (let index = firstBlock.index; index <= lastBlock.index; ++index) {
-      const block = this._blocks[index]!;
+      const block = this._blocks[index];
       const start = block === firstBlock ? block.rows.indexOf(first) : 0;
       const end = block === lastBlock ? block.rows.indexOf(last) + 1 : block.rows.length;
       for (const row of block.rows.splice(start, end - start)) {
@@ -166,7 +166,7 @@ export class RowList<Row extends ListedRow> {
   offsetOf(row: Row): number {
     const own = this._blockOf(row);
     let offset = 0;
-    for (let index = 0; index < own.index; ++index) offset += this._heightOf(this._blocks[index]!);
+    for (let index = 0; index < own.index; ++index) offset += this._heightOf(this._blocks[index]);
     for (const other of own.rows) {
       if (other === row) break;
       offset += this.heightOf(other);
@@ -204,7 +204,7 @@ export class RowList<Row extends ListedRow> {
     let position = block.rows.indexOf(row) + step;
     while (block) {
       for (; position >= 0 && position < block.rows.length; position += step) {
-        const candidate = block.rows[position]!;
+        const candidate = block.rows[position];
         if (candidate._listedHeight !== 0) return candidate;
       }
       block = this._blocks[block.index + step];
@@ -225,10 +225,10 @@ export class RowList<Row extends ListedRow> {
    */
   lastThatPasses(test: (row: Row) => boolean): Row | undefined {
     const blocks = this._blocks;
-    const blockIndex = countPassing(blocks.length, index => test(blocks[index]!.rows[0]!)) - 1;
+    const blockIndex = countPassing(blocks.length, index => test(blocks[index].rows[0])) - 1;
     if (blockIndex < 0) return undefined;
-    const { rows } = blocks[blockIndex]!;
-    return rows[countPassing(rows.length, index => index === 0 || test(rows[index]!)) - 1];
+    const { rows } = blocks[blockIndex];
+    return rows[countPassing(rows.length, index => index === 0 || test(rows[index])) - 1];
   }
 
   private _blockOf(row: Row): RowBlock<Row> {
@@ -268,7 +268,7 @@ export class RowList<Row extends ListedRow> {
   }
 
   private _numberFrom(start: number): void {
-    for (let index = start; index < this._blocks.length; ++index) this._blocks[index]!.index = index;
+    for (let index = start; index < this._blocks.length; ++index) this._blocks[index].index = index;
   }
 }
 

@@ -83,8 +83,8 @@ function sortAll(
     keys.push(key(row));
   }
   const order = new Uint32Array(displayed.length);
-  for (let index = 0; index < order.length; ++index) order[index] = displayed[index]!._index;
-  return orderOfKeys(keys, order, reverseMode !== isDescending).map(index => children[index]!);
+  for (let index = 0; index < order.length; ++index) order[index] = displayed[index]._index;
+  return orderOfKeys(keys, order, reverseMode !== isDescending).map(index => children[index]);
 }
 
 function isSummary(row: DataGridNode): boolean {
@@ -107,9 +107,9 @@ function placeRows(
   const misplaced: DataGridNode[] = [];
   for (let start = 0; start < changed.length; ) {
     let end = start + 1;
-    while (end < changed.length && changed[end] === changed[end - 1]!.nextSibling) end++;
-    const next = changed[end - 1]!.nextSibling;
-    let previous = changed[start]!.previousSibling;
+    while (end < changed.length && changed[end] === changed[end - 1].nextSibling) end++;
+    const next = changed[end - 1].nextSibling;
+    let previous = changed[start].previousSibling;
     for (const row of changed.slice(start, end)) {
       if ((previous && compare(previous, row) > 0) || (next && compare(row, next) > 0)) misplaced.push(row);
       else previous = row;

@@ -301,7 +301,7 @@ export class RowWindow {
       spacer.appendChild(document.createElement('td')).colSpan = this._filler.cells.length;
       this._spacers[index] = spacer;
     }
-    spacer.cells[0]!.style.height = `${height}px`;
+    spacer.cells[0].style.height = `${height}px`;
     return spacer;
   }
 }
@@ -322,10 +322,10 @@ function surely(step: () => void): void {
 function liftMovedRows(before: DataGridNode[], after: DataGridNode[]): void {
   const places = new Map(after.map((row, index) => [row, index]));
   const order = before.map(row => places.get(row)!);
-  if (order.every((place, index) => index === 0 || place > order[index - 1]!)) return;
+  if (order.every((place, index) => index === 0 || place > order[index - 1])) return;
   const staying = longestRisingRun(order);
   before.forEach((row, index) => {
-    if (!staying.has(order[index]!)) row._element!.remove();
+    if (!staying.has(order[index])) row._element!.remove();
   });
 }
 
@@ -336,11 +336,11 @@ function longestRisingRun(values: number[]): Set<number> {
   const previous: number[] = [];
   values.forEach((value, index) => {
     let length = ends.length;
-    while (length && values[ends[length - 1]!]! > value) length--;
-    previous[index] = length ? ends[length - 1]! : -1;
+    while (length && values[ends[length - 1]] > value) length--;
+    previous[index] = length ? ends[length - 1] : -1;
     ends[length] = index;
   });
   const run = new Set<number>();
-  for (let index = ends.at(-1) ?? -1; index >= 0; index = previous[index]!) run.add(values[index]!);
+  for (let index = ends.at(-1) ?? -1; index >= 0; index = previous[index]) run.add(values[index]);
   return run;
 }
