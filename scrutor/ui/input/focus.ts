@@ -6,7 +6,7 @@ let current: HTMLElement | undefined;
 let former: (HTMLElement | undefined)[] = [];
 const maxFormer = 20;
 
-/** Where the caret was in an editable element when that lost the focus. Browsers would begin at its start. */
+/** Where the caret was in an editable element when that lost the focus. */
 const carets = new WeakMap<Element, Range>();
 
 /** The focus stays inside the last of these. */
@@ -28,10 +28,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   const boundary = boundaries.at(-1);
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
   const before = { current, former };
-  const isNew = current !== element;
-  if (isNew) {
-    if (current?.isContentEditable && isInsertionCaretInside(current))
-      carets.set(current, window.getSelection()!.getRangeAt(0).cloneRange());
+  if (current !== element) {
+    if (current?.isContentEditable) keepCaret(current);
     const others = former.filter(other => other?.isConnected && other !== current);
     former = [...others, current].slice(-maxFormer);
   }
@@ -43,10 +41,7 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   element.focus();
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
-  const caret = isNew && carets.get(element);
-  if (caret && isSelfOrAncestor(element, caret.startContainer))
-    window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
-  else if (!isTextField(element)) moveCaretInto(element);
+  if (!isTextField(element)) moveCaretInto(element);
 }
 
 /** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
@@ -54,7 +49,16 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !current || !isSelfOrAncestor(element, current)) return;
   const isLeft = (other?: HTMLElement) =>
     !other || (other.checkVisibility() && !isSelfOrAncestor(element, other));
-  setCurrentFocusElement(former.findLast(isLeft));
+  const heir = former.findLast(isLeft);
+  setCurrentFocusElement(heir);
+  // Browsers put the caret at the start of what they focus.
+  const caret = heir && carets.get(heir);
+  if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
+}
+
+function keepCaret(element: Element): void {
+  if (isInsertionCaretInside(element)) carets.set(element, window.getSelection()!.getRangeAt(0).cloneRange());
+  else carets.delete(element);
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */

@@ -1,12 +1,16 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { isHandled } from '../../foundation/page/events.ts';
+import { installFocusTracking } from '../input/focus.ts';
 import { ContextMenu, type ContextSubMenuItem } from './context-menu.ts';
 import { contextMenuItemSelected } from './menu-choice.ts';
 import '../base.css';
 import '../theme.css';
 
+installFocusTracking();
+
 afterEach(() => {
   vi.useRealTimers();
+  if (menus().length) press('Escape');
   document.body.replaceChildren();
 });
 

@@ -7,7 +7,12 @@ import {
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import { isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { setCurrentFocusElement } from '../input/focus.ts';
+import {
+  addFocusBoundary,
+  removeFocusBoundary,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from '../input/focus.ts';
 import { type ContextMenuDescriptor, contextMenuItemSelected } from './menu-choice.ts';
 import './soft-context-menu.css';
 
@@ -38,7 +43,6 @@ export class SoftContextMenu {
 
   /** These belong to the top-level menu. */
   private _glassPane: HTMLElement | undefined;
-  private _focusedBefore: HTMLElement | undefined;
   private _opened: { x: number; y: number; time: number } | undefined;
   private readonly _closed = new AbortController();
 
@@ -48,14 +52,11 @@ export class SoftContextMenu {
   ) {}
 
   show(event: MouseEvent): void {
-    const { activeElement } = document;
-    if (activeElement instanceof HTMLElement && activeElement !== document.body) {
-      this._focusedBefore = activeElement;
-    }
     this._opened = { x: event.clientX, y: event.clientY, time: Date.now() };
 
     this._glassPane = createChild(document.body, 'div', 'soft-context-menu-glass-pane');
     this._glassPane.tabIndex = 0;
+    addFocusBoundary(this._glassPane);
     this._glassPane.addEventListener('mouseup', event => this._glassPaneMouseUp(event));
     this._glassPane.addEventListener('contextmenu', event => consume(event, true));
 
@@ -184,13 +185,12 @@ export class SoftContextMenu {
   private _close(): boolean {
     const glassPane = this._glassPane;
     if (!glassPane) return false;
-    const hadFocus = Boolean(this._focusedMenu());
     this._glassPane = undefined;
     this._closed.abort();
+    removeFocusBoundary(glassPane);
+    restoreFocusFromElement(glassPane);
     this._discard();
     glassPane.remove();
-    // Over a dialog the record of the focus leaves menus out, so it is no help here.
-    if (hadFocus) setCurrentFocusElement(this._focusedBefore);
     return true;
   }
 
@@ -242,7 +242,7 @@ export class SoftContextMenu {
   }
 
   private _focus(): void {
-    this._element.focus({ preventScroll: true });
+    setCurrentFocusElement(this._element);
   }
 
   /** None while something outside the menus has the focus. */
