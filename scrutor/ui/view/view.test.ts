@@ -80,6 +80,17 @@ describe('showing and hiding', () => {
     view.show(root.element);
     expect(calls).toEqual(['view shown', 'view resized', 'view hides', 'view shown', 'view resized']);
 
+    calls = [];
+    const other = new View();
+    other.show(root.element);
+    for (const parent of [other, root]) view.show(parent.element);
+    root.doResize();
+    expect(calls).toEqual([
+      ...['view hides', 'view shown', 'view resized'],
+      ...['view hides', 'view shown', 'view resized'],
+      'view resized',
+    ]);
+
     view.detach(true);
     expect(view.element.parentElement).toBeNull();
   });

@@ -101,7 +101,8 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
       return;
     }
     this._parentView = viewOfElement.get(above)!;
-    this._parentView._children.push(this);
+    const siblings = this._parentView._children;
+    if (!siblings.includes(this)) siblings.push(this);
     this._isRoot = false;
   }
 
