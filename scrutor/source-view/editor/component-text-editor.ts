@@ -19,8 +19,8 @@ import { languageOf } from './language/languages.ts';
 import { syntax, tokenAt } from './language/syntax.ts';
 import {
   addLineClasses,
-  forgetLineValues,
   lineValues,
+  newText,
   removeLineClasses,
   setAttribute,
   valuesOfLine,
@@ -403,7 +403,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
         changes: { from: 0, to: doc.length, insert },
         selection: { anchor: 0 },
         effects: [
-          forgetLineValues.of(null),
+          newText.of(null),
           // The language of the old text would begin to parse the new one.
           options.syntax.reconfigure([]),
           options.wrapping.reconfigure(

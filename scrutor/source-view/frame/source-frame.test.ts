@@ -254,4 +254,9 @@ test('messages share one bubble a line, and equal ones one row', async () => {
   frame.textEditor.editRange(caret(0, 0), 'x');
   frame.setContent('a');
   expect(rows()).toEqual([]);
+
+  const empty = showFrame('');
+  empty.addMessage(first);
+  empty.setContent('');
+  expect(empty.element.querySelectorAll('.gravik-html-message-line')).toHaveLength(1);
 });

@@ -35,14 +35,14 @@ const setValues = StateEffect.define<LineChange>({
   map: ({ start, values }, changes) => ({ start: changes.mapPos(start, -1), values }),
 });
 
-/** For a text that has nothing to do with the one before. */
-export const forgetLineValues = StateEffect.define();
+/** Comes with a text that has nothing to do with the one before. */
+export const newText = StateEffect.define();
 
 const lineTable = StateField.define<LineTable>({
   create: () => new Map(),
   update(table, transaction) {
     const { effects } = transaction;
-    if (effects.some(effect => effect.is(forgetLineValues))) return new Map();
+    if (effects.some(effect => effect.is(newText))) return new Map();
     const changes = effects.filter(effect => effect.is(setValues));
     const isMoved = transaction.docChanged && table.size > 0;
     if (!isMoved && !changes.length) return table;
@@ -74,7 +74,7 @@ export const lineValues: Extension = [
   lineTable,
   invertedEffects.of(({ startState, changes, docChanged, effects }) => {
     const table = startState.field(lineTable);
-    if (!docChanged || !table.size || effects.some(effect => effect.is(forgetLineValues))) return [];
+    if (!docChanged || !table.size || effects.some(effect => effect.is(newText))) return [];
     return [...table]
       .filter(([start]) => newStart(startState.doc, changes, start) === undefined)
       .map(([start, { attributes, classes }]) =>
