@@ -80,10 +80,13 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
-test('method and status appear with the end of the exchange', () => {
+test('method and status appear with the response, at the latest with the end of the exchange', () => {
   const request = requestWith({ finished: false, statusCode: 0 });
   const { view } = show(request);
   expect(textsOf(view, '.header-name')).toEqual(['Request URL:']);
+  request.statusCode = 200;
+  request.responseHeaders = [];
+  expect(textsOf(view, '.header-value')).toEqual(['http://shop.test/a', 'GET', '200 OK']);
   request.statusCode = 304;
   request.statusText = 'Not Modified';
   request.finished = true;

@@ -48,23 +48,28 @@ export class RequestHeadersView extends RequestView {
 
   override wasShown(): void {
     this.request.addEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
-    this.request.addEventListener(ResponseHeadersChanged, this._refreshResponseHeaders, this);
+    this.request.addEventListener(ResponseHeadersChanged, this._refreshResponse, this);
     this.request.addEventListener(FinishedLoading, this._refreshHTTPInformation, this);
     this._refreshURL();
     this._refreshQueryString();
     this._refreshRequestHeaders();
-    this._refreshResponseHeaders();
-    this._refreshHTTPInformation();
+    this._refreshResponse();
   }
 
   override willHide(): void {
     this.request.removeEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
-    this.request.removeEventListener(ResponseHeadersChanged, this._refreshResponseHeaders, this);
+    this.request.removeEventListener(ResponseHeadersChanged, this._refreshResponse, this);
     this.request.removeEventListener(FinishedLoading, this._refreshHTTPInformation, this);
   }
 
   private _refreshURL(): void {
     this._urlTreeElement.title = nameValueRow(UIString('Request URL'), this.request.url);
+  }
+
+  /** Status and headers come together, and long before the end of a stream. */
+  private _refreshResponse(): void {
+    this._refreshResponseHeaders();
+    this._refreshHTTPInformation();
   }
 
   private _refreshHTTPInformation(): void {
