@@ -18,7 +18,7 @@ export const DefaultRowHeight = 16;
 const rowOfElement = new WeakMap<Element, DataGridNode>();
 const columnOfCell = new WeakMap<Element, string>();
 
-/** The row that an element of class "data-grid" made for its table, or none. */
+/** The row that an element of the data table belongs to, or none: spacers and the filler have no row. */
 export function rowOf(element: Element): DataGridNode | undefined {
   return rowOfElement.get(element);
 }
