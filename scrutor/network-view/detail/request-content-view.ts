@@ -1,3 +1,4 @@
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
 
@@ -5,6 +6,12 @@ import { RequestView } from './request-view.ts';
 export class RequestContentView extends RequestView {
   private _innerView: View | undefined;
   private _isWaitingForContent = false;
+
+  constructor(request: NetworkRequest) {
+    super(request);
+    // Keeps the focus for a text that has yet to come.
+    this.element.tabIndex = -1;
+  }
 
   /** What the tab shows now: nothing until the body was looked at. */
   get innerView(): View | undefined {
@@ -15,6 +22,11 @@ export class RequestContentView extends RequestView {
     if (view !== this._innerView) this._innerView?.detach();
     this._innerView = view;
     view?.show(this.element);
+    if (document.activeElement === this.element) view?.focus();
+  }
+
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this._innerView?.defaultFocusedElement() ?? super.defaultFocusedElement();
   }
 
   override wasShown(): void {

@@ -1,0 +1,67 @@
+import type { Page } from 'playwright';
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+const rowOf = (window: Page, name: string) => window.locator('td.name-column', { hasText: name });
+const columnsOf = (window: Page) => window.locator('#network-container th:visible:not(.corner)').count();
+const details = (window: Page) => window.locator('.network-item-view:visible');
+const openTab = (window: Page, name: string) =>
+  details(window).locator('.tabbed-pane-header-tab', { hasText: name }).click();
+
+describe('the details of a request', () => {
+  test('show a JSON answer as a tree and as text, and ask for it once', async ({ phone, open }) => {
+    const window = await open();
+    await phone.show({
+      url: 'http://api.test/bags',
+      contentType: 'application/json; charset=utf-8',
+      body: '{"bags":[{"id":12345678901234567890}]}',
+    });
+    const columns = await columnsOf(window);
+    await rowOf(window, 'bags').click();
+    await details(window).getByText('bags: [{id:12345678901234567890}]').waitFor();
+    expect(await columnsOf(window)).toBe(1);
+    await openTab(window, 'Response');
+    await details(window).getByText('{"bags":[{"id":12345678901234567890}]}').waitFor();
+    await openTab(window, 'Preview');
+    await details(window).getByText('bags: [').waitFor();
+    expect(phone.received.filter(({ method }) => method === 'Network.getResponseBody')).toHaveLength(1);
+    await window.keyboard.press('Escape');
+    expect([await details(window).count(), await columnsOf(window)]).toEqual([0, columns]);
+  });
+
+  test('reach the end of a script of 2 MB on one line, by scrolling and by searching', async ({
+    phone,
+    open,
+  }) => {
+    const window = await open();
+    const body = `${'function f(a){return"x"+a}'.repeat(80_000)}/* the end */`;
+    await phone.show({ url: 'http://cdn.test/app.min.js', contentType: 'text/javascript', body });
+    await rowOf(window, 'app.min.js').click();
+    await openTab(window, 'Response');
+    const text = details(window).locator('.cm-content');
+    await text.locator('.cm-javascript-keyword', { hasText: 'function' }).first().waitFor();
+    expect(await details(window).locator('.cm-gutterElement:visible').allInnerTexts()).toEqual(['1']);
+
+    const time = await details(window)
+      .locator('.cm-scroller')
+      .evaluate(async scroller => {
+        const start = performance.now();
+        while (!scroller.textContent!.endsWith('/* the end */')) {
+          scroller.scrollTop = scroller.scrollHeight;
+          await new Promise(requestAnimationFrame);
+        }
+        return performance.now() - start;
+      });
+    expect(time).toBeLessThan(1000);
+
+    await openTab(window, 'Headers');
+    await openTab(window, 'Response');
+    await text.getByText('/* the end */').waitFor();
+    expect(phone.received.filter(({ method }) => method === 'Network.getResponseBody')).toHaveLength(1);
+
+    // Whoever opens a text is in there: the find bar searches it, not the list.
+    await window.keyboard.press('Control+f');
+    await window.keyboard.type('THE END');
+    await expect.poll(() => window.locator('.search-results-matches').first().textContent()).toBe('1 of 1');
+  });
+});
