@@ -8,7 +8,12 @@ import type { NetworkManager } from './network-manager.ts';
 import { mimeTypeSuits } from './request/mime-types.ts';
 import { headersFromPayload } from './request/name-value.ts';
 import { NetworkRequest } from './request/network-request.ts';
-import type { Initiator, ResourceTiming } from './request/request-payloads.ts';
+import {
+  type Initiator,
+  type ResourceTiming,
+  readInitiator,
+  readTiming,
+} from './request/request-payloads.ts';
 import { resourceTypeForProtocolName, resourceTypes } from './resource-type.ts';
 
 /** By name; the values of a header that occurs several times are joined by line feeds. */
@@ -83,7 +88,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
         textOf(frameId),
         textOf(loaderId),
       );
-      if (typeof initiator === 'object') request.initiator = initiator;
+      request.initiator = readInitiator(initiator);
     }
     request.requestMethod = textOf(method);
     request.setRequestHeaders(headersFromPayload(headers));
@@ -152,7 +157,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     }
     request.connectionId = numberOf(response.connectionId, undefined);
     if (response.fromDiskCache === true) request.cached = true;
-    else request.timing = completeTiming(response.timing);
+    else request.timing = readTiming(response.timing);
     this._checkMimeType(request);
   }
 
@@ -312,12 +317,6 @@ function setEndTime(request: NetworkRequest, timestamp: number): void {
 /** Backends answer with such a record when there was no response. */
 function isEmpty({ status, mimeType, headers }: Partial<ResponsePayload>): boolean {
   return !status && !mimeType && !Object.keys(headers ?? {}).length;
-}
-
-/** A record without these two would leave the request without times. */
-function completeTiming(timing: ResourceTiming | undefined): ResourceTiming | undefined {
-  const { requestTime, receiveHeadersEnd } = recordOf(timing);
-  return Number.isFinite(requestTime) && Number.isFinite(receiveHeadersEnd) ? timing : undefined;
 }
 
 function addConsoleMessage(text: string, requestId?: string): void {

@@ -72,15 +72,15 @@ test('whatever the backend sends, the requests after it still arrive', () => {
 
   backend.report('Network.requestWillBeSent', { requestId: '2', request: null, timestamp: 'soon' });
   expect([last().url, last().startTime, last().name()]).toEqual(['', -1, '']);
-  respond('2', { status: 'OK', headers: { a: null }, timing: {}, mimeType: 7 });
+  respond('2', { status: 'OK', headers: { a: null, b: { toString: 1 } }, timing: {}, mimeType: 7 });
   backend.report('Network.dataReceived', { requestId: '2' });
   backend.report('Network.loadingFinished', { requestId: '2' });
   expect([last().finished, last().resourceSize, last().endTime]).toEqual([true, 0, -1]);
   backend.report('Network.requestWillBeSent', { request: { url: 'http://no.id' } });
   backend.report('Network.corvaneConsoleMessages', { messages: 'no list' });
 
-  send('3', 'http://h/after');
-  expect(last().url).toBe('http://h/after');
+  send('3', 'http://h/after', { initiator: { type: 'script', stackTrace: [null, { url: 5 }] } });
+  expect([last().url, last().initiatorInfo.source]).toEqual(['http://h/after', '5']);
   expect(Velsor.networkLog.requests).toHaveLength(3);
 });
 

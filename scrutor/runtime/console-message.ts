@@ -1,3 +1,4 @@
+import { numberOf, recordsOf, textOf } from '../network/foreign.ts';
 import type { NetworkRequest } from '../network/request/network-request.ts';
 
 export const MessageSource = {
@@ -51,6 +52,17 @@ export interface CallFrame {
   url: string;
   lineNumber: number;
   columnNumber: number;
+}
+
+/** What the backend sent as a stack trace: none when it is no list. */
+export function callFramesOf(stackTrace: unknown): CallFrame[] | undefined {
+  return recordsOf<CallFrame>(stackTrace)?.map(frame => ({
+    functionName: textOf(frame.functionName),
+    scriptId: textOf(frame.scriptId),
+    url: textOf(frame.url),
+    lineNumber: numberOf(frame.lineNumber, 1),
+    columnNumber: numberOf(frame.columnNumber, 1),
+  }));
 }
 
 /** Makes a formatted message, without adding it to the console. */

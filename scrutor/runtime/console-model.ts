@@ -1,10 +1,12 @@
 import { settings } from '../foundation/settings/settings.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
+import { numberOf, textOf } from '../network/foreign.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import {
   type CallFrame,
   ConsoleMessage,
+  callFramesOf,
   type MessageLevel,
   type MessageSource,
   type MessageType,
@@ -129,18 +131,19 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
 
   messageAdded(payload: ConsoleMessagePayload | undefined): void {
     if (!payload) return;
+    const { source, level, type, parameters, networkRequestId } = payload;
     const message = ConsoleMessage.create(
-      payload.source,
-      payload.level,
-      String(payload.text ?? ''),
-      payload.type,
-      payload.url,
-      payload.line,
-      payload.column,
-      payload.repeatCount,
-      Array.isArray(payload.parameters) ? payload.parameters : undefined,
-      Array.isArray(payload.stackTrace) ? payload.stackTrace : undefined,
-      payload.networkRequestId,
+      source,
+      level,
+      textOf(payload.text),
+      type,
+      textOf(payload.url),
+      numberOf(payload.line, 0),
+      numberOf(payload.column, 0),
+      numberOf(payload.repeatCount, 1),
+      Array.isArray(parameters) ? parameters : undefined,
+      callFramesOf(payload.stackTrace),
+      networkRequestId,
       this._console.enablingConsole,
     );
     this._console.addMessage(message, true);

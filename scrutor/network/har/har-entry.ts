@@ -12,7 +12,6 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import type { NameValue } from '../request/name-value.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
-import type { ResourceTiming } from '../request/request-payloads.ts';
 
 /** One exchange in an HTTP archive (HAR 1.2), without its body. What the format requires is always there. */
 export class HAREntry {
@@ -114,8 +113,7 @@ export class HAREntry {
   private _buildTimings(): Timings {
     const { timing, duration } = this._request;
     if (!timing) return { blocked: -1, dns: -1, connect: -1, send: 0, wait: 0, receive: 0, ssl: -1 };
-    const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } =
-      complete(timing);
+    const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } = timing;
     const blocked = firstKnown(dnsStart, connectStart, sendStart);
     const dnsEnd = firstKnown(connectStart, sendStart);
     return {
@@ -154,11 +152,6 @@ export class HAREntry {
 /** Callers may add to an archive; the request's own records are shared. */
 function copy(list: readonly NameValue[] | undefined): NameValue[] {
   return (list ?? []).map(({ name, value }) => ({ name, value }));
-}
-
-function complete(timing: ResourceTiming): Omit<ResourceTiming, 'requestTime'> {
-  const absent = { dnsStart: -1, connectStart: -1, sslStart: -1, sslEnd: -1, sendStart: -1, sendEnd: -1 };
-  return { ...absent, ...timing };
 }
 
 function firstKnown(...times: number[]): number | undefined {

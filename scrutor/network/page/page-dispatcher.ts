@@ -8,19 +8,19 @@ export class PageDispatcher implements Dispatcher<'Page'> {
   constructor(private readonly _model: ResourceTreeModel) {}
 
   domContentEventFired(timestamp: number): void {
-    this._model.dispatchEventToListeners('DOMContentLoaded', timestamp);
+    if (Number.isFinite(timestamp)) this._model.dispatchEventToListeners('DOMContentLoaded', timestamp);
   }
 
   loadEventFired(timestamp: number): void {
-    this._model.dispatchEventToListeners('Load', timestamp);
+    if (Number.isFinite(timestamp)) this._model.dispatchEventToListeners('Load', timestamp);
   }
 
   frameAttached(frameId: string, parentFrameId: string | undefined): void {
-    this._model._frameAttached(frameId, parentFrameId);
+    if (typeof frameId === 'string') this._model._frameAttached(frameId, parentFrameId);
   }
 
   frameNavigated(frame: FramePayload | undefined): void {
-    if (frame) this._model._frameNavigated(frame);
+    if (typeof frame?.id === 'string') this._model._frameNavigated(frame);
   }
 
   frameDetached(frameId: string): void {

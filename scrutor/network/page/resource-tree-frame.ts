@@ -1,3 +1,4 @@
+import { textOf } from '../foreign.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { Resource } from './resource.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';
@@ -112,9 +113,9 @@ export class ResourceTreeFrame {
   }
 
   private _take({ loaderId, name, url, securityOrigin }: FramePayload): void {
-    this.loaderId = loaderId ?? '';
-    this.name = name ?? '';
-    this.url = url ?? '';
-    this.securityOrigin = securityOrigin ?? '';
+    this.loaderId = textOf(loaderId);
+    this.name = textOf(name);
+    this.url = textOf(url);
+    this.securityOrigin = textOf(securityOrigin);
   }
 }

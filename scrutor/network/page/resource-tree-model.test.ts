@@ -127,6 +127,11 @@ test('navigation drops the old document and what hung below it', () => {
   ]);
   expect(Velsor.resourceTreeModel.frames.map(({ id }) => id)).toEqual(['other']);
   expect(Velsor.inspectedPageURL).toBe('http://h/other');
+
+  backend.report('Page.frameNavigated', { frame: 'none' });
+  backend.report('Page.frameAttached');
+  backend.report('Page.frameNavigated', { frame: frame('other', { url: 7 }) });
+  expect([Velsor.inspectedPageURL, Velsor.resourceTreeModel.frames.length]).toEqual(['7', 1]);
 });
 
 test('an origin goes with its last frame', () => {

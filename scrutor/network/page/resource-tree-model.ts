@@ -4,6 +4,7 @@ import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.t
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { textOf } from '../foreign.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypeForProtocolName, resourceTypes } from '../resource-type.ts';
@@ -101,7 +102,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
       return;
     }
     this.dispatchEventToListeners('WillLoadCachedResources');
-    setInspectedPageURL(tree.frame.url);
+    setInspectedPageURL(textOf(tree.frame.url));
     this._addFrameTree(undefined, tree);
     this._announceInspectedURL();
     this.dispatchEventToListeners('CachedResourcesLoaded');
@@ -121,16 +122,25 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
         id,
         loaderId,
         resourceTypes.Document,
-        mimeType,
+        textOf(mimeType),
         false,
         id,
       ),
     );
     for (const child of tree.childFrames ?? []) this._addFrameTree(frame, child);
     for (const { url, type, mimeType, resourceId } of tree.resources ?? []) {
-      const resourceType = resourceTypeForProtocolName(type);
       frame.addResource(
-        new Resource(undefined, url, documentURL, id, loaderId, resourceType, mimeType, false, resourceId),
+        new Resource(
+          undefined,
+          textOf(url),
+          documentURL,
+          id,
+          loaderId,
+          resourceTypeForProtocolName(type),
+          textOf(mimeType),
+          false,
+          resourceId,
+        ),
       );
     }
   }

@@ -1,3 +1,5 @@
+import { textOf } from '../foreign.ts';
+
 /** A header or a parameter. Records are shared between requests and never changed. */
 export interface NameValue {
   readonly name: string;
@@ -16,7 +18,7 @@ export function headersFromPayload(headers: unknown): NameValue[] {
   if (typeof headers !== 'object' || !headers) return [];
   const list: NameValue[] = [];
   for (const [name, value] of Object.entries(headers)) {
-    const text = typeof value === 'string' ? value : String(value ?? '');
+    const text = textOf(value);
     if (!text.includes('\n')) list.push(sharedHeader(name, text));
     else for (const line of text.split('\n')) list.push(sharedHeader(name, line));
   }

@@ -1,4 +1,5 @@
-import type { CallFrame } from '../../runtime/console-message.ts';
+import { type CallFrame, callFramesOf } from '../../runtime/console-message.ts';
+import { numberOf, recordOf, textOf } from '../foreign.ts';
 
 /** Phases of an exchange: `requestTime` in seconds, the others in ms after it, -1 for what did not happen. */
 export interface ResourceTiming {
@@ -37,4 +38,40 @@ export interface WebSocketFrame {
 export interface WebSocketFrameError {
   errorMessage: string;
   time: number;
+}
+
+/** Nearly all exchanges of a proxy begin like this. */
+const other: Initiator = { type: 'other' };
+
+export function readInitiator(payload: Initiator | undefined): Initiator {
+  const { type = 'other', url, lineNumber, stackTrace } = recordOf(payload);
+  if (type === 'other') return other;
+  return {
+    type,
+    url: textOf(url),
+    lineNumber: numberOf(lineNumber, undefined),
+    stackTrace: callFramesOf(stackTrace),
+  };
+}
+
+/** None where the request would be left without times; a phase that is not reported did not happen. */
+export function readTiming(payload: ResourceTiming | undefined): ResourceTiming | undefined {
+  const timing = recordOf(payload);
+  const requestTime = numberOf(timing.requestTime, undefined);
+  const receiveHeadersEnd = numberOf(timing.receiveHeadersEnd, undefined);
+  if (requestTime === undefined || receiveHeadersEnd === undefined) return undefined;
+  return {
+    requestTime,
+    proxyStart: numberOf(timing.proxyStart, -1),
+    proxyEnd: numberOf(timing.proxyEnd, -1),
+    dnsStart: numberOf(timing.dnsStart, -1),
+    dnsEnd: numberOf(timing.dnsEnd, -1),
+    connectStart: numberOf(timing.connectStart, -1),
+    connectEnd: numberOf(timing.connectEnd, -1),
+    sslStart: numberOf(timing.sslStart, -1),
+    sslEnd: numberOf(timing.sslEnd, -1),
+    sendStart: numberOf(timing.sendStart, -1),
+    sendEnd: numberOf(timing.sendEnd, -1),
+    receiveHeadersEnd,
+  };
 }
