@@ -61,7 +61,7 @@ export class HeadersSection extends TreeElement {
 
   showSourceText(text: string): void {
     const source = createElementWithClass('span', 'header-value source-code');
-    source.textContent = text.trim();
+    setLongText(source, text.trim());
     this.showRows([source]);
   }
 
@@ -84,6 +84,17 @@ export function nameValueRow(name: string | HTMLElement, value: string | HTMLEle
 
 function cell(className: string, text: string): HTMLElement {
   const element = createElementWithClass('div', className);
-  element.textContent = text;
+  setLongText(element, text);
   return element;
+}
+
+/** Some 10,000 characters, up to the end of a line when there is one near. */
+const pieces = /[\s\S]{1,10000}[^\n]{0,1000}\n?/gu;
+
+/** An upload has megabytes. The browser lays out only those of its pieces that are in view. */
+export function setLongText(element: HTMLElement, text: string): void {
+  const parts = text.match(pieces) ?? [];
+  if (parts.length > 1)
+    for (const part of parts) createChild(element, 'span', 'text-piece').textContent = part;
+  else element.textContent = text;
 }

@@ -80,6 +80,19 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
+test('an upload of megabytes opens at once, and is copied as it was sent', () => {
+  // Signs of several fonts without a blank, as in pictures, take a browser longest.
+  const text = 'a═'.repeat(500_000);
+  const request = requestWith({ requestFormData: text });
+  const start = performance.now();
+  const { view } = show(request);
+  const body = [...view.element.querySelectorAll<HTMLElement>('.header-value')].at(-1)!;
+  expect(body.offsetHeight).toBeGreaterThan(0);
+  expect(performance.now() - start).toBeLessThan(1000);
+  getSelection()!.selectAllChildren(body);
+  expect(String(getSelection()) === text).toBe(true);
+});
+
 test('method and status appear with the response, at the latest with the end of the exchange', () => {
   const request = requestWith({ finished: false, statusCode: 0 });
   const { view } = show(request);

@@ -8,7 +8,7 @@ import { parseExactJSON } from '../../runtime/exact-json.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { HeadersSection, nameValueRow } from './headers-section.ts';
+import { HeadersSection, nameValueRow, setLongText } from './headers-section.ts';
 import { RequestView } from './request-view.ts';
 
 const { RequestHeadersChanged, ResponseHeadersChanged, FinishedLoading } = NetworkRequest.Events;
@@ -214,7 +214,7 @@ function ballClass(statusCode: number): string {
 function formatParameter(value: string, className: string, decode: boolean): HTMLElement {
   const element = createElementWithClass('div', className);
   try {
-    element.textContent = decode ? decodeURIComponent(value.replaceAll('+', ' ')) : value;
+    setLongText(element, decode ? decodeURIComponent(value.replaceAll('+', ' ')) : value);
   } catch {
     createChild(element, 'span', 'error-message').textContent = UIString('(unable to decode value)');
   }
