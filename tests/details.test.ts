@@ -60,8 +60,14 @@ describe('the details of a request', () => {
     expect(phone.received.filter(({ method }) => method === 'Network.getResponseBody')).toHaveLength(1);
 
     // Whoever opens a text is in there: the find bar searches it, not the list.
+    const found = () => window.locator('.search-results-matches').first().textContent();
     await window.keyboard.press('Control+f');
     await window.keyboard.type('THE END');
-    await expect.poll(() => window.locator('.search-results-matches').first().textContent()).toBe('1 of 1');
+    await expect.poll(found).toBe('1 of 1');
+    await window.keyboard.press('Control+a');
+    await window.keyboard.type('return');
+    await expect.poll(found).toContain(' of 80000');
+    await window.keyboard.press('Control+g');
+    await expect.poll(found).toBe('2 of 80000');
   });
 });

@@ -61,7 +61,12 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     enableStyleClass(this._viewsContainer, 'small', !this._networkLogView.useLargeRows);
     statusBar.append(...this._networkLogView.statusBarItems);
     this._listenToList();
-    GoToLineDialog.install(this, () => (this._isViewingRequest ? this.visibleView : undefined));
+    GoToLineDialog.install(this, () => this._viewForGoToLine());
+  }
+
+  /** None while the find bar is open: there the same key leads to the next match. */
+  private _viewForGoToLine(): NetworkItemView | undefined {
+    return this._isViewingRequest && !this._searchableView.isSearchVisible() ? this.visibleView : undefined;
   }
 
   private _createFilterBar(): FilterBar {
