@@ -22,7 +22,7 @@ import { DockController } from '../shell/dock-controller.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
-import { installMultilineEditor } from '../source-view/editor/multiline-editor.ts';
+import { loadCodeView } from '../source-view/code-view.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
@@ -66,7 +66,6 @@ export function loaded(): void {
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
   installFocusTracking();
-  installMultilineEditor();
   Velsor.dockController = new DockController();
   Velsor.scrutorView = new ScrutorView();
   Velsor.scrutorView.show(document.body);
@@ -167,6 +166,8 @@ function startUp(): void {
     Velsor.scrutorView.showInitialPanel();
     // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
     Velsor.scrutorView.panel('network');
+    // Before the first response is opened, and after everything that the first panel needed.
+    loadCodeView().catch(error => console.error(error));
   });
 
   createRenderingSettings();

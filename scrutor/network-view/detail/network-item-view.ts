@@ -4,7 +4,7 @@ import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
 import { notifications, type VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { SourceFrame } from '../../source-view/frame/source-frame.ts';
+import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
 import { RequestContentView } from './request-content-view.ts';
 import { RequestCookiesView } from './request-cookies-view.ts';
@@ -16,6 +16,8 @@ import { ResourceWebSocketFrameView } from './resource-websocket-frame-view.ts';
 
 /** All about one request, in tabs. Opens on the tab that the user chose last, whatever the request was. */
 export class NetworkItemView extends TabbedPane {
+  private readonly _responseView: RequestResponseView | undefined;
+
   constructor(readonly request: NetworkRequest) {
     super();
     this.element.classList.add('network-item-view', 'fill');
@@ -24,9 +26,9 @@ export class NetworkItemView extends TabbedPane {
     if (request.type === resourceTypes.WebSocket) {
       this.appendTab('frames', UIString('Frames'), new ResourceWebSocketFrameView(request));
     } else {
-      const responseView = new RequestResponseView(request);
-      this.appendTab('preview', UIString('Preview'), new RequestPreviewView(request, responseView));
-      this.appendTab('response', UIString('Response'), responseView);
+      this._responseView = new RequestResponseView(request);
+      this.appendTab('preview', UIString('Preview'), new RequestPreviewView(request, this._responseView));
+      this.appendTab('response', UIString('Response'), this._responseView);
     }
     this.appendTab('cookies', UIString('Cookies'), new RequestCookiesView(request));
     this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));
@@ -36,7 +38,7 @@ export class NetworkItemView extends TabbedPane {
   /** The text in the current tab, for the find bar; none when the tab shows something else. */
   get textView(): SourceFrame | undefined {
     const view = this.visibleView instanceof RequestContentView ? this.visibleView.innerView : undefined;
-    return view instanceof SourceFrame ? view : undefined;
+    return view && view === this._responseView?.textView ? this._responseView.textView : undefined;
   }
 
   override wasShown(): void {

@@ -1,4 +1,7 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { type CodeView, withCodeView } from '../../source-view/code-view.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
 
@@ -34,7 +37,7 @@ export class RequestContentView extends RequestView {
   }
 
   /** Sets the inner view. The request's `content` is known now, though it may be none. */
-  contentLoaded(): void {}
+  contentLoaded(_codeView: CodeView): void {}
 
   override canHighlightPosition(): boolean {
     return this._innerView?.canHighlightPosition() ?? false;
@@ -47,10 +50,14 @@ export class RequestContentView extends RequestView {
   private _ensureInnerViewShown(): void {
     if (this._isWaitingForContent) return;
     this._isWaitingForContent = true;
-    this.request.requestContent(() => {
-      this._isWaitingForContent = false;
-      // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
-      if (this.isShowing()) this.contentLoaded();
-    });
+    this.request.requestContent(() =>
+      withCodeView(codeView => {
+        this._isWaitingForContent = false;
+        // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
+        if (!this.isShowing()) return;
+        if (codeView) this.contentLoaded(codeView);
+        else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
+      }),
+    );
   }
 }

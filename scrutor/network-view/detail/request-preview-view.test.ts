@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { loadCodeView } from '../../source-view/code-view.ts';
 import { FontView } from './content/font-view.ts';
 import { ImageView } from './content/image-view.ts';
 import { RequestHTMLView } from './content/request-html-view.ts';
@@ -12,6 +13,8 @@ import { RequestResponseView } from './request-response-view.ts';
 import { requestWith, showAlone } from './testing.ts';
 
 let backend: TestBackend;
+
+beforeAll(loadCodeView);
 
 beforeEach(() => {
   backend = startModels();
@@ -47,7 +50,7 @@ test('each body has the view that tells most about it', () => {
     backend.answer('Network.getResponseBody', { body });
 
     const shown = `${JSON.stringify({ ...fields, type: fields.type!.name() })} ${body.slice(0, 9)}`;
-    if (expected === 'text') expect(view.innerView, shown).toBe(responseView.sourceView);
+    if (expected === 'text') expect(view.innerView, shown).toBe(responseView.textView);
     else if (typeof expected === 'string') expect(view.element.textContent, shown).toBe(expected);
     else expect(view.innerView?.constructor, shown).toBe(expected);
   }

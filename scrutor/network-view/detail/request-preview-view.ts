@@ -1,6 +1,7 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
+import type { CodeView } from '../../source-view/code-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nonSourceViewFor } from './content/content-views.ts';
@@ -21,9 +22,9 @@ export class RequestPreviewView extends RequestContentView {
     super(request);
   }
 
-  override contentLoaded(): void {
+  override contentLoaded(codeView: CodeView): void {
     if (this.request.content) {
-      this._previewView ??= this._createPreviewView();
+      this._previewView ??= this._createPreviewView(codeView);
       this.innerView = this._previewView;
     } else {
       this._emptyView ??= this._createEmptyView();
@@ -31,7 +32,7 @@ export class RequestPreviewView extends RequestContentView {
     }
   }
 
-  private _createPreviewView(): View {
+  private _createPreviewView(codeView: CodeView): View {
     const { type, mimeType = '', hasErrorStatusCode } = this.request;
     const isXHR = type === resourceTypes.XHR;
     return (
@@ -40,7 +41,7 @@ export class RequestPreviewView extends RequestContentView {
       (hasErrorStatusCode && this._htmlView()) ||
       (isXHR && this._jsonView()) ||
       (isXHR && mimeType === 'text/html' && this._htmlView()) ||
-      this._responseView.sourceView ||
+      this._responseView.sourceView(codeView) ||
       nonSourceViewFor(this.request) ||
       this._createEmptyView()
     );

@@ -1,5 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
+import type { CodeView } from '../../source-view/code-view.ts';
+import type { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { hasTextContent } from './content/content-views.ts';
 import { RequestContentView } from './request-content-view.ts';
@@ -9,8 +10,13 @@ export class RequestResponseView extends RequestContentView {
   private _sourceView: ResourceSourceFrame | undefined;
   private _emptyView: EmptyView | undefined;
 
+  /** The text, once it was looked at. */
+  get textView(): ResourceSourceFrame | undefined {
+    return this._sourceView;
+  }
+
   /** None for a body that is no text. The preview shows the same view, one tab at a time. */
-  get sourceView(): ResourceSourceFrame | undefined {
+  sourceView({ ResourceSourceFrame }: CodeView): ResourceSourceFrame | undefined {
     const { request } = this;
     if (!this._sourceView && hasTextContent(request)) {
       this._sourceView = new ResourceSourceFrame(request);
@@ -19,8 +25,8 @@ export class RequestResponseView extends RequestContentView {
     return this._sourceView;
   }
 
-  override contentLoaded(): void {
-    const sourceView = this.request.content ? this.sourceView : undefined;
+  override contentLoaded(codeView: CodeView): void {
+    const sourceView = this.request.content ? this.sourceView(codeView) : undefined;
     if (!sourceView)
       this._emptyView ??= new EmptyView(UIString('This request has no response data available.'));
     this.innerView = sourceView ?? this._emptyView;
