@@ -73,3 +73,12 @@ test('what the backend tells while it is being enabled is old', () => {
   expect(outdated).toEqual([true, false]);
   expect(backend.sent('Console.setMonitoringXHREnabled')).toHaveLength(1);
 });
+
+test('a malformed message is text and numbers all the same', () => {
+  const odd = { toString: 1 };
+  backend.report('Console.messageAdded', { message: { text: odd, level: odd, line: 'x', url: 7 } });
+  backend.report('Console.messageAdded', { message: null });
+  expect(Velsor.console.messages).toEqual([
+    expect.objectContaining({ message: '{"toString":1}', level: '{"toString":1}', line: 0, url: '7' }),
+  ]);
+});

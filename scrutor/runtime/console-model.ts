@@ -131,12 +131,12 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
 
   messageAdded(payload: ConsoleMessagePayload | undefined): void {
     if (!payload) return;
-    const { source, level, type, parameters, networkRequestId } = payload;
+    const { type, parameters, networkRequestId } = payload;
     const message = ConsoleMessage.create(
-      source,
-      level,
+      textOf(payload.source) as MessageSource,
+      textOf(payload.level) as MessageLevel,
       textOf(payload.text),
-      type,
+      type && (textOf(type) as MessageType),
       textOf(payload.url),
       numberOf(payload.line, 0),
       numberOf(payload.column, 0),
