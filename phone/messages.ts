@@ -1,3 +1,4 @@
+import type { ResourceTiming } from '../scrutor/network/request/request-payloads.ts';
 import type { Registry } from '../scrutor/protocol/registry.ts';
 
 export type NetworkEvent = `Network.${keyof Registry['Network']['events']}`;
@@ -26,23 +27,7 @@ export interface ResponseRecord {
   requestHeadersText: string;
   connectionId: number;
   fromDiskCache: boolean;
-  timing?: Timing;
-}
-
-/** Milliseconds after `requestTime`, itself in seconds; -1 for a phase that did not happen. */
-export interface Timing {
-  requestTime: number;
-  proxyStart: number;
-  proxyEnd: number;
-  dnsStart: number;
-  dnsEnd: number;
-  connectStart: number;
-  connectEnd: number;
-  sslStart: number;
-  sslEnd: number;
-  sendStart: number;
-  sendEnd: number;
-  receiveHeadersEnd: number;
+  timing?: ResourceTiming;
 }
 
 export interface BodyRecord {

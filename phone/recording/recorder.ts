@@ -1,6 +1,7 @@
 import { STATUS_CODES } from 'node:http';
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
-import type { NetworkEvent, RequestRecord, ResponseRecord, Timing } from '../messages.ts';
+import type { ResourceTiming } from '../../scrutor/network/request/request-payloads.ts';
+import type { NetworkEvent, RequestRecord, ResponseRecord } from '../messages.ts';
 import { bodyRecord, mimeTypeOf, type ResourceTypeName } from '../traffic/content-type.ts';
 import { ExchangeEvents, type Initiator } from '../traffic/exchange-events.ts';
 import { headersRecord, headersText } from '../traffic/headers.ts';
@@ -194,7 +195,7 @@ export class Recorder {
   }
 
   /** A client keeps up to six connections to a host; only the first request on each has to connect. */
-  #connect(url: string, wait: number): { connectionId: number; timing: Timing } {
+  #connect(url: string, wait: number): { connectionId: number; timing: ResourceTiming } {
     const { random } = this;
     const name = `${hostOf(url)} ${random.between(1, 6)}`;
     const isNew = !this.#connections.has(name);

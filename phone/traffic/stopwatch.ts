@@ -1,10 +1,10 @@
 import type { Socket } from 'node:net';
+import type { ResourceTiming } from '../../scrutor/network/request/request-payloads.ts';
 import { now } from '../clock.ts';
-import type { Timing } from '../messages.ts';
 
 /** Takes the times of one request's phases on a connection of its own. */
 export class Stopwatch {
-  readonly timing: Timing = {
+  readonly timing: ResourceTiming = {
     requestTime: now(),
     proxyStart: -1,
     proxyEnd: -1,

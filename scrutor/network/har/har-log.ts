@@ -1,4 +1,4 @@
-import type { Creator, Entry, Log, Page } from 'har-format';
+import type { Creator, Log, Page } from 'har-format';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { PageLoad } from '../network-log.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
@@ -14,7 +14,7 @@ export class HARLog {
   }
 
   /** All but the entries, which a long archive gets one after the other. */
-  _buildHead(): Log & { entries: Entry[] } {
+  _buildHead(): Log {
     return { version: '1.2', creator: creator(), pages: this._buildPages(), entries: [] };
   }
 

@@ -52,6 +52,11 @@ export class ResourceTreeFrame {
     return [...this._resources.values()];
   }
 
+  /** Whether the frame itself has loaded the address. */
+  _hasResource(url: string): boolean {
+    return this._resources.has(url);
+  }
+
   addResource(resource: Resource): void {
     if (this._resources.get(resource.url) === resource) return;
     this._resources.set(resource.url, resource);

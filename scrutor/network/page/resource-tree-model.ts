@@ -277,7 +277,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     if (!this._isTreeProcessed) return;
     const { url, frameId, loaderId, resourceType, mimeType } = data;
     const frame = this._frames.get(frameId);
-    if (!frame || frame.resources.some(resource => resource.url === url)) return;
+    if (!frame || frame._hasResource(url)) return;
     const type = resourceTypeForProtocolName(resourceType);
     frame.addResource(new Resource(undefined, url, frame.url, frameId, loaderId, type, mimeType));
   }
