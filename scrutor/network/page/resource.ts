@@ -133,7 +133,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements ContentPro
       return;
     }
     const take = (error: string | null, content?: string | null, base64Encoded?: boolean) =>
-      this._takeContent(error, content ?? null, base64Encoded === true);
+      this._takeContent(error, typeof content === 'string' ? content : null, base64Encoded === true);
     PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
   }
 
