@@ -1,13 +1,8 @@
 import type { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
+import { BackendSocket } from '../protocol/socket/backend-socket.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
-
-/** The one connection to the backend. */
-export interface BackendSocket extends WebSocket {
-  /** Set when the backend said why it ends the session: the close that follows is then no news. */
-  _detachReason?: string;
-}
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -25,16 +20,17 @@ export function socketAddress(parameters: typeof queryParamsObject, ownHost: str
 }
 
 export function connect(address: string, opened: () => void): BackendSocket {
-  const socket: BackendSocket = new WebSocket(address);
-  socket.addEventListener('message', event => ScrutorBackend.dispatch(event.data));
-  socket.addEventListener('error', event => console.error(event));
-  socket.addEventListener('open', () => {
-    ScrutorFrontendHost.sendMessageToBackend = message => socket.send(message);
-    opened();
-  });
-  socket.addEventListener('close', () => {
-    ScrutorBackend.connectionClosed();
-    if (!socket._detachReason) new RemoteDebuggingTerminatedScreen('websocket_closed').showModal();
+  const socket = new BackendSocket(address, {
+    received: message => ScrutorBackend.dispatch(message),
+    failed: reason => console.error(reason),
+    opened: () => {
+      ScrutorFrontendHost.sendMessageToBackend = message => socket.send(message);
+      opened();
+    },
+    closed: () => {
+      ScrutorBackend.connectionClosed();
+      if (!socket._detachReason) new RemoteDebuggingTerminatedScreen('websocket_closed').showModal();
+    },
   });
   return socket;
 }

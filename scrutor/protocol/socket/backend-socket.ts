@@ -1,0 +1,54 @@
+import type { SocketReport } from './socket-worker.ts';
+
+/** Who uses the socket. Everything arrives in the order in which it happened. */
+export interface SocketUser {
+  opened(): void;
+  /** One message of the backend. */
+  received(message: string): void;
+  /** A `closed` follows. */
+  failed(reason: unknown): void;
+  closed(): void;
+}
+
+/**
+ * The one connection to the backend. A worker holds it: a browser spends far more on the arrival of a message
+ * than the front-end on its content, and a phone sends hundreds a second. They arrive here a few times a second,
+ * together; only replies come at once.
+ */
+export class BackendSocket {
+  /** Set when the backend said why it ends the session: the close that follows is then no news. */
+  _detachReason?: string;
+  private readonly _worker = new Worker(new URL('./socket-worker.ts', import.meta.url), { type: 'module' });
+
+  constructor(
+    address: string,
+    private readonly _user: SocketUser,
+  ) {
+    this._worker.onmessage = ({ data }: MessageEvent<SocketReport>) => this._take(data);
+    this._worker.onerror = event => {
+      _user.failed(event.message);
+      _user.closed();
+    };
+    this._worker.postMessage(address);
+  }
+
+  send(message: string): void {
+    this._worker.postMessage(message);
+  }
+
+  private _take(report: SocketReport): void {
+    if (report === 'opened') this._user.opened();
+    else if (report === 'failed') this._user.failed('The socket has failed.');
+    else if (report === 'closed') this._user.closed();
+    else for (const message of report) this._receive(message);
+  }
+
+  /** A message that cannot be handled does not stop those behind it. */
+  private _receive(message: string): void {
+    try {
+      this._user.received(message);
+    } catch (error) {
+      reportError(error);
+    }
+  }
+}

@@ -1,0 +1,38 @@
+/** Events wait at most so long for others, in milliseconds; the first one after a pause does not wait. */
+const GatherTime = 100;
+
+/** A batch is handled in one go, which must not take long. */
+const MaxMessages = 300;
+const MaxCharacters = 500_000;
+
+/** Only an event begins like this; what begins otherwise may be a reply, and somebody waits for that. */
+const eventStart = '{"method"';
+
+/** Gathers the backend's messages, and hands them over in their order. */
+export class MessageBatches {
+  private _messages: string[] = [];
+  private _length = 0;
+  private _timer?: ReturnType<typeof setTimeout>;
+  private _lastTime = Number.NEGATIVE_INFINITY;
+
+  constructor(private readonly _deliver: (messages: string[]) => void) {}
+
+  add(message: string): void {
+    this._messages.push(message);
+    this._length += message.length;
+    const isFull = this._messages.length >= MaxMessages || this._length >= MaxCharacters;
+    if (isFull || !message.startsWith(eventStart)) this.flush();
+    else this._timer ??= setTimeout(() => this.flush(), this._lastTime + GatherTime - performance.now());
+  }
+
+  flush(): void {
+    clearTimeout(this._timer);
+    this._timer = undefined;
+    if (!this._messages.length) return;
+    const messages = this._messages;
+    this._messages = [];
+    this._length = 0;
+    this._lastTime = performance.now();
+    this._deliver(messages);
+  }
+}
