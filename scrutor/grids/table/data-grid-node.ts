@@ -204,6 +204,14 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     }
   }
 
+  /**
+   * Whether the row can draw itself over the cells of another one, whose place it takes. `createCells` is not
+   * called then. A row that says yes writes in `wasAttached` all that the other may have written.
+   */
+  takeCells(_row: DataGridNode): boolean {
+    return false;
+  }
+
   createCell(columnIdentifier: string): HTMLTableCellElement {
     const cell = this.createTD(columnIdentifier);
     const content = cell.appendChild(document.createElement('div'));
@@ -250,8 +258,20 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   }
 
   /** For the grid, when the row enters the page. */
-  _createElement(): HTMLTableRowElement {
+  _createElement(): void {
     const element = document.createElement('tr');
+    this._takeElement(element);
+    this._fillElement(element);
+  }
+
+  /** For the grid: the row takes the place of one that leaves, if it can use its cells. */
+  _replaceInPage(row: DataGridNode): void {
+    if (row.depth !== this.depth || row.ownHeight !== this.ownHeight || !this.takeCells(row)) return;
+    this._takeElement(row._element!);
+    row._element = undefined;
+  }
+
+  private _takeElement(element: HTMLTableRowElement): void {
     let classes = 'revealed';
     if (this._hasChildren) classes += ' parent';
     if (this._expanded) classes += ' expanded';
@@ -262,8 +282,6 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     rowOfElement.set(element, this);
     this._element = element;
     this._drawnDepth = this.depth;
-    this._fillElement(element);
-    return element;
   }
 
   private _fillElement(element: HTMLTableRowElement): void {

@@ -2,8 +2,9 @@ import { createChild, createElementWithClass, enableStyleClass } from '../../fou
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { resourceTypes } from '../../network/resource-type.ts';
 import { linkifyRequestAsNode, linkifyResourceAsNode } from '../../ui/link/links.ts';
+import { showPreview } from './image-previews.ts';
+import { textWidth } from './text-width.ts';
 
 type CellWriter = (cell: HTMLElement, request: NetworkRequest) => void;
 
@@ -12,6 +13,18 @@ export function writeCell(columnId: string, cell: HTMLElement, request: NetworkR
   const write = writers.get(columnId);
   if (write) write(cell, request);
   else writeText(cell, request.responseHeaderValue(columnId) ?? '');
+}
+
+/**
+ * Marks a cell whose lines fit into so many pixels. The others have an edge that cuts them off, and each edge
+ * costs a browser work in every frame in which the list moves: a third of all, if every cell had one.
+ */
+export function markShort(cell: HTMLElement, width: number): void {
+  let isShort = true;
+  for (let line = cell.firstChild; line && isShort; line = line.nextSibling) {
+    isShort = textWidth(line.textContent!) < width;
+  }
+  enableStyleClass(cell, 'short', isShort);
 }
 
 const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
@@ -28,15 +41,29 @@ const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
   ['time', writeTime],
 ]);
 
-function writeText(cell: HTMLElement, text: string, subtitle?: string): void {
-  cell.textContent = text;
-  cell.title = text;
-  if (subtitle) addSubtitle(cell, subtitle);
+/** Two lines and what the pointer tells. New texts go into the lines that are there: that is what a scroll is made of. */
+function writeText(cell: HTMLElement, text: string, subtitle = '', title = text): void {
+  if (!(cell.firstChild instanceof Text)) cell.replaceChildren(new Text());
+  const line = cell.firstChild as Text;
+  setText(line, text);
+  const second = line.nextSibling;
+  if (!subtitle) second?.remove();
+  else if (second) setText(second.firstChild as Text, subtitle);
+  else addSubtitle(cell, subtitle);
+  setTitle(cell, title);
+}
+
+function setText(node: Text, text: string): void {
+  if (node.data !== text) node.data = text;
+}
+
+function setTitle(cell: HTMLElement, title: string): void {
+  if (cell.title !== title) cell.title = title;
 }
 
 /** The second line of a cell in a large row. */
 function addSubtitle(cell: HTMLElement, text: string): void {
-  createChild(cell, 'div', 'network-cell-subtitle').textContent = text;
+  createChild(cell, 'div', 'network-cell-subtitle').append(text);
 }
 
 /** A dimmed cell shows a state in place of a value. */
@@ -44,31 +71,29 @@ function dim(cell: HTMLElement, isDim: boolean): void {
   enableStyleClass(cell, 'network-dim-cell', isDim);
 }
 
-/** Icons that show their image's body, or will when it has come. */
-const previews = new WeakSet<Element>();
-
 function writeName(cell: HTMLElement, request: NetworkRequest): void {
-  const icon = cell.querySelector('.icon') ?? createElementWithClass('div', 'icon');
-  if (request.type === resourceTypes.Image && !previews.has(icon)) {
-    previews.add(icon);
-    const image = createElementWithClass('img', 'image-network-icon-preview');
-    image.addEventListener('load', () => icon.replaceChildren(image));
-    request.populateImageSource(image);
+  const [icon = createElementWithClass('div', 'icon'), line, second] = cell.childNodes;
+  showPreview(icon as HTMLElement, request);
+  // More nodes are the marks of a search.
+  if (cell.childNodes.length === 3 && second!.childNodes.length === 1) {
+    setText(line as Text, request.name());
+    setText(second!.firstChild as Text, request.path());
+  } else {
+    cell.replaceChildren(icon, request.name());
+    addSubtitle(cell, request.path());
   }
-  cell.replaceChildren(icon, request.name());
-  addSubtitle(cell, request.path());
-  cell.title = request.url;
+  setTitle(cell, request.url);
 }
 
 function writeStatus(cell: HTMLElement, request: NetworkRequest): void {
   if (request.failed) {
+    const state = request.canceled ? UIString('(canceled)') : UIString('(failed)');
     const description = request.localizedFailDescription;
-    writeText(cell, request.canceled ? UIString('(canceled)') : UIString('(failed)'), description);
-    if (description) cell.title += ` ${description}`;
+    writeText(cell, state, description, description ? `${state} ${description}` : state);
     dim(cell, true);
   } else if (request.statusCode) {
-    writeText(cell, String(request.statusCode), request.statusText);
-    cell.title = `${request.statusCode} ${request.statusText ?? ''}`;
+    const { statusCode, statusText = '' } = request;
+    writeText(cell, String(statusCode), statusText, `${statusCode} ${statusText}`);
     dim(cell, request.cached);
   } else {
     writeText(cell, stateWithoutStatus(request));

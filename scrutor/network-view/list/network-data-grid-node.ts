@@ -5,7 +5,7 @@ import { columnOf, DataGridNode, type GridData } from '../../grids/table/data-gr
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { highlightSearchResult } from '../../ui/text/highlighting.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
-import { writeCell } from './cells.ts';
+import { markShort, writeCell } from './cells.ts';
 import type { NetworkLogView } from './network-log-view.ts';
 import { WaterfallBar } from './waterfall-bar.ts';
 
@@ -41,12 +41,18 @@ export class NetworkDataGridNode extends DataGridNode {
   override createCell(columnIdentifier: string): HTMLTableCellElement {
     const cell = this.createTD(columnIdentifier);
     if (columnIdentifier === 'timeline') {
-      this._bar = new WaterfallBar(this.request);
+      this._bar = new WaterfallBar();
       cell.append(this._bar.element);
     } else {
       cell.append(document.createElement('div'));
     }
     return cell;
+  }
+
+  /** All rows of the list have the same cells. */
+  override takeCells({ _bar }: NetworkDataGridNode): boolean {
+    this._bar = _bar;
+    return true;
   }
 
   override wasAttached(): void {
@@ -70,21 +76,20 @@ export class NetworkDataGridNode extends DataGridNode {
       if (!columnId || columnId === 'timeline') continue;
       const content = cell.firstElementChild as HTMLElement;
       writeCell(columnId, content, request);
+      markShort(content, this._parentView.cellWidths.get(columnId) ?? 0);
       if (columnId === 'name') this._markMatch(content);
     }
     element.classList.add('network-item');
     enableStyleClass(element, 'network-error-row', request.failed || request.hasErrorStatusCode);
     const typeClass = `network-type-${request.type.name()}`;
-    for (const typed of [element, this._bar?.element]) {
-      if (!typed || typed.classList.contains(typeClass)) continue;
-      removeMatchingStyleClasses(typed, 'network-type-\\w+');
-      typed.classList.add(typeClass);
+    if (!element.classList.contains(typeClass)) {
+      removeMatchingStyleClasses(element, 'network-type-\\w+');
+      element.classList.add(typeClass);
     }
-    if (request.cached) this._bar?.element.classList.add('resource-cached');
   }
 
   refreshGraph(calculator: NetworkTimeCalculator): void {
-    this._bar?.refresh(calculator);
+    this._bar?.show(this.request, calculator);
   }
 
   /** To be called when the search or the filter looks for something else. */

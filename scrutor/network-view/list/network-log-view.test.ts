@@ -283,6 +283,67 @@ test('records while the button is on; a reload clears the list unless it is to b
   expect([listed(), names(), summary()]).toEqual(['', [], expect.stringContaining('No requests')]);
 });
 
+test('rows that take over cells show what they would show in cells of their own', async () => {
+  const kinds: Exchange[] = [
+    {},
+    { status: 404, type: 'Image', mimeType: 'image/png' },
+    { status: 503, mimeType: 'a-type/whose-name-needs-an-ellipsis' },
+    { type: 'Script', duration: 0.2, latency: 0.2 },
+  ];
+  for (let index = 0; index < 300; ++index) {
+    if (index % 7 === 6) start(`http://a.test/pending/${index}`);
+    else if (index % 7 === 5)
+      start(`data:text/plain,${index}`, {}, { initiator: { type: 'parser', url: 'http://a.test/' } });
+    else receive(`http://a.test/${index % 11}/x${index}`, kinds[index % kinds.length]);
+  }
+  await refresh();
+  const scroller = list.element.querySelector('.data-container')!;
+  const describe = (node: Node): string => {
+    if (!(node instanceof HTMLElement)) return node.textContent!;
+    const { className, title, style, childNodes } = node;
+    const classes = className.split(' ').sort().join('.');
+    return `<${classes} ${title} ${style.cssText}>${[...childNodes].map(describe).join('')}`;
+  };
+  const steps = [
+    () => sortBy('time'),
+    () => filter('1'),
+    () => scroller.scrollTo(0, 5000),
+    () => filter(''),
+    () => sortBy('status'),
+    () => scroller.scrollTo(0, 9000),
+  ];
+  let takeovers = 0;
+  for (const step of steps) {
+    const before = rows();
+    await step();
+    await frame();
+    await frame();
+    if (rows().some((row, index) => row === before[index])) takeovers++;
+    const reused = rows().map(describe);
+    list.switchToBriefView();
+    list.switchToDetailedView();
+    await frame();
+    // Fewer are drawn at first.
+    expect(reused).toEqual(expect.arrayContaining(rows().map(describe)));
+  }
+  expect(takeovers).toBeGreaterThan(3);
+});
+
+test('the row that was pressed is meant, whatever has come into its place since', async () => {
+  const selected: NetworkRequest[] = [];
+  list.addEventListener('RequestSelected', ({ data }) => selected.push(data));
+  for (let index = 0; index < 200; ++index) receive(`http://a.test/${index}`);
+  await refresh();
+  const name = rows()[2]!.querySelector('td')!;
+  const pressed = cellsOf(rows()[2]!)[0];
+  name.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await sortBy('name');
+  await frame();
+  expect(cellsOf(rows()[2]!)[0]).not.toBe(pressed);
+  name.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+  expect(selected.map(request => `${request.name()} ${request.path()}`)).toEqual([pressed]);
+});
+
 test('beside details only the names are left, and then the chosen columns come back', () => {
   const shown = () =>
     [...list.element.querySelectorAll<HTMLElement>('th:not(.corner)')]

@@ -43,6 +43,10 @@ export interface NetworkLogViewEvents {
 /** Who moves the pointer farther under the pressed button marks a text. In pixels. */
 const longestClick = 3;
 
+/** Left and right of a cell's text, in pixels; the name has its icon there. */
+const cellPadding = 16;
+const nameCellPadding = 44;
+
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
 
@@ -67,6 +71,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _requests: NetworkRequest[] = [];
   /** The request that was listed last for each address. */
   readonly _requestsByURL = new Map<string, NetworkRequest>();
+  /** Pixels that the visible columns have for texts. */
+  readonly cellWidths = new Map<string, number>();
   private readonly _rowsInPage = new Set<NetworkDataGridNode>();
   private readonly _requestsById = new Map<string, NetworkRequest>();
   private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
@@ -132,16 +138,22 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
     // Before the grid's own menu.
     grid.element.addEventListener('contextmenu', event => this._contextMenu(event), true);
-    let pressed: MouseEvent | undefined;
+    // New traffic may have moved the rows when the button comes up again: the row that was pressed is meant.
+    const press = (event: MouseEvent) => ({
+      x: event.clientX,
+      y: event.clientY,
+      row: this._rowAtName(event),
+    });
+    let pressed: ReturnType<typeof press> | undefined;
     grid.dataTable.addEventListener('mousedown', event => {
-      pressed = event;
+      pressed = press(event);
     });
     grid.dataTable.addEventListener('click', event => {
-      const { clientX, clientY } = pressed ?? event;
+      const { x, y, row } = pressed ?? press(event);
       pressed = undefined;
-      const way = Math.hypot(event.clientX - clientX, event.clientY - clientY);
+      const way = Math.hypot(event.clientX - x, event.clientY - y);
       // Where rows can be selected, the pressed button has done it.
-      if (!this._allowRequestSelection && way <= longestClick) this._rowAtName(event)?.select();
+      if (!this._allowRequestSelection && way <= longestClick) row?.select();
     });
     grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
     grid.dataTable.addEventListener('dblclick', event => {
@@ -285,15 +297,18 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     }
     this._sort(rows);
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
+    if (followsEnd) grid.scrollToLastRow();
+    // Rows that leave need no new texts, and those that come have them.
+    const shown = rows.filter(row => row._element);
+    grid.writePage();
     if (isScaleChanged) this._scaleChanged();
-    for (const row of rows) {
+    for (const row of shown) {
       row.refreshRequest();
       if (!isScaleChanged) row.refreshGraph(this.calculator);
     }
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this._filters.textPattern);
     this._updateSummary();
-    if (followsEnd) grid.scrollToLastRow();
   }
 
   _reset(): void {
@@ -355,6 +370,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _columnsResized(): void {
+    for (const { identifier, headerCell } of this._dataGrid.visibleColumns()) {
+      const padding = identifier === 'name' ? nameCellPadding : cellPadding;
+      this.cellWidths.set(identifier, headerCell.offsetWidth - padding);
+    }
+    for (const row of this._rowsInPage) row.refreshRequest();
     this._scale.placeRuler();
     this._updateTimeRuler();
   }

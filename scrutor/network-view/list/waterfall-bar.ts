@@ -8,6 +8,9 @@ import type { BarPercentages, NetworkTimeCalculator } from './calculators.ts';
  */
 const visible = (percent: number) => Math.round(10 * percent) / 10;
 
+/** In percent: where the last bars begin, so that their two pixels stay inside the column. */
+const lastStart = 99.6;
+
 /** Pixels that a label keeps clear beside it. */
 const labelPadding = 10;
 
@@ -21,23 +24,36 @@ export class WaterfallBar {
   private readonly _leftBar = createChild(this._barArea, 'div', 'network-graph-bar waiting');
   private readonly _rightBar = createChild(this._barArea, 'div', 'network-graph-bar');
   private _labels?: { left: HTMLElement; right: HTMLElement };
+  private _request?: NetworkRequest;
   private _calculator?: NetworkTimeCalculator;
   private _percentages: BarPercentages = { start: 0, middle: 0, end: 0 };
 
-  constructor(private readonly _request: NetworkRequest) {
+  constructor() {
     this.element.addEventListener('mouseover', () => this._refreshLabels());
   }
 
-  refresh(calculator: NetworkTimeCalculator): void {
+  show(request: NetworkRequest, calculator: NetworkTimeCalculator): void {
+    if (request !== this._request) this._removeLabels();
+    this._request = request;
     this._calculator = calculator;
-    this._percentages = calculator.computeBarGraphPercentages(this._request);
+    const state = request.cached ? ' resource-cached' : '';
+    this.element.className = `network-graph-side network-type-${request.type.name()}${state}`;
+
+    this._percentages = calculator.computeBarGraphPercentages(request);
     const { start, middle, end } = this._percentages;
-    this._leftBar.style.inset = `0 ${visible(100 - end)}% 0 ${visible(start)}%`;
-    this._rightBar.style.inset = `0 ${visible(100 - end)}% 0 ${visible(middle)}%`;
+    const right = `${visible(100 - end)}%`;
+    this._leftBar.style.inset = `0 ${right} 0 ${visible(Math.min(start, lastStart))}%`;
+    this._rightBar.style.inset = `0 ${right} 0 ${visible(Math.min(middle, lastStart))}%`;
+  }
+
+  private _removeLabels(): void {
+    this._labels?.left.remove();
+    this._labels?.right.remove();
+    this._labels = undefined;
   }
 
   private _refreshLabels(): void {
-    if (!this._calculator) return;
+    if (!this._request || !this._calculator) return;
     this._labels ??= {
       left: createChild(this._barArea, 'div', 'network-graph-label waiting'),
       right: createChild(this._barArea, 'div', 'network-graph-label'),

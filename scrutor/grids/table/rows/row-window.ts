@@ -243,16 +243,14 @@ export class RowWindow {
     const stays = (row: DataGridNode) => wanted.has(row) && row.depth === row._drawnDepth;
     const left = this._drawn.filter(row => !stays(row));
     const stayed = this._drawn.filter(stays);
-    const entered: DataGridNode[] = [];
+    const entered = rows.filter(row => !row._element || !stays(row));
+    // New texts cost a browser much less in the elements that are there than in new ones.
+    if (rows.every(row => !row._element)) replaceInPage(left, rows);
     for (const row of left) {
-      row._element!.remove();
+      row._element?.remove();
       row._element = undefined;
     }
-    for (const row of rows) {
-      if (row._element) continue;
-      surely(() => row._createElement());
-      entered.push(row);
-    }
+    for (const row of entered) if (!row._element) surely(() => row._createElement());
     liftMovedRows(stayed, rows);
     this._drawn = rows;
     this._placeElements(rows);
@@ -304,6 +302,11 @@ export class RowWindow {
     spacer.cells[0].style.height = `${height}px`;
     return spacer;
   }
+}
+
+function replaceInPage(left: DataGridNode[], entered: DataGridNode[]): void {
+  const count = Math.min(left.length, entered.length);
+  for (let index = 0; index < count; ++index) entered[index]._replaceInPage(left[index]);
 }
 
 /** A row that fails to draw itself is reported, and the others are drawn. */

@@ -1,0 +1,31 @@
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+
+/**
+ * A picture is fetched for a row that has stayed so long, in milliseconds: more than the time between two
+ * refreshes. Of a list that rushes by, the phone would send pictures that nobody sees.
+ */
+const restBeforeFetch = 600;
+
+/** Whose picture an icon shows, or will. */
+const requests = new WeakMap<Element, NetworkRequest>();
+
+/** Lets the icon of an image show the image itself, as soon as it is there. */
+export function showPreview(icon: HTMLElement, request: NetworkRequest): void {
+  if (requests.get(icon) !== request) {
+    requests.delete(icon);
+    icon.replaceChildren();
+  }
+  if (request.type !== resourceTypes.Image || requests.has(icon)) return;
+  requests.set(icon, request);
+  const isWanted = () => icon.isConnected && requests.get(icon) === request;
+  setTimeout(() => {
+    if (!isWanted()) return;
+    const image = createElementWithClass('img', 'image-network-icon-preview');
+    image.addEventListener('load', () => {
+      if (isWanted()) icon.replaceChildren(image);
+    });
+    request.populateImageSource(image);
+  }, restBeforeFetch);
+}
