@@ -223,13 +223,13 @@ export class DataGrid extends View<DataGridEvents> {
 
   /**
    * Asks rows again whether they are filtered out: all of them, or those that are given. To be called when
-   * the answer of `isFilteredOut` may have changed.
+   * the answer of `isFilteredOut` may have changed; `isNewFilter` when it is the filter that has.
    */
-  updateFilter(changedRows?: Iterable<DataGridNode>): void {
+  updateFilter(changedRows?: Iterable<DataGridNode>, isNewFilter = !changedRows): void {
     for (const row of changedRows ?? this.rows) {
       if (row.dataGrid === this) this.rows.setHeight(row, listedHeightOf(row));
     }
-    if (!changedRows) this._window.expectOtherRows();
+    if (isNewFilter) this._window.expectOtherRows();
     this.rowsChanged();
   }
 
@@ -280,7 +280,6 @@ export class DataGrid extends View<DataGridEvents> {
   /** For the sort: the whole list has a new order. */
   rowsReordered(): void {
     this._window.forgetPlace();
-    this._window.expectOtherRows();
     this._window.markStale();
   }
 

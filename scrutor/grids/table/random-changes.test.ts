@@ -17,6 +17,14 @@ class Row extends DataGridNode {
   override isFilteredOut(): boolean {
     return this.isHidden;
   }
+
+  override takeCells(row: Row): boolean {
+    return (this.name + row.name) % 5 !== 0;
+  }
+
+  override wasAttached(): void {
+    this._element!.cells[0].firstElementChild!.textContent = String(this.name);
+  }
 }
 
 const bySize = compareByKey<Row>(row => row.size);
@@ -113,8 +121,9 @@ test.each([11, 5000, 77])(
       shown.forEach(([{ name, element }, depth], index) => {
         const top = 16 * index;
         if (element) {
-          const padding = element.cells[0].style.paddingLeft || '0px';
-          expect([name, element.offsetTop, padding]).toEqual([name, top, `${15 * depth}px`]);
+          const [{ style, textContent }] = element.cells;
+          const shown = [textContent, element.offsetTop, style.paddingLeft || '0px'];
+          expect(shown).toEqual([`${name}`, top, `${15 * depth}px`]);
         } else {
           expect(top + 16 <= scrollTop || top >= scrollTop + clientHeight).toBe(true);
         }

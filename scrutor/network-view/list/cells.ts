@@ -72,17 +72,22 @@ function dim(cell: HTMLElement, isDim: boolean): void {
 }
 
 function writeName(cell: HTMLElement, request: NetworkRequest): void {
-  const [icon = createElementWithClass('div', 'icon'), line, second] = cell.childNodes;
-  showPreview(icon as HTMLElement, request);
-  // More nodes are the marks of a search.
-  if (cell.childNodes.length === 3 && second!.childNodes.length === 1) {
-    setText(line as Text, request.name());
-    setText(second!.firstChild as Text, request.path());
-  } else {
-    cell.replaceChildren(icon, request.name());
-    addSubtitle(cell, request.path());
+  if (!cell.firstChild) {
+    cell.append(createElementWithClass('div', 'icon'), '');
+    addSubtitle(cell, '');
   }
+  const icon = cell.firstElementChild as HTMLElement;
+  const path = cell.lastElementChild!;
+  showPreview(icon, request);
+  writeLine(icon.nextSibling as Text, request.name(), path);
+  writeLine(path.firstChild as Text, request.path(), null);
   setTitle(cell, request.url);
+}
+
+/** Marks have divided the line: its first text becomes the whole again. */
+function writeLine(line: Text, text: string, end: Node | null): void {
+  while (line.nextSibling !== end) line.nextSibling!.remove();
+  setText(line, text);
 }
 
 function writeStatus(cell: HTMLElement, request: NetworkRequest): void {

@@ -19,6 +19,8 @@ const noData: GridData = {};
 export class NetworkDataGridNode extends DataGridNode {
   /** Whether the filters hide the row. */
   isHidden = false;
+  /** For the filters alone: where they keep what they look at. */
+  filterIndex = -1;
   /** The transfer size with which the summary counts the request; absent until it does. */
   countedSize: number | undefined = undefined;
   private _bar: WaterfallBar | undefined = undefined;

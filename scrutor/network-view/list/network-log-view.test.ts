@@ -314,11 +314,11 @@ test('rows that take over cells show what they would show in cells of their own'
   ];
   let takeovers = 0;
   for (const step of steps) {
-    const before = rows();
+    const before = new Map(rows().map(row => [row, row.textContent]));
     await step();
     await frame();
     await frame();
-    if (rows().some((row, index) => row === before[index])) takeovers++;
+    takeovers += rows().filter(row => before.has(row) && before.get(row) !== row.textContent).length;
     const reused = rows().map(describe);
     list.switchToBriefView();
     list.switchToDetailedView();
@@ -326,7 +326,7 @@ test('rows that take over cells show what they would show in cells of their own'
     // Fewer are drawn at first.
     expect(reused).toEqual(expect.arrayContaining(rows().map(describe)));
   }
-  expect(takeovers).toBeGreaterThan(3);
+  expect(takeovers).toBeGreaterThan(20);
 });
 
 test('the row that was pressed is meant, whatever has come into its place since', async () => {

@@ -288,10 +288,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const followsEnd = grid.isScrolledToLastRow();
     const rows = [...this._staleRows];
     this._staleRows.clear();
-    this._applyFilters(rows);
+    for (const row of this._filters.update(rows)) this._toggle(row);
     for (const row of rows) {
-      // Worked out now, a few at a time: the first letter of a filter needs all names at once.
-      row.request.name();
       this._summaryBar.count(row);
       if (!row.dataGrid) grid.rootNode.appendChild(row);
     }
@@ -320,6 +318,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._requests = [];
     this._requestsById.clear();
     this._requestsByURL.clear();
+    this._filters.clear();
     this._staleRows.clear();
     this._rows.clear();
     this._dataGrid.rootNode.removeChildren();
@@ -417,23 +416,23 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   // Filters
 
-  private _applyFilters(rows: NetworkDataGridNode[]): void {
-    const accepts = this._filters.createTest();
-    for (const row of rows) {
-      if (row.isHidden !== accepts(row.request)) continue;
-      row.isHidden = !row.isHidden;
-      this._summaryBar.visibilityChanged(row);
-    }
+  /** The filters have begun or ceased to hide the row. */
+  private _toggle(row: NetworkDataGridNode): void {
+    row.isHidden = !row.isHidden;
+    this._summaryBar.visibilityChanged(row);
   }
 
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
-    const rows = this._dataGrid.rootNode.children as NetworkDataGridNode[];
-    this._applyFilters(rows);
-    this._dataGrid.updateFilter();
-    this.refreshMarks();
-    this._showPathsOfMatches(rows, this._filters.textPattern);
+    const changed = this._filters.updateAll();
+    for (const row of changed) this._toggle(row);
+    this._dataGrid.updateFilter(changed, true);
+    // Rows that come have their marks. Written now, before the browser lays out the letter: once, not twice.
+    const shown = [...this._rowsInPage];
+    this._dataGrid.writePage();
+    for (const row of shown) row.refreshMarks();
+    if (!this.useLargeRows && this._filters.showsPathMatches()) this.toggleLargerRequests();
     this._updateSummary();
   }
 
@@ -465,8 +464,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   refreshMarks(): void {
-    // Hidden rows are about to leave.
-    for (const row of this._rowsInPage) if (!row.isHidden) row.refreshMarks();
+    for (const row of this._rowsInPage) row.refreshMarks();
   }
 
   /** Small rows have no path: a match that shows only there brings the large ones. */

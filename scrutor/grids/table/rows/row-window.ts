@@ -9,9 +9,9 @@ const RowsBeyondView = 20;
 const RowsToScrollBy = 4;
 
 /**
- * After a jump the rows in view come first. The others follow when the list has come to rest, so many a frame
- * on each side: while the scroll bar is dragged, or a burst of new rows is followed, they would be drawn for
- * nothing. Longer than the traffic list waits between two refreshes; in milliseconds.
+ * When most rows in view are new, these come first. The others follow when the list has come to rest, so many a
+ * frame on each side: while the scroll bar is dragged, a filter is typed, or a burst of new rows is followed, they
+ * would be drawn for nothing. Longer than the traffic list waits between two refreshes; in milliseconds.
  */
 const RestAfterJump = 600;
 const RowsAddedPerFrame = 6;
@@ -46,7 +46,7 @@ export class RowWindow {
   private _rowsBeyond = 0;
   /** What `isScrolledToEnd` answers while the grid is off the screen. */
   private _wasAtEnd = true;
-  /** The next write shows other rows than the last one. */
+  /** The next write is to leave out the rows that are not in view. */
   private _isJump = false;
   /** A selection of text has begun in a row since there was none. */
   private _mayHoldSelection = false;
@@ -131,7 +131,7 @@ export class RowWindow {
     this._anchor = undefined;
   }
 
-  /** Most of the rows in view will be others: they come first, as after a jump. */
+  /** The rows will change again soon, or are others now: those in view come first. */
   expectOtherRows(): void {
     this._isJump = true;
   }
@@ -205,7 +205,8 @@ export class RowWindow {
     if (this.drawsAll) return [...rows.displayed()];
     if (!this._viewHeight) return [];
     const top = Math.max(0, Math.min(scrollTop, rows.height - this._viewHeight));
-    this._isJump ||= !this._drawn.length || Math.abs(top - this._drawnAt) >= this._viewHeight;
+    const inView = rows.between(top, top + this._viewHeight).rows;
+    this._isJump ||= inView.filter(row => row._element).length <= inView.length / 2;
     this._rowsBeyond = this._isJump ? 1 : Math.min(RowsBeyondView, this._rowsBeyond + RowsAddedPerFrame);
     this._isJump = false;
     this._drawnAt = top;
@@ -244,8 +245,7 @@ export class RowWindow {
     const left = this._drawn.filter(row => !stays(row));
     const stayed = this._drawn.filter(stays);
     const entered = rows.filter(row => !row._element || !stays(row));
-    // New texts cost a browser much less in the elements that are there than in new ones.
-    if (rows.every(row => !row._element)) replaceInPage(left, rows);
+    takePlaces(this._drawn, rows);
     for (const row of left) {
       row._element?.remove();
       row._element = undefined;
@@ -304,9 +304,23 @@ export class RowWindow {
   }
 }
 
-function replaceInPage(left: DataGridNode[], entered: DataGridNode[]): void {
-  const count = Math.min(left.length, entered.length);
-  for (let index = 0; index < count; ++index) entered[index]._replaceInPage(left[index]);
+/**
+ * Lets rows that enter take over the elements of those that leave the same place: a browser draws new texts much
+ * faster than new elements. Not while other rows change their order.
+ */
+function takePlaces(before: DataGridNode[], after: DataGridNode[]): void {
+  const places = new Map(before.map((row, index) => [row, index]));
+  const staying = new Set(after.filter(row => places.has(row)));
+  if (!isRising([...staying].map(row => places.get(row)!))) return;
+  let next = 0;
+  for (const row of after) {
+    if (staying.has(row)) next = places.get(row)! + 1;
+    else if (next < before.length && !staying.has(before[next])) row._replaceInPage(before[next++]);
+  }
+}
+
+function isRising(values: number[]): boolean {
+  return values.every((value, index) => index === 0 || value > values[index - 1]);
 }
 
 /** A row that fails to draw itself is reported, and the others are drawn. */
@@ -325,7 +339,7 @@ function surely(step: () => void): void {
 function liftMovedRows(before: DataGridNode[], after: DataGridNode[]): void {
   const places = new Map(after.map((row, index) => [row, index]));
   const order = before.map(row => places.get(row)!);
-  if (order.every((place, index) => index === 0 || place > order[index - 1])) return;
+  if (isRising(order)) return;
   const staying = longestRisingRun(order);
   before.forEach((row, index) => {
     if (!staying.has(order[index])) row._element!.remove();
