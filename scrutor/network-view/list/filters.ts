@@ -5,7 +5,7 @@ import { NamedBitSetFilterUI } from '../../ui/bar/bit-set-filter.ts';
 import { CheckboxFilterUI } from '../../ui/bar/checkbox-filter.ts';
 import { type FilterBar, FilterUI } from '../../ui/bar/filter-bar.ts';
 import { TextFilterUI } from '../../ui/bar/text-filter.ts';
-import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { TextTable } from './text-table.ts';
 
 /**

@@ -15,7 +15,6 @@ import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
-import type { NetworkTimeCalculator } from './calculators.ts';
 import {
   appendColumnItems,
   type ColumnsVisibility,
@@ -23,12 +22,13 @@ import {
   createTimelineSelector,
 } from './columns.ts';
 import { RequestFilters } from './filters.ts';
-import { NetworkDataGridNode } from './network-data-grid-node.ts';
 import { RequestPopovers } from './popovers.ts';
+import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
 import { sortingFunctions } from './sorting.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
-import { WaterfallScale } from './waterfall-scale.ts';
+import type { NetworkTimeCalculator } from './waterfall/calculators.ts';
+import { WaterfallScale } from './waterfall/waterfall-scale.ts';
 
 export interface NetworkLogViewEvents {
   ViewCleared: undefined;

@@ -4,7 +4,7 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
 import { RequestTimingView } from '../detail/request-timing-view.ts';
-import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
 /** The bars invite the pointer to run along them: what they tell comes at once. In milliseconds. */
 const hoverDelay = 100;

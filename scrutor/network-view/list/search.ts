@@ -1,6 +1,6 @@
 import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
-import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 import type { NetworkLogView } from './network-log-view.ts';
+import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
 /** The find bar's search in names and paths. New matching traffic joins the matches at their end. */
 export class RequestSearch {

@@ -1,7 +1,7 @@
 import type { SortKey } from '../../grids/table/rows/key-order.ts';
 import { compareByKey, type RowComparator } from '../../grids/table/rows/row-order.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
 export type RequestComparator = RowComparator<NetworkDataGridNode>;
 

@@ -1,8 +1,8 @@
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
-import type { NetworkDataGridNode } from './network-data-grid-node.ts';
-import type { PageEventTimes } from './time-ruler.ts';
+import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
+import type { PageEventTimes } from './waterfall/time-ruler.ts';
 
 export interface PageTimes extends PageEventTimes {
   /** When the inspected page was asked for; -1 while that is not known. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { requestWith } from '../detail/testing.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { requestWith } from '../../detail/testing.ts';
 import { NetworkTransferDurationCalculator, NetworkTransferTimeCalculator } from './calculators.ts';
 
 /** The times of a request as far as it has got. */

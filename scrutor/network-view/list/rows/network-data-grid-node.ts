@@ -1,13 +1,13 @@
-import { enableStyleClass, removeMatchingStyleClasses } from '../../foundation/page/elements.ts';
-import { UserActionNames } from '../../foundation/user-metrics.ts';
-import { notifications } from '../../foundation/velsor-object.ts';
-import { columnOf, DataGridNode, type GridData } from '../../grids/table/data-grid-node.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { highlightSearchResult } from '../../ui/text/highlighting.ts';
-import type { NetworkTimeCalculator } from './calculators.ts';
+import { enableStyleClass, removeMatchingStyleClasses } from '../../../foundation/page/elements.ts';
+import { UserActionNames } from '../../../foundation/user-metrics.ts';
+import { notifications } from '../../../foundation/velsor-object.ts';
+import { columnOf, DataGridNode, type GridData } from '../../../grids/table/data-grid-node.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { highlightSearchResult } from '../../../ui/text/highlighting.ts';
+import type { NetworkLogView } from '../network-log-view.ts';
+import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
+import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
 import { markShort, writeCell } from './cells.ts';
-import type { NetworkLogView } from './network-log-view.ts';
-import { WaterfallBar } from './waterfall-bar.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};

@@ -1,6 +1,6 @@
-import { createElementWithClass } from '../../foundation/page/elements.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { resourceTypes } from '../../network/resource-type.ts';
+import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { resourceTypes } from '../../../network/resource-type.ts';
 
 /**
  * A picture is fetched for a row that has stayed so long, in milliseconds: more than the time between two

@@ -1,5 +1,5 @@
-import type { DataGrid } from '../../grids/table/data-grid.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
+import type { DataGrid } from '../../../grids/table/data-grid.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import {
   type NetworkTimeCalculator,
   NetworkTransferDurationCalculator,

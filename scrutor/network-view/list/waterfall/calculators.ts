@@ -1,7 +1,7 @@
-import { secondsToString } from '../../foundation/text/numbers.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import type { Calculator } from '../../grids/time/timeline-grid.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { secondsToString } from '../../../foundation/text/numbers.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import type { Calculator } from '../../../grids/time/timeline-grid.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
 
 /** Places on a bar in percent of the waterfall's width: sent, answered, ended. */
 export interface BarPercentages {

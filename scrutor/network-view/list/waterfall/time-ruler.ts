@@ -1,7 +1,7 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import type { DataGrid } from '../../grids/table/data-grid.ts';
-import { TimelineGrid } from '../../grids/time/timeline-grid.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../../foundation/page/elements.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import type { DataGrid } from '../../../grids/table/data-grid.ts';
+import { TimelineGrid } from '../../../grids/time/timeline-grid.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
 
 /** When the inspected page was there, in seconds; -1 while that is not known. */

@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../../foundation/page/elements.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import type { BarPercentages, NetworkTimeCalculator } from './calculators.ts';
 
 /**

@@ -1,8 +1,8 @@
-import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
-import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { linkifyRequestAsNode, linkifyResourceAsNode } from '../../ui/link/links.ts';
+import { createChild, createElementWithClass, enableStyleClass } from '../../../foundation/page/elements.ts';
+import { bytesToString, secondsToString } from '../../../foundation/text/numbers.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { linkifyRequestAsNode, linkifyResourceAsNode } from '../../../ui/link/links.ts';
 import { showPreview } from './image-previews.ts';
 import { textWidth } from './text-width.ts';
 
