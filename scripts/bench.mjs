@@ -1,7 +1,9 @@
 // What the front-end promises about speed, measured in one run. `npm run bench protocol` runs one scene.
-import { installPackages, runTool } from './prepare.mjs';
+import { build, installPackages, runTool } from './prepare.mjs';
 
 installPackages();
+// Some scenes open the built pages.
+build();
 try {
   runTool('tsx', 'bench/run.ts', ...process.argv.slice(2));
 } catch {
