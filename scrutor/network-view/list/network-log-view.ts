@@ -295,15 +295,14 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     }
     this._sort(rows);
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
+    // Measures itself, which costs nothing as long as nothing has been written.
+    if (isScaleChanged) this._updateTimeRuler();
     if (followsEnd) grid.scrollToLastRow();
     // Rows that leave need no new texts, and those that come have them.
     const shown = rows.filter(row => row._element);
     grid.writePage();
-    if (isScaleChanged) this._scaleChanged();
-    for (const row of shown) {
-      row.refreshRequest();
-      if (!isScaleChanged) row.refreshGraph(this.calculator);
-    }
+    for (const row of shown) row.refreshRequest();
+    for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this._filters.textPattern);
     this._updateSummary();

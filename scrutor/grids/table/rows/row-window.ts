@@ -1,4 +1,4 @@
-import { isScrolledToBottom } from '../../../foundation/page/elements.ts';
+import { createElementWithClass, isScrolledToBottom } from '../../../foundation/page/elements.ts';
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
 
@@ -6,7 +6,7 @@ import type { DataGridNode } from '../data-grid-node.ts';
 const RowsBeyondView = 20;
 
 /** A scroll by fewer rows than this has nothing to draw. */
-const RowsToScrollBy = 4;
+const RowsToScrollBy = 12;
 
 /**
  * When most rows in view are new, these come first. The others follow when the list has come to rest, so many a
@@ -28,6 +28,12 @@ export class RowWindow {
   drawsAll = false;
   private _drawn: DataGridNode[] = [];
   private _spacers: HTMLTableRowElement[] = [];
+  /**
+   * Marks the end of the list, so that it can grow while the table keeps its height: a browser paints all rows of a
+   * table that grows. The table follows when its own end comes into the page.
+   */
+  private readonly _foot = createElementWithClass('div', 'foot');
+  private _tableHeight = 0;
   private _isStale = false;
   private _isWriting = false;
   private _frame = 0;
@@ -44,6 +50,8 @@ export class RowWindow {
   /** The view's offset when rows were last drawn for it, and the number of rows drawn beyond it. */
   private _drawnAt = 0;
   private _rowsBeyond = 0;
+  /** More rows beyond the view are added in every frame, until there are enough. */
+  private _isFilling = false;
   /** What `isScrolledToEnd` answers while the grid is off the screen. */
   private _wasAtEnd = true;
   /** The next write is to leave out the rows that are not in view. */
@@ -57,6 +65,7 @@ export class RowWindow {
     private readonly _body: HTMLTableSectionElement,
     private readonly _filler: HTMLTableRowElement,
   ) {
+    _scroller.appendChild(this._foot);
     _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
     _body.addEventListener('selectstart', () => {
       this._mayHoldSelection = true;
@@ -142,6 +151,7 @@ export class RowWindow {
     const distance = Math.abs(this._scrollTop - this._drawnAt) / this._grid.rowHeight;
     if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
     this._viewHeight = height;
+    this._isFilling = true;
     this.markStale();
   }
 
@@ -163,7 +173,6 @@ export class RowWindow {
   write(): void {
     if (!this._isStale || this._isWriting) return;
     cancelAnimationFrame(this._frame);
-    clearTimeout(this._restTimer);
     this._frame = 0;
     this._isStale = false;
     this._isWriting = true;
@@ -178,12 +187,16 @@ export class RowWindow {
     } finally {
       this._isWriting = false;
     }
-    if (this._drawn.length && !this.drawsAll) this._drawMoreLater();
+    this._isFilling &&= this._rowsBeyond < RowsBeyondView;
+    if (this._isFilling) this.markStale();
   }
 
-  private _drawMoreLater(): void {
-    if (this._rowsBeyond === 1) this._restTimer = window.setTimeout(() => this.markStale(), RestAfterJump);
-    else if (this._rowsBeyond < RowsBeyondView) this.markStale();
+  private _fillAfterRest(): void {
+    clearTimeout(this._restTimer);
+    this._restTimer = window.setTimeout(() => {
+      this._isFilling = true;
+      this.markStale();
+    }, RestAfterJump);
   }
 
   /** The offset that the scroller must get, if it must get one. */
@@ -207,8 +220,13 @@ export class RowWindow {
     const top = Math.max(0, Math.min(scrollTop, rows.height - this._viewHeight));
     const inView = rows.between(top, top + this._viewHeight).rows;
     this._isJump ||= inView.filter(row => row._element).length <= inView.length / 2;
-    this._rowsBeyond = this._isJump ? 1 : Math.min(RowsBeyondView, this._rowsBeyond + RowsAddedPerFrame);
-    this._isJump = false;
+    if (this._isJump) {
+      this._isJump = this._isFilling = false;
+      this._rowsBeyond = 1;
+      this._fillAfterRest();
+    } else if (this._isFilling) {
+      this._rowsBeyond = Math.min(RowsBeyondView, this._rowsBeyond + RowsAddedPerFrame);
+    }
     this._drawnAt = top;
     const beyond = this._rowsBeyond * rows.rowHeight;
     const drawn = rows.between(top - beyond, top + this._viewHeight + beyond).rows;
@@ -287,7 +305,12 @@ export class RowWindow {
       if (element.parentNode === this._body) removeUpTo(element);
       place(element);
     }
-    if (!this.drawsAll && rows.height > end) place(this._spacer(spacers, rows.height - end));
+    if (!this.drawsAll) {
+      const { height } = rows;
+      if (this._tableHeight < end || this._tableHeight > height) this._tableHeight = height;
+      if (this._tableHeight > end) place(this._spacer(spacers, this._tableHeight - end));
+      this._foot.style.top = `${height - 1}px`;
+    }
     removeUpTo(this._filler);
   }
 
