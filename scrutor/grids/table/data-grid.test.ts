@@ -103,7 +103,14 @@ test('following the end, and only when it was in view', async () => {
   expect(grid.isScrolledToLastRow()).toBe(false);
   grid.scrollToLastRow();
   expect(grid.isScrolledToLastRow()).toBe(true);
+  const { style } = grid.element.parentElement!;
+  style.height = '150px';
+  grid.onResize();
+  expect(grid.isScrolledToLastRow()).toBe(true);
   grid.rootNode.appendChild(new NumberNode(100));
+  expect(grid.isScrolledToLastRow()).toBe(false);
+  style.height = '100px';
+  grid.onResize();
   expect(grid.isScrolledToLastRow()).toBe(false);
 });
 

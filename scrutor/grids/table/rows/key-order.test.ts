@@ -14,6 +14,10 @@ test.each<[string, SortKey[]]>([
     'texts with every sort of character',
     many(901, i => ['', 'a', 'a\0', 'ä', 'ж', '😀', '\uffff', '~'][(i * 5) % 8] + (i % 3)),
   ],
+  [
+    'few that are different',
+    many(901, i => [404, 'GET', undefined, 200, '', Number.NaN, -0, 0][(i * 5) % 8]),
+  ],
   ['a mixture with gaps', many(901, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
 ])('orders %s as a comparison does, and leaves equal ones in place', (_name, keys) => {
   /** Every index, in an order of its own. */
@@ -21,6 +25,6 @@ test.each<[string, SortKey[]]>([
   for (const isDescending of [false, true]) {
     const sign = isDescending ? -1 : 1;
     const expected = [...order].sort((a, b) => sign * compareKeys(keys[a], keys[b]));
-    expect(orderOfKeys(keys, Uint32Array.from(order), isDescending)).toEqual(expected);
+    expect([...orderOfKeys(keys, Uint32Array.from(order), isDescending)]).toEqual(expected);
   }
 });

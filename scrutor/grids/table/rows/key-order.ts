@@ -16,14 +16,17 @@ function rankOfKind(key: SortKey): number {
 /**
  * The indices of the keys in their order. Equal keys stay as they are in `order`, which holds every index.
  *
- * Sorts by 32 bits of every key at a time. For 100,000 texts that takes a fraction of the time of a sort that
- * compares them, and a new sort order has to be on the screen at once.
+ * Never compares 100,000 texts with each other, which would take a second: a new sort order has to be on the
+ * screen at once.
  */
 export function orderOfKeys(
   keys: SortKey[],
   order: Uint32Array<ArrayBuffer>,
   isDescending: boolean,
-): number[] {
+): Uint32Array {
+  const ranks = rankFewKeys(keys);
+  if (ranks) return sortByRanks(order, ranks, isDescending);
+
   // Noted once, in the order of the memory: a look at a text that lies elsewhere takes long.
   const kinds = new Uint8Array(keys.length);
   for (let index = 0; index < keys.length; ++index) kinds[index] = rankOfKind(keys[index]);
@@ -41,7 +44,61 @@ export function orderOfKeys(
     ),
   ];
   if (isDescending) sorted.reverse();
-  return sorted.flatMap(indices => Array.from(indices));
+  let start = 0;
+  for (const indices of sorted) {
+    order.set(indices, start);
+    start += indices.length;
+  }
+  return order;
+}
+
+/** When no more than this share of the keys are different, these are put in order, and the others counted. */
+const FewKeys = 1 / 16;
+
+interface Ranks {
+  /** Of each key, by its index: the same for equal keys. */
+  ranks: Uint32Array;
+  /** How many there are. */
+  count: number;
+}
+
+/** None when there are many different keys. */
+function rankFewKeys(keys: SortKey[]): Ranks | undefined {
+  const numbers = new Map<SortKey, number>();
+  const ranks = new Uint32Array(keys.length);
+  for (let index = 0; index < keys.length; ++index) {
+    let number = numbers.get(keys[index]);
+    if (number === undefined) {
+      number = numbers.size;
+      if (number > keys.length * FewKeys) return undefined;
+      numbers.set(keys[index], number);
+    }
+    ranks[index] = number;
+  }
+  const sorted = [...numbers].sort(([a], [b]) => compareKeys(a, b));
+  const rankOfNumber = new Uint32Array(sorted.length);
+  let rank = 0;
+  sorted.forEach(([key, number], index) => {
+    if (index && compareKeys(sorted[index - 1][0], key)) rank++;
+    rankOfNumber[number] = rank;
+  });
+  for (let index = 0; index < ranks.length; ++index) ranks[index] = rankOfNumber[ranks[index]];
+  return { ranks, count: rank + 1 };
+}
+
+function sortByRanks(order: Uint32Array, { ranks, count }: Ranks, isDescending: boolean): Uint32Array {
+  const places = new Uint32Array(count);
+  for (let index = 0; index < ranks.length; ++index) places[ranks[index]]++;
+  let place = 0;
+  for (let step = 0; step < count; ++step) {
+    const rank = isDescending ? count - 1 - step : step;
+    const size = places[rank];
+    places[rank] = place;
+    place += size;
+  }
+  const sorted = new Uint32Array(order.length);
+  for (let index = 0; index < order.length; ++index) sorted[places[ranks[order[index]]]++] = order[index];
+  return sorted;
 }
 
 /** Keys as rows of 32-bit numbers, side by side in the memory, which order them as they order themselves. */

@@ -82,18 +82,38 @@ export class RowList<Row extends ListedRow> {
     return ([] as Row[]).concat(...this._blocks.map(block => block.rows));
   }
 
-  /** All rows in a new order. The callback sees each with the one before it, while both are at hand. */
-  reorder(rows: Row[], onPlaced: (row: Row, previous: Row | undefined) => void): void {
+  /** A number of every row, in display order. */
+  pick<Name extends keyof Row>(name: Row[Name] extends number ? Name : never): Uint32Array<ArrayBuffer> {
+    const numbers = new Uint32Array(this.length);
+    let place = 0;
+    for (const { rows } of this._blocks) for (const row of rows) numbers[place++] = row[name] as number;
+    return numbers;
+  }
+
+  /**
+   * Lists these rows in a new order, given by their places in `rows`. They are visited as they stand in `rows`,
+   * which should be as they came: so they lie in the memory, and to go there crosswise takes three times as long.
+   */
+  reorder(
+    rows: Row[],
+    order: Uint32Array,
+    onPlaced?: (row: Row, previous: Row | undefined, next: Row | undefined) => void,
+  ): void {
     this._blocks = [];
-    let previous: Row | undefined;
-    for (let start = 0; start < rows.length; start += BlockSize) {
-      const block = createBlock(rows.slice(start, start + BlockSize), this._blocks.length);
-      for (const row of block.rows) {
-        this._count(block, row);
-        onPlaced(row, previous);
-        previous = row;
+    const positions = new Uint32Array(order.length);
+    for (let start = 0; start < order.length; start += BlockSize) {
+      const block = createBlock<Row>([], this._blocks.length);
+      const end = Math.min(start + BlockSize, order.length);
+      for (let position = start; position < end; ++position) {
+        positions[order[position]] = position;
+        block.rows.push(rows[order[position]]);
       }
       this._blocks.push(block);
+    }
+    for (let index = 0; index < rows.length; ++index) {
+      const position = positions[index];
+      this._count(this._blocks[Math.floor(position / BlockSize)], rows[index]);
+      onPlaced?.(rows[index], rows[order[position - 1]], rows[order[position + 1]]);
     }
   }
 

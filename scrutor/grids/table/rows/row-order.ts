@@ -44,47 +44,58 @@ export function sortRows(
     const changed = [...new Set(changedRows)].filter(row => row.parent === rootNode);
     grid.updateFilter(changed);
     if (isSameOrder && isFlat && changed.length <= rows.length * ShareToSortAll) {
-      placeRows(grid, changed, (a, b) => {
-        const bySummary = Number(isSummary(a)) - Number(isSummary(b));
-        return bySummary || (reverseMode ? comparator(b, a) : comparator(a, b));
-      });
+      placeRows(grid, changed, compareWithSummaries(comparator, reverseMode));
       return;
     }
   }
-  const displayed = isFlat ? rows.toArray() : rows.toArray().filter(row => row.parent === rootNode);
-  let sorted = sortAll(rootNode.children, displayed, comparator, reverseMode);
-  const summaries = rootNode.children.filter(isSummary);
-  if (summaries.length) sorted = [...sorted.filter(row => !isSummary(row)), ...summaries];
-  if (isFlat) {
-    rows.reorder(sorted, (row, previous) => link(previous, row));
-    link(sorted.at(-1), undefined);
-  } else {
-    for (let index = 0; index <= sorted.length; ++index) link(sorted[index - 1], sorted[index]);
-    rows.reorder(
-      sorted.flatMap(row => collect(row, [])),
-      () => {},
+  if (isFlat && comparator.key) {
+    const children = [...rootNode.children];
+    const order = orderByKey(
+      grid,
+      children,
+      comparator.key,
+      reverseMode !== (comparator.isDescending ?? false),
     );
+    rows.reorder(children, order, (row, previous, next) => {
+      row.previousSibling = previous;
+      row.nextSibling = next;
+    });
+  } else {
+    const sorted = [...rows].filter(row => row.parent === rootNode);
+    sorted.sort(compareWithSummaries(comparator, reverseMode));
+    for (let index = 0; index <= sorted.length; ++index) link(sorted[index - 1], sorted[index]);
+    const listed = isFlat ? sorted : sorted.flatMap(row => collect(row, []));
+    rows.reorder(listed, Uint32Array.from(listed.keys()));
   }
   grid.rowsReordered();
 }
 
-function sortAll(
+/** The places of the children in their new order. */
+function orderByKey(
+  { rows }: DataGrid,
   children: DataGridNode[],
-  displayed: DataGridNode[],
-  comparator: RowComparator,
-  reverseMode: boolean,
-): DataGridNode[] {
-  const { key, isDescending = false } = comparator;
-  if (!key) return displayed.sort((a, b) => (reverseMode ? comparator(b, a) : comparator(a, b)));
+  key: (row: DataGridNode) => SortKey,
+  isDescending: boolean,
+): Uint32Array {
   // Rows and what they show lie in the memory as they came. Read in that order, they are there in no time.
   const keys: SortKey[] = [];
+  const summaries = new Set<number>();
   for (const row of children) {
     row._index = keys.length;
+    if (isSummary(row)) summaries.add(row._index);
     keys.push(key(row));
   }
-  const order = new Uint32Array(displayed.length);
-  for (let index = 0; index < order.length; ++index) order[index] = displayed[index]._index;
-  return orderOfKeys(keys, order, reverseMode !== isDescending).map(index => children[index]);
+  const order = orderOfKeys(keys, rows.pick('_index'), isDescending);
+  if (!summaries.size) return order;
+  return Uint32Array.of(...order.filter(index => !summaries.has(index)), ...summaries);
+}
+
+/** Rows with the mark `summaryRow` in their data stand last. */
+function compareWithSummaries(comparator: RowComparator, reverseMode: boolean): RowComparator {
+  return (a, b) => {
+    const bySummary = Number(isSummary(a)) - Number(isSummary(b));
+    return bySummary || (reverseMode ? comparator(b, a) : comparator(a, b));
+  };
 }
 
 function isSummary(row: DataGridNode): boolean {

@@ -84,7 +84,11 @@ export class RowWindow {
 
   /** Reads the view's size and place: a grid without height draws no row. */
   measure(): void {
+    const endsAt = this._scrollTop + this._viewHeight;
+    const wasAtEnd = this._viewHeight > 0 && this._scrollTop > 0 && endsAt > this._grid.rows.height - 2;
     this._viewHeight = this._scroller.clientHeight;
+    // A bar that opens above the list takes room, and must not keep it from following new rows.
+    if (wasAtEnd) this.scrollToEnd();
     this._readScrollTop();
     this.markStale();
   }

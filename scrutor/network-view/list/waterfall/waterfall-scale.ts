@@ -7,6 +7,12 @@ import {
 } from './calculators.ts';
 import { type PageEventTimes, TimeRuler } from './time-ruler.ts';
 
+/**
+ * Of the whole scale: a pixel or less. In a long capture every new request stretches the scale by less than that,
+ * and all bars would be drawn again for nothing.
+ */
+const leastChange = 0.002;
+
 /** The scale that the bars of the waterfall stand on, and the ruler that shows it. */
 export class WaterfallScale implements PageEventTimes {
   loadTime = -1;
@@ -15,6 +21,9 @@ export class WaterfallScale implements PageEventTimes {
   private readonly _durations = new NetworkTransferDurationCalculator();
   private _calculator: NetworkTimeCalculator = this._transferTimes;
   private readonly _ruler: TimeRuler;
+  /** The boundaries with which the bars were last drawn. */
+  private _drawnStart = Number.NaN;
+  private _drawnEnd = Number.NaN;
 
   constructor(dataGrid: DataGrid) {
     this._ruler = new TimeRuler(dataGrid);
@@ -24,13 +33,24 @@ export class WaterfallScale implements PageEventTimes {
     return this._calculator;
   }
 
-  /** Makes room for the requests and the page's events. Whether the scale has changed: then all bars stand wrong. */
+  /** Makes room for the requests and the page's events. Whether all bars stand wrong now and are to be drawn. */
   widen(requests: Iterable<NetworkRequest>): boolean {
     const calculator = this._calculator;
     let isWidened = calculator.updateBoundariesForEventTime(this.loadTime);
     if (calculator.updateBoundariesForEventTime(this.domContentLoadedTime)) isWidened = true;
     for (const request of requests) if (calculator.updateBoundaries(request)) isWidened = true;
-    return isWidened;
+    return isWidened && this._isVisiblyWidened();
+  }
+
+  private _isVisiblyWidened(): boolean {
+    const start = this._calculator.minimumBoundary();
+    const end = this._calculator.maximumBoundary();
+    const change = Math.max(this._drawnStart - start, end - this._drawnEnd);
+    // Nothing has been drawn yet when this is not a number.
+    if (change / (end - start) < leastChange) return false;
+    this._drawnStart = start;
+    this._drawnEnd = end;
+    return true;
   }
 
   /**
@@ -42,12 +62,14 @@ export class WaterfallScale implements PageEventTimes {
     if (calculator === this._calculator) return false;
     this._calculator = calculator;
     calculator.reset();
+    this._drawnStart = this._drawnEnd = Number.NaN;
     this.widen(requests);
     return true;
   }
 
   reset(): void {
     this._calculator.reset();
+    this._drawnStart = this._drawnEnd = Number.NaN;
     this.loadTime = this.domContentLoadedTime = -1;
   }
 
