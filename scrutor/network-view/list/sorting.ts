@@ -32,6 +32,8 @@ function by(key: (request: NetworkRequest) => SortKey, isDescending = false): Re
 /** Orders by type, then address, line and column. Unknown lines come first. */
 function initiatorKey({ initiatorInfo }: NetworkRequest): string {
   const { type, source, lineNumber, columnNumber } = initiatorInfo;
+  // Nearly all requests of a proxy: no text is put together for them.
+  if (type === 'other') return type;
   return [type, source, sortableNumber(lineNumber), sortableNumber(columnNumber)].join('\0');
 }
 

@@ -62,8 +62,9 @@ interface Ranks {
   count: number;
 }
 
-/** None when there are many different keys. */
+/** None when there are many different keys, as fractions nearly always are. */
 function rankFewKeys(keys: SortKey[]): Ranks | undefined {
+  if (typeof keys[0] === 'number' && !Number.isInteger(keys[0])) return undefined;
   const numbers = new Map<SortKey, number>();
   const ranks = new Uint32Array(keys.length);
   for (let index = 0; index < keys.length; ++index) {

@@ -49,7 +49,7 @@ export function sortRows(
     }
   }
   if (isFlat && comparator.key) {
-    const children = [...rootNode.children];
+    const { children } = rootNode;
     const order = orderByKey(
       grid,
       children,
@@ -87,7 +87,10 @@ function orderByKey(
   }
   const order = orderOfKeys(keys, rows.pick('_index'), isDescending);
   if (!summaries.size) return order;
-  return Uint32Array.of(...order.filter(index => !summaries.has(index)), ...summaries);
+  const ordinary = order.filter(index => !summaries.has(index));
+  order.set(ordinary);
+  order.set([...summaries], ordinary.length);
+  return order;
 }
 
 /** Rows with the mark `summaryRow` in their data stand last. */
