@@ -1,3 +1,4 @@
+import '../ui/theme.css';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../foundation/settings/settings.ts';
@@ -185,11 +186,15 @@ describe('long lists', () => {
     await drawn();
     scroller().scrollTop = 4000;
     await drawn();
+    // Not the offset itself: that takes in the true heights of the rows above, which depend on the font.
+    const row = view.element.querySelectorAll('.console-message')[25];
+    const placeOfRow = () => row.getBoundingClientRect().top - scroller().getBoundingClientRect().top;
+    const before = placeOfRow();
     view.element.querySelector<HTMLElement>('.filter-status-bar-item')!.click();
     page.element.style.height = '300px';
     page.doResize();
     await drawn();
-    expect(scroller().scrollTop).toBe(4000);
+    expect([row.isConnected, placeOfRow()]).toEqual([true, before]);
     scroller().scrollTop = 1e6;
     await drawn();
     page.element.style.height = '200px';
