@@ -59,14 +59,17 @@ describe('window', () => {
   });
 
   test('gives the reason that the phone gave, once', async ({ phone, open }) => {
+    // A command that waits is refused when the socket closes: so the page shows that it has heard of the end.
+    phone.reply('Network.corvaneStartSendingLogs', () => new Promise(() => {}));
     const page = await open();
-    const [socket] = await Promise.all([page.waitForEvent('websocket'), page.reload()]);
-    await page.locator('.panel.network').waitFor();
+    await page.locator('#tab-logs').click();
+    await page.getByTitle('Capture logcat').click();
     phone.push({ method: 'Scrutor.detached', params: { reason: 'replaced <b>' } });
     const reason = page.locator('.help-window-main .error-message');
     expect(await reason.innerText()).toBe('replaced <b>');
     await page.keyboard.press('Enter');
-    await Promise.all([socket.waitForEvent('close'), phone.disconnect()]);
+    phone.disconnect();
+    await page.locator('.network-summary-bar', { hasText: 'websocket_closed' }).waitFor();
     expect(await reason.count()).toBe(0);
   });
 
