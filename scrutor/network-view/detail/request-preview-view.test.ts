@@ -56,6 +56,24 @@ test('each body has the view that tells most about it', () => {
   }
 });
 
+test.for([
+  ['a drawing', Image, 'image/svg+xml', '<svg/>', false, '<svg/>'],
+  ['text that came as base64', Other, 'text/plain', btoa('caf\xc3\xa9 \xff'), true, 'café \ufffd'],
+  ['bytes that only claim to be text', Other, 'text/plain', btoa('\x1f\x8b\0'), true, 'H4sA'],
+  ['what only claims to be base64', Other, 'text/plain', '<p>', true, '<p>'],
+] as const)('the response can be read: %s', ([, type, mimeType, body, base64Encoded, text]) => {
+  const view = showAlone(new RequestResponseView(requestWith({ type, mimeType })));
+  backend.answer('Network.getResponseBody', { body, base64Encoded });
+  expect(view.textView!.textEditor.text()).toBe(text);
+});
+
+test('JSON that came as base64 is a tree all the same', () => {
+  const request = requestWith({ type: Other, mimeType: 'application/json' });
+  const view = showAlone(new RequestPreviewView(request, new RequestResponseView(request)));
+  backend.answer('Network.getResponseBody', { body: btoa('{"a":1}'), base64Encoded: true });
+  expect(view.element.textContent).toContain('a: 1');
+});
+
 test('preview and response share one text and one fetch, also when they were opened before the end', () => {
   const request = requestWith({ type: Script, finished: false });
   const view = showAlone(new NetworkItemView(request));

@@ -4,6 +4,7 @@ import { resourceTypes } from '../../network/resource-type.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
+import { bodyText } from './content/body-text.ts';
 import { nonSourceViewFor } from './content/content-views.ts';
 import { RequestHTMLView } from './content/request-html-view.ts';
 import { RequestJSONView } from './content/request-json-view.ts';
@@ -41,6 +42,8 @@ export class RequestPreviewView extends RequestContentView {
       (hasErrorStatusCode && this._htmlView()) ||
       (isXHR && this._jsonView()) ||
       (isXHR && mimeType === 'text/html' && this._htmlView()) ||
+      // A drawing is a picture here, and text in the other tab.
+      (mimeType.startsWith('image/') && nonSourceViewFor(this.request)) ||
       this._responseView.sourceView(codeView) ||
       nonSourceViewFor(this.request) ||
       this._createEmptyView()
@@ -48,7 +51,7 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   private _jsonView(): View | undefined {
-    const parsedJSON = RequestJSONView.parseJSON(this.request.content!);
+    const parsedJSON = RequestJSONView.parseJSON(bodyText(this.request));
     return parsedJSON && new RequestJSONView(this.request, parsedJSON);
   }
 

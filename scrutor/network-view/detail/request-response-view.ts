@@ -2,6 +2,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import type { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
+import { bodyTextProvider } from './content/body-text.ts';
 import { hasTextContent } from './content/content-views.ts';
 import { RequestContentView } from './request-content-view.ts';
 
@@ -19,7 +20,7 @@ export class RequestResponseView extends RequestContentView {
   sourceView({ ResourceSourceFrame }: CodeView): ResourceSourceFrame | undefined {
     const { request } = this;
     if (!this._sourceView && hasTextContent(request)) {
-      this._sourceView = new ResourceSourceFrame(request);
+      this._sourceView = new ResourceSourceFrame(bodyTextProvider(request));
       this._sourceView.setHighlighterType(request.type.canonicalMimeType() || (request.mimeType ?? ''));
     }
     return this._sourceView;

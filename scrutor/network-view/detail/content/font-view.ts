@@ -2,6 +2,7 @@ import './font-view.css';
 import { createElementWithClass, Size } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { EmptyView } from '../../../ui/view/empty-view.ts';
+import { bytesOf } from './body-text.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */
@@ -94,9 +95,4 @@ export class FontView extends ResourceView {
     sample.textContent = FontView._fontPreviewLines.join('\n');
     return sample;
   }
-}
-
-/** A font that came as text is none. */
-function bytesOf(base64: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(atob(base64), character => character.charCodeAt(0));
 }
