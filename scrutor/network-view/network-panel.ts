@@ -24,6 +24,9 @@ import { isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
 /** Width of the list beside the details of a request, until the user drags it. In pixels. */
 const briefListWidth = 300;
 
+/** In a narrow window it is the list that gives way. In pixels. */
+const leastDetailsWidth = 300;
+
 /**
  * The traffic: a list that fills the panel, or, while the details of a request are shown, stands beside them
  * with its names only.
@@ -45,6 +48,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     this._searchableView.show(this.element);
     this.createSidebarView(this._searchableView.element, undefined, briefListWidth);
     this.splitView!.element.classList.remove('fill');
+    this.splitView!.setMainElementConstraints(leastDetailsWidth);
     this.splitView!.hideMainElement();
     this._viewsContainer = this.splitView!.mainElement;
     this._viewsContainer.id = 'network-views';

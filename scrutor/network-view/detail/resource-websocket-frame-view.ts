@@ -40,9 +40,9 @@ export class ResourceWebSocketFrameView extends RequestView {
     this.element.classList.add('resource-websocket');
     this._dataGrid = new DataGrid(
       [
-        { id: 'data', title: UIString('Data'), weight: 74 },
-        { id: 'length', title: UIString('Length'), weight: 10, align: 'right' },
-        { id: 'time', title: UIString('Time'), weight: 16 },
+        { id: 'data', title: UIString('Data'), weight: 68, longText: true },
+        { id: 'length', title: UIString('Length'), weight: 13, align: 'right' },
+        { id: 'time', title: UIString('Time'), weight: 19 },
       ],
       undefined,
       undefined,
