@@ -93,7 +93,8 @@ export class LogsView extends PhoneListView<LogEntry> {
   override writeCell(cell: HTMLElement, columnId: string, entry: LogEntry): void {
     super.writeCell(cell, columnId, entry);
     const level = levels.get(entry.level);
-    if (columnId === 'level' && level) cell.classList.add(`log-level-${level.toLowerCase()}`);
+    if (level && (columnId === 'level' || columnId === 'text'))
+      cell.classList.add(`log-level-${level.toLowerCase()}`);
   }
 }
 
