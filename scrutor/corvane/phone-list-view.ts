@@ -60,9 +60,9 @@ const pushInterval = '1000';
 export abstract class PhoneListView<Entry extends object> extends View<PhoneListEvents<Entry>> {
   protected readonly _dataGrid: DataGrid;
   private readonly _fields = new Map<string, keyof Entry>();
-  private readonly _comparators = new Map<string, RowComparator<PhoneListRow<Entry>>>();
-  private readonly _toggle: StatusBarButton;
-  private readonly _summaryBar = createSummaryBar();
+  private readonly _sortingFunctions = new Map<string, RowComparator<PhoneListRow<Entry>>>();
+  private readonly _autorefreshToggle: StatusBarButton;
+  private readonly _summaryBarElement = createSummaryBar();
   /** Why the phone does not do what it was last asked for. */
   private _refusal: string | null = null;
 
@@ -73,28 +73,28 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     this.element.id = 'network-container';
     for (const { id, field } of columns) {
       this._fields.set(id, field);
-      this._comparators.set(id, (a, b) => compareValues(a.entry[field], b.entry[field]));
+      this._sortingFunctions.set(id, (a, b) => compareValues(a.entry[field], b.entry[field]));
     }
 
-    this._toggle = new StatusBarButton(toggleTitle, 'record-profile-status-bar-item');
-    this._toggle.addEventListener('click', this._toggleClicked, this);
+    this._autorefreshToggle = new StatusBarButton(toggleTitle, 'record-profile-status-bar-item');
+    this._autorefreshToggle.addEventListener('click', this._onAutorefreshClicked, this);
     scopeBar.addEventListener('Changed', this._scopesChanged, this);
 
     this._dataGrid = createLogGrid(name, columns);
     this._dataGrid.show(this.element);
     this._dataGrid.addEventListener('SortingChanged', () => {
-      this._sort();
+      this._sortItems();
       announceSort(this._dataGrid);
     });
-    this.element.append(this._summaryBar);
-    writeSummary(this._summaryBar, UIString('The record button above fills this list.'));
+    this.element.append(this._summaryBarElement);
+    writeSummary(this._summaryBarElement, UIString('The record button above fills this list.'));
 
     this._setLargerRows(this.useLargeRows);
     settings.resourcesLargeRows.addChangeListener(({ data }) => this._setLargerRows(data));
   }
 
   get statusBarItems(): HTMLElement[] {
-    return [this._toggle.element, this._options.scopeBar.element];
+    return [this._autorefreshToggle.element, this._options.scopeBar.element];
   }
 
   get useLargeRows(): boolean {
@@ -106,22 +106,22 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
   }
 
-  private _toggleClicked(): void {
+  private _onAutorefreshClicked(): void {
     const { start, stop } = this._options;
     const onReply = (error: string | null) => {
       if (error === this._refusal) return;
       this._refusal = error;
-      this._updateSummary();
+      this._updateSummaryBar();
     };
-    this._toggle.toggled = !this._toggle.toggled;
-    if (this._toggle.toggled) start(pushInterval, onReply);
+    this._autorefreshToggle.toggled = !this._autorefreshToggle.toggled;
+    if (this._autorefreshToggle.toggled) start(pushInterval, onReply);
     else stop(onReply);
   }
 
   private _scopesChanged(): void {
     this.searchCanceled();
     this._dataGrid.updateFilter();
-    this._updateSummary();
+    this._updateSummaryBar();
   }
 
   searchCanceled(): void {
@@ -131,31 +131,31 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
   /** To be called when a push has changed the rows. */
   protected _pushArrived(): void {
     this._refusal = null;
-    this._updateSummary();
+    this._updateSummaryBar();
   }
 
   /** The order that the user has chosen, if any. */
   protected _comparator(): RowComparator<PhoneListRow<Entry>> | undefined {
-    return this._comparators.get(this._dataGrid.sortColumnIdentifier ?? '');
+    return this._sortingFunctions.get(this._dataGrid.sortColumnIdentifier ?? '');
   }
 
   /** Puts the new rows into their places, or all rows into a new order. */
-  protected _sort(newRows?: PhoneListRow<Entry>[]): void {
+  protected _sortItems(newRows?: PhoneListRow<Entry>[]): void {
     const comparator = this._comparator();
     if (comparator) this._dataGrid.sortNodes(comparator, !this._dataGrid.isSortOrderAscending(), newRows);
   }
 
   /** Counts all records, whatever the chips hide. */
-  protected _updateSummary(): void {
+  protected _updateSummaryBar(): void {
     const { countText, emptyText } = this._options;
     const count = this._dataGrid.rootNode.children.length;
     if (this._refusal) {
-      writeSummary(this._summaryBar, this._refusal, 'error-icon-small');
+      writeSummary(this._summaryBarElement, this._refusal, 'error-icon-small');
     } else if (count) {
       const parts = [countText(count), UIString('Last update:%s', String(new Date()))];
-      writeSummary(this._summaryBar, parts.join(' \u2758 '));
+      writeSummary(this._summaryBarElement, parts.join(' \u2758 '));
     } else {
-      writeSummary(this._summaryBar, emptyText, 'warning-icon-small');
+      writeSummary(this._summaryBarElement, emptyText, 'warning-icon-small');
     }
   }
 

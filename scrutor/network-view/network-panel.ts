@@ -54,7 +54,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     this._viewsContainer.id = 'network-views';
     this._closeButton.id = 'network-close-button';
     this._closeButton.title = UIString('Close');
-    this._closeButton.addEventListener('click', () => this._showGrid());
+    this._closeButton.addEventListener('click', () => this._toggleGridMode());
     this._viewsContainer.append(this._closeButton);
 
     const columns = settings.createSetting('networkLogColumnsVisibility', defaultColumnsVisibility);
@@ -87,10 +87,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   private _listenToList(): void {
     const list = this._networkLogView;
-    list.addEventListener('ViewCleared', () => {
-      this._closeVisibleRequest();
-      this._showGrid();
-    });
+    list.addEventListener('ViewCleared', this._onViewCleared, this);
     list.addEventListener('RowSizeChanged', ({ data: { largeRows } }) =>
       enableStyleClass(this._viewsContainer, 'small', !largeRows),
     );
@@ -108,7 +105,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   // List and details
 
-  private _showGrid(): void {
+  private _toggleGridMode(): void {
     if (this._isViewingRequest) {
       this._isViewingRequest = false;
       this._searchInList();
@@ -122,13 +119,13 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   private _showRequest(request: NetworkRequest): void {
-    this._showDetails();
+    this._toggleViewingRequestMode();
     this._closeVisibleRequest();
     this.visibleView = new NetworkItemView(request);
     this.visibleView.show(this._viewsContainer);
   }
 
-  private _showDetails(): void {
+  private _toggleViewingRequestMode(): void {
     if (this._isViewingRequest) return;
     this._isViewingRequest = true;
     this.element.classList.add('viewing-resource');
@@ -136,6 +133,11 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     this._networkLogView.allowPopover = false;
     this._networkLogView._allowRequestSelection = true;
     this._networkLogView.switchToBriefView();
+  }
+
+  private _onViewCleared(): void {
+    this._closeVisibleRequest();
+    this._toggleGridMode();
   }
 
   private _closeVisibleRequest(): void {
@@ -150,7 +152,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       super.handleShortcut(event);
       return;
     }
-    this._showGrid();
+    this._toggleGridMode();
     consume(event, true);
   }
 
@@ -171,7 +173,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   revealAndHighlightRequest(request: NetworkRequest | undefined): void {
-    this._showGrid();
+    this._toggleGridMode();
     if (request) this._networkLogView.revealAndHighlightRequest(request);
   }
 

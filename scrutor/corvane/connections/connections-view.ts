@@ -31,10 +31,10 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
       countText: count => UIString('%d connections', count),
       emptyText: UIString('No connections. Maybe Corvane web is not active.'),
     });
-    Velsor.networkManager.addEventListener('ConnectionsSnapshot', this._snapshotArrived, this);
+    Velsor.networkManager.addEventListener('ConnectionsSnapshot', this._onNewConnectionsSnapshot, this);
   }
 
-  private _snapshotArrived({ data }: VelsorEvent): void {
+  private _onNewConnectionsSnapshot({ data }: VelsorEvent): void {
     const connections = recordsOf<ConnectionEntry>(recordOf(data as { connections?: unknown }).connections);
     if (!connections) return;
     const rows = this._rowsOf(connections);

@@ -55,25 +55,25 @@ export class LogsView extends PhoneListView<LogEntry> {
       emptyText: UIString('No logcat entries. Maybe Corvane web is not active.'),
     });
     this._clearButton.addEventListener('click', this._clear, this);
-    Velsor.networkManager.addEventListener('LogsFetch', this._entriesArrived, this);
+    Velsor.networkManager.addEventListener('LogsFetch', this._onNewLogsFetch, this);
   }
 
   override get statusBarItems(): HTMLElement[] {
     return [this._clearButton.element, ...super.statusBarItems];
   }
 
-  private _entriesArrived({ data }: VelsorEvent): void {
+  private _onNewLogsFetch({ data }: VelsorEvent): void {
     const entries = recordsOf<LogEntry>(data);
     if (!entries) return;
     const followsEnd = this._dataGrid.isScrolledToLastRow();
     const rows = entries.map(entry => new PhoneListRow(this, entry));
-    for (const row of rows) this._append(row);
-    this._sort(rows);
+    for (const row of rows) this._mergeLog(row);
+    this._sortItems(rows);
     this._pushArrived();
     if (followsEnd) this._dataGrid.scrollToLastRow();
   }
 
-  private _append(row: PhoneListRow<LogEntry>): void {
+  private _mergeLog(row: PhoneListRow<LogEntry>): void {
     const { rootNode } = this._dataGrid;
     if (rootNode.children.length > fullAt) {
       for (const oldest of rootNode.children.slice(0, droppedAtOnce)) rootNode.removeChild(oldest);
@@ -83,7 +83,7 @@ export class LogsView extends PhoneListView<LogEntry> {
 
   private _clear(): void {
     this._dataGrid.rootNode.removeChildren();
-    this._updateSummary();
+    this._updateSummaryBar();
   }
 
   override entrySelected(entry: LogEntry): void {

@@ -53,13 +53,13 @@ export class ThreeDimView extends View {
       const item = createChild(bar, 'li', name);
       item.textContent = name;
       enableStyleClass(item, 'selected', name === this._selectedLayout);
-      item.addEventListener('click', () => this._selectLayout(name));
+      item.addEventListener('click', () => this._updateLayoutByClick(name));
     }
     createChild(bar, 'div', 'scope-bar-divider');
     return bar;
   }
 
-  private _selectLayout(name: LayoutName): void {
+  private _updateLayoutByClick(name: LayoutName): void {
     this._selectedLayout = name;
     for (const item of this._layoutBar.querySelectorAll('li'))
       enableStyleClass(item, 'selected', item.classList.contains(name));
