@@ -8,6 +8,15 @@ const details = (window: Page) => window.locator('.network-item-view:visible');
 const openTab = (window: Page, name: string) =>
   details(window).locator('.tabbed-pane-header-tab', { hasText: name }).click();
 
+/** Milliseconds that the page's thread works during the step. What else runs on the machine does not count. */
+async function workOf(window: Page, step: () => Promise<void>): Promise<number> {
+  const session = await window.context().newCDPSession(window);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  await step();
+  const { metrics } = await session.send('Performance.getMetrics');
+  return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value;
+}
+
 describe('the details of a request', () => {
   test('show a JSON answer as a tree and as text, and ask for it once', async ({ phone, open }) => {
     const window = await open();
@@ -16,6 +25,7 @@ describe('the details of a request', () => {
       contentType: 'application/json; charset=utf-8',
       body: '{"bags":[{"id":12345678901234567890}]}',
     });
+    await rowOf(window, 'bags').waitFor();
     const columns = await columnsOf(window);
     await rowOf(window, 'bags').click();
     await details(window).getByText('bags: [{id:12345678901234567890}]').waitFor();
@@ -27,6 +37,14 @@ describe('the details of a request', () => {
     expect(phone.received.filter(({ method }) => method === 'Network.getResponseBody')).toHaveLength(1);
     await window.keyboard.press('Escape');
     expect([await details(window).count(), await columnsOf(window)]).toEqual([0, columns]);
+  });
+
+  test('keep their room in a narrow window', async ({ phone, open }) => {
+    const window = await open();
+    await window.setViewportSize({ width: 420, height: 600 });
+    await phone.show({ url: 'http://api.test/bags' });
+    await rowOf(window, 'bags').click();
+    expect((await details(window).boundingBox())!.width).toBeGreaterThan(420 / 2);
   });
 
   test('reach the end of a script of 2 MB on one line, by scrolling and by searching', async ({
@@ -42,16 +60,16 @@ describe('the details of a request', () => {
     await text.locator('.cm-javascript-keyword', { hasText: 'function' }).first().waitFor();
     expect(await details(window).locator('.cm-gutterElement:visible').allInnerTexts()).toEqual(['1']);
 
-    const time = await details(window)
-      .locator('.cm-scroller')
-      .evaluate(async scroller => {
-        const start = performance.now();
-        while (!scroller.textContent!.endsWith('/* the end */')) {
-          scroller.scrollTop = scroller.scrollHeight;
-          await new Promise(requestAnimationFrame);
-        }
-        return performance.now() - start;
-      });
+    const time = await workOf(window, () =>
+      details(window)
+        .locator('.cm-scroller')
+        .evaluate(async scroller => {
+          while (!scroller.textContent!.endsWith('/* the end */')) {
+            scroller.scrollTop = scroller.scrollHeight;
+            await new Promise(requestAnimationFrame);
+          }
+        }),
+    );
     expect(time).toBeLessThan(1000);
 
     await openTab(window, 'Headers');

@@ -28,7 +28,7 @@ describe("the phone's lists", () => {
     // A text can be copied, and keys work from where the pointer was, however often the phone pushes.
     await states.nth(1).dblclick({ position: { x: 20, y: 20 } });
     await page.keyboard.press('ArrowDown');
-    expect(await page.locator('.network-item.selected').innerText()).toContain('UNKNOWN');
+    await expect.poll(() => page.locator('.network-item.selected').innerText()).toContain('UNKNOWN');
     phone.push({
       method: 'Network.corvaneConnectionsSnapshot',
       params: { snapshot: { connections: [{ statecode: 10 }, ...connections] } },
@@ -47,7 +47,6 @@ describe("the phone's lists", () => {
     await page.locator('.panel.connections .network-item', { hasText: 'ESTABLISHED' }).first().waitFor();
     await toggle.click();
     await phone.command('Network.corvaneStopSendingConnSnapshots');
-    const summary = await summaryOf(page);
 
     await openTab(page, 'Logs');
     await page.getByTitle('Capture logcat').click();
@@ -57,10 +56,14 @@ describe("the phone's lists", () => {
     await phone.command('Network.corvaneStopSendingLogs');
     phone.journal.write('W', 'Radio', 'Signal is lost');
 
-    // Longer than the pause between two pushes.
-    await page.waitForTimeout(1200);
-    expect(await page.getByText('Signal is lost').count()).toBe(0);
+    // The entry came behind the last snapshot, so this summary is the last one.
     await openTab(page, 'Connections');
+    const summary = await summaryOf(page);
+    // Longer than the pause between two pushes: what has not come by then will not.
+    await page.waitForTimeout(1200);
     expect(await summaryOf(page)).toBe(summary);
+    await openTab(page, 'Logs');
+    await page.getByText('Signal is weak').waitFor();
+    expect(await page.getByText('Signal is lost').count()).toBe(0);
   });
 });

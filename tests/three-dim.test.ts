@@ -15,6 +15,28 @@ const details = (page: Page) => page.locator('.three-network-item-view');
 const sceneTransform = (page: Page) =>
   page.locator('#three-view-container > div > div > div').evaluate(element => element.style.transform);
 
+/** Returns the wait for the end of all flights and turns: the page asks for frames while something moves. */
+async function watchFrames(page: Page): Promise<() => Promise<unknown>> {
+  const asked = await page.evaluateHandle(() => {
+    const ids = new Set<number>();
+    const { requestAnimationFrame: request, cancelAnimationFrame: cancel } = window;
+    window.requestAnimationFrame = callback => {
+      const id = request(time => {
+        ids.delete(id);
+        callback(time);
+      });
+      ids.add(id);
+      return id;
+    };
+    window.cancelAnimationFrame = id => {
+      ids.delete(id);
+      cancel(id);
+    };
+    return ids;
+  });
+  return () => page.waitForFunction(ids => ids.size === 0, asked, { polling: 50 });
+}
+
 /** Presses the button over the tile, and lets go of it elsewhere. */
 async function drag(page: Page, index: number, distance: number): Promise<void> {
   const { x, y, width, height } = (await tile(page, index).boundingBox())!;
@@ -29,10 +51,12 @@ describe('the 3-D view', () => {
     const page = await open();
     await phone.show(...exchanges.slice(0, 20));
     await page.getByText('20 requests').waitFor();
+    const standstill = await watchFrames(page);
     await page.locator('.tabbed-pane-header-tab', { hasText: '3-D' }).click();
     await tile(page, 19).waitFor();
     await phone.show(exchanges[20]);
-    // Playwright clicks once the tile has arrived and stands still.
+    await tile(page, 20).waitFor();
+    await standstill();
     await tile(page, 20).click();
     await details(page).getByText('Answer 21').waitFor();
     const numbers = await page.locator('.request .data').allTextContents();
@@ -43,7 +67,8 @@ describe('the 3-D view', () => {
     // By its picture, which browsers like to drag away.
     const before = await sceneTransform(page);
     await drag(page, 10, 15);
-    await expect.poll(() => sceneTransform(page)).not.toBe(before);
+    await standstill();
+    expect(await sceneTransform(page)).not.toBe(before);
     expect(await details(page).count()).toBe(0);
 
     await drag(page, 10, 3);

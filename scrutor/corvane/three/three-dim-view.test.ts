@@ -1,10 +1,16 @@
 import '../../ui/theme.css';
-import { expect, test, vi } from 'vitest';
+// Fetched before the test's time runs.
+import './tile-scene.ts';
+import { afterEach, expect, test, vi } from 'vitest';
 import { startModels, type TestBackend } from '../../network/test-backend.ts';
 import { showAlone } from '../../network-view/detail/testing.ts';
 import { ThreeDimView } from './three-dim-view.ts';
 
 let backend: TestBackend;
+
+afterEach(() => {
+  vi.useRealTimers();
+});
 
 function start(requestId: string, url: string): void {
   backend.report('Network.requestWillBeSent', { requestId, request: { url }, timestamp: 1 });
@@ -28,15 +34,19 @@ function tiles(): string[][] {
 }
 
 /** Tiles may come from beside the view. */
-const tilesInPlace = (count: number) =>
-  vi.waitFor(() => expect(tiles()).toHaveLength(count), { timeout: 5000 });
+function expectTilesInPlace(count: number): void {
+  vi.runAllTimers();
+  expect(tiles()).toHaveLength(count);
+}
 
 test('a tile for each request: one that is under way keeps its tile when it finishes', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'requestAnimationFrame', 'cancelAnimationFrame'] });
   backend = startModels();
   start('1', 'http://shop.test/a/exactly-20-character?q=1');
   start('2', 'http://shop.test/<i>-21-or-more-characters');
   const view = showAlone(new ThreeDimView());
-  await tilesInPlace(2);
+  await expect.poll(() => view['_scene']).toBeDefined();
+  expectTilesInPlace(2);
   expect(tiles()[0]).toEqual(['1', 'network-type-other', 'exactly-20-character', 'shop.test', '?']);
 
   finish('2', 'Script');
@@ -44,7 +54,7 @@ test('a tile for each request: one that is under way keeps its tile when it fini
   finish('3', 'Image', 'image/svg+xml');
   const body = '<svg xmlns="http://www.w3.org/2000/svg"/>';
   backend.answer('Network.getResponseBody', { body, base64Encoded: false });
-  await tilesInPlace(3);
+  expectTilesInPlace(3);
   expect(tiles().slice(1)).toEqual([
     ['2', 'network-type-script', '<i>-21-or-more-chara...', 'shop.test', '2.0\u2009KB'],
     ['3', expect.stringMatching(/^data:image.*svg/), '', 'img.test', '2.0\u2009KB'],

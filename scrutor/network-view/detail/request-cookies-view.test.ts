@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { RequestCookiesView } from './request-cookies-view.ts';
 import { requestWith, showAlone } from './testing.ts';
 
@@ -10,11 +10,9 @@ test('cookies take the place of the message, and those of the response join them
   const rows = () => [...view.element.querySelectorAll<HTMLTableRowElement>('.data tr.revealed')];
   const names = () => rows().map(row => row.cells[0].textContent);
   request.setRequestHeaders([{ name: 'Cookie', value: 'b=1; a=2' }]);
-  await vi.waitUntil(() => rows().length);
-  expect(names()).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies']);
+  await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies']);
   expect(view.element.querySelector('.empty-view')).toBeNull();
 
   request.responseHeaders = [{ name: 'set-cookie', value: 'c=3; Path=/' }];
-  await vi.waitUntil(() => rows().length > 4);
-  expect(names()).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'c']);
+  await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'c']);
 });

@@ -80,15 +80,16 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
-test('an upload of megabytes opens at once, and is copied as it was sent', () => {
+test('of an upload of megabytes only what is near the view is laid out, and it is copied as it was sent', () => {
   // Signs of several fonts without a blank, as in pictures, take a browser longest.
   const text = 'a═'.repeat(500_000);
   const request = requestWith({ requestFormData: text });
-  const start = performance.now();
   const { view } = show(request);
   const body = [...view.element.querySelectorAll<HTMLElement>('.header-value')].at(-1)!;
   expect(body.offsetHeight).toBeGreaterThan(0);
-  expect(performance.now() - start).toBeLessThan(1000);
+  const last = body.lastElementChild as HTMLElement;
+  expect(last.textContent!.length).toBeLessThan(20_000);
+  expect(`auto ${last.offsetHeight}px`).toBe(getComputedStyle(last).containIntrinsicHeight);
   getSelection()!.selectAllChildren(body);
   expect(String(getSelection()) === text).toBe(true);
 });

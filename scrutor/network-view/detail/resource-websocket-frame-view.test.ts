@@ -24,11 +24,12 @@ const frame = (opcode: number, payloadData: string, mask = false) => ({ opcode, 
 
 function show() {
   const view = showAlone(new ResourceWebSocketFrameView(request));
+  view['_dataGrid'].writePage();
   const grid = view.element.querySelector('.data-grid')!;
   return { view, rows: () => [...grid.querySelectorAll<HTMLTableRowElement>('.data tr.revealed')] };
 }
 
-test('a row says what went over the socket', async () => {
+test('a row says what went over the socket', () => {
   request.addFrame(frame(1, 'hello'), 1, true);
   request.addFrame(frame(1, '<i>hi</i>'), 1, false);
   request.addFrame(frame(9, '', true), 1, true);
@@ -36,8 +37,7 @@ test('a row says what went over the socket', async () => {
   request.addFrame(frame(3, 'x'), 1, false);
   request.addFrameError('too long', 1);
   const { rows } = show();
-  const shown = await vi.waitUntil(() => rows().length === 6 && rows());
-  const texts = shown.map(({ cells, className }) => [
+  const texts = rows().map(({ cells, className }) => [
     cells[0].textContent,
     cells[1].textContent,
     /row-(\w+)/.exec(className)?.[1],
@@ -52,7 +52,7 @@ test('a row says what went over the socket', async () => {
   ]);
 });
 
-test('a long message is copied whole', async () => {
+test('a long message is copied whole', () => {
   const message = 'x'.repeat(50_000);
   request.addFrame(frame(1, message), 1, false);
   const copyText = vi.spyOn(ScrutorFrontendHost, 'copyText').mockImplementation(() => {});
@@ -61,7 +61,7 @@ test('a long message is copied whole', async () => {
     return undefined as never;
   });
   const { rows } = show();
-  const [row] = await vi.waitUntil(() => rows().length && rows());
+  const [row] = rows();
   expect(row.cells[0].textContent!.length).toBeLessThan(5000);
   row.cells[0].dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
   expect(copyText).toHaveBeenCalledExactlyOnceWith(message);

@@ -18,7 +18,8 @@ test('the sample fills the view, and the font goes with it', async () => {
     return Promise.resolve(this);
   });
   const view = show();
-  const sample = await vi.waitUntil(() => view.fontPreviewElement);
+  await expect.poll(() => view.fontPreviewElement).toBeDefined();
+  const sample = view.fontPreviewElement!;
   const isKnown = () => [...document.fonts].some(({ family }) => family === sample.style.fontFamily);
   expect(isKnown()).toBe(true);
 
@@ -42,6 +43,5 @@ test('the sample fills the view, and the font goes with it', async () => {
 
 test('a body that is no font is not shown in another one', async () => {
   const view = show();
-  await vi.waitUntil(() => view.element.textContent);
-  expect(view.element.textContent).toBe('This font cannot be shown.');
+  await expect.poll(() => view.element.textContent).toBe('This font cannot be shown.');
 });
