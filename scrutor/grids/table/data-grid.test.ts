@@ -153,11 +153,11 @@ test('sorting places what changed, and equal rows stay in place', async () => {
   expect(order().slice(-3)).toEqual([250, 3, 7]);
   nodes[5].number = 199;
   nodes[6].number = -1;
-  const before = grid.rows.toArray().filter(node => (node as NumberNode).number === 50);
+  const before = [...grid.rows].filter(node => (node as NumberNode).number === 50);
   grid.sortNodes(byNumber, false, [...added, nodes[5], nodes[6], before[0]]);
   expect(order()).toEqual(sorted(order()));
   expect(linked()).toEqual(order());
-  expect(grid.rows.toArray().filter(node => (node as NumberNode).number === 50)).toEqual(before);
+  expect([...grid.rows].filter(node => (node as NumberNode).number === 50)).toEqual(before);
 
   // Another direction sorts all, whatever is said to have changed.
   grid.sortNodes(byNumber, true, []);

@@ -5,15 +5,10 @@ import { NamedBitSetFilterUI } from '../../ui/bar/bit-set-filter.ts';
 import { CheckboxFilterUI } from '../../ui/bar/checkbox-filter.ts';
 import { type FilterBar, FilterUI } from '../../ui/bar/filter-bar.ts';
 import { TextFilterUI } from '../../ui/bar/text-filter.ts';
+import type { RequestFacts, RowTest } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
-import { TextTable } from './text-table.ts';
 
-/**
- * Decides which rows the list shows.
- *
- * What the filters look at is kept here, side by side. The rows themselves lie far apart in the memory, and a
- * look at a hundred thousand of them takes a browser ten times as long: too long for a letter.
- */
+/** Decides which rows the list shows. */
 export class RequestFilters {
   private readonly _text = new TextFilterUI();
   private readonly _types = new NamedBitSetFilterUI();
@@ -23,18 +18,14 @@ export class RequestFilters {
     true,
     settings.createSetting('networkHideDataURL', false),
   );
-
-  /** The lists below have an entry for each of these. */
-  private _rows: NetworkDataGridNode[] = [];
+  /** By the rows' numbers. */
   private _isHidden: boolean[] = [];
-  private _names: number[] = [];
-  private _paths: number[] = [];
-  private _typeNames: string[] = [];
-  private _isDataURL: boolean[] = [];
-  private readonly _nameTexts = new TextTable();
-  private readonly _pathTexts = new TextTable();
 
-  constructor(filterBar: FilterBar, onChange: () => void) {
+  constructor(
+    private readonly _facts: RequestFacts,
+    filterBar: FilterBar,
+    onChange: () => void,
+  ) {
     for (const type of Object.values(resourceTypes)) this._types.addBit(type.name(), type.categoryTitle());
     for (const filter of [this._text, this._types, this._dataURLs]) {
       filterBar.addFilter(filter);
@@ -47,67 +38,50 @@ export class RequestFilters {
     return this._text.regex();
   }
 
-  /** Takes in rows that are new or have changed, and returns those that are to appear or to disappear. */
-  update(rows: NetworkDataGridNode[]): NetworkDataGridNode[] {
-    for (const row of rows) this._read(row);
-    const hides = this._createTest();
-    return rows.filter(({ filterIndex }) => this._change(filterIndex, hides(filterIndex)));
+  /** As of the last update. */
+  hides(number: number): boolean {
+    return this._isHidden[number] === true;
   }
 
-  /** Tests all rows, to be called when the filters have changed. */
-  updateAll(): NetworkDataGridNode[] {
+  /** Tests rows that are new or have changed. */
+  update(rows: readonly NetworkDataGridNode[]): void {
     const hides = this._createTest();
-    return this._rows.filter((_, index) => this._change(index, hides(index)));
+    for (const { number } of rows) this._isHidden[number] = hides(number);
+  }
+
+  /** Tests all rows when the filters have changed, and returns those that are to appear or to disappear. */
+  updateAll(rows: readonly NetworkDataGridNode[]): NetworkDataGridNode[] {
+    const hides = this._createTest();
+    const isHidden = this._isHidden;
+    const changed: NetworkDataGridNode[] = [];
+    for (let number = 0; number < isHidden.length; ++number) {
+      if (hides(number) === isHidden[number]) continue;
+      isHidden[number] = !isHidden[number];
+      changed.push(rows[number]);
+    }
+    return changed;
   }
 
   /** There are no rows any more. */
   clear(): void {
-    this._rows = [];
     this._isHidden = [];
-    this._names = [];
-    this._paths = [];
-    this._typeNames = [];
-    this._isDataURL = [];
-    this._nameTexts.clear();
-    this._pathTexts.clear();
-  }
-
-  private _read(row: NetworkDataGridNode): void {
-    const { request } = row;
-    if (row.filterIndex === -1) {
-      row.filterIndex = this._rows.push(row) - 1;
-      this._isHidden.push(false);
-    }
-    const index = row.filterIndex;
-    this._names[index] = this._nameTexts.numberOf(request.name());
-    this._paths[index] = this._pathTexts.numberOf(request.path());
-    this._typeNames[index] = request.type.name();
-    this._isDataURL[index] = request.url.startsWith('data:');
-  }
-
-  /** Whether that is something new. */
-  private _change(index: number, isHidden: boolean): boolean {
-    if (isHidden === this._isHidden[index]) return false;
-    this._isHidden[index] = isHidden;
-    return true;
   }
 
   /** Whether the filters, as they are set now, hide a row. */
-  private _createTest(): (index: number) => boolean {
-    const { textPattern, _names: names, _paths: paths, _typeNames: typeNames, _isDataURL: isDataURL } = this;
+  private _createTest(): RowTest {
+    const { typeNames, isDataURL } = this._facts;
     const hidesDataURLs = this._dataURLs.checked();
     const types = this._types.isActive() ? this._types : undefined;
-    const inName = textPattern && this._nameTexts.matches(textPattern);
-    const inPath = textPattern && this._pathTexts.matches(textPattern);
-    return index =>
-      (inName !== undefined && !inName[names[index]!] && !inPath![paths[index]!]) ||
-      (types !== undefined && !types.accept(typeNames[index]!)) ||
-      (hidesDataURLs && isDataURL[index]!);
+    const hasText = this.textPattern && this._facts.foundInNameOrPath(this.textPattern);
+    return number =>
+      (hasText !== undefined && !hasText(number)) ||
+      (types !== undefined && !types.accept(typeNames[number])) ||
+      (hidesDataURLs && isDataURL[number]);
   }
 
   /** Whether rows are shown whose match is in their path alone. */
   showsPathMatches(): boolean {
-    const inName = this.textPattern && this._nameTexts.matches(this.textPattern);
-    return inName !== undefined && this._names.some((name, index) => !this._isHidden[index] && !inName[name]);
+    const inName = this.textPattern && this._facts.foundInName(this.textPattern);
+    return inName !== undefined && this._isHidden.some((isHidden, number) => !isHidden && !inName(number));
   }
 }

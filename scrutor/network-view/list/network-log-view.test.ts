@@ -170,6 +170,29 @@ test('filters hide rows, mark what they found and count what is left', async () 
   expect(names()).toEqual(['style']);
 });
 
+test('the sums follow a request that grows, and one that a filter lets in once its type is known', async () => {
+  const requestId = start('http://a.test/style');
+  receive('http://a.test/data');
+  await refresh();
+  filterBar.filtersElement().querySelector<HTMLElement>('li.stylesheet')!.click();
+  expect(summary()).toMatch(/^0 \/ 2 requests/);
+  const response = { url: 'http://a.test/style', status: 200, mimeType: 'text/css', headers: {} };
+  backend.report('Network.responseReceived', { requestId, timestamp: 2, type: 'Stylesheet', response });
+  for (const [shown, all] of ['23', '45']) {
+    backend.report('Network.dataReceived', {
+      requestId,
+      timestamp: 3,
+      dataLength: 1,
+      encodedDataLength: 2048,
+    });
+    await refresh();
+    expect([names(), summary()]).toEqual([
+      ['style'],
+      `1 / 2 requests  ❘  ${shown}.0 KB / ${all}.0 KB transferred`,
+    ]);
+  }
+});
+
 test('a match in the path alone brings the large rows, which show it', async () => {
   const button = list.statusBarItems[3]!;
   receive('http://a.test/img/x');

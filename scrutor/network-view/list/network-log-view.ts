@@ -23,6 +23,7 @@ import {
 } from './columns.ts';
 import { RequestFilters } from './filters.ts';
 import { RequestPopovers } from './popovers.ts';
+import { RequestFacts } from './request-facts.ts';
 import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
 import { sortingFunctions } from './sorting.ts';
@@ -96,12 +97,13 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   /** Holds the progress of an export while it runs. */
   readonly progressBarContainer = createElementWithClass('div', 'status-bar-item');
 
-  private readonly _filters: RequestFilters;
+  readonly facts = new RequestFacts();
+  readonly filters: RequestFilters;
   private readonly _search = new RequestSearch(this);
   private readonly _timelineSelector = createTimelineSelector(() => this._sortByTimeline());
   private readonly _dataGrid = createLogGrid('networkLog', createColumns(this._timelineSelector));
   private readonly _scale = new WaterfallScale(this._dataGrid);
-  private readonly _summaryBar = new SummaryBar();
+  private readonly _summaryBar: SummaryBar;
   private readonly _popovers = new RequestPopovers(
     this.element,
     element => this._dataGrid.dataGridNodeFromNode(element) as NetworkDataGridNode | undefined,
@@ -115,10 +117,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this.element.classList.add('vbox', 'fill');
     this.element.id = 'network-container';
     this._recordButton.toggled = true;
-    this._recordButton.addEventListener('click', this._recordButtonClicked, this);
+    this._recordButton.addEventListener('click', this._onRecordButtonClicked, this);
     this._clearButton.addEventListener('click', this._reset, this);
-    this._largerRequestsButton.addEventListener('click', this.toggleLargerRequests, this);
-    this._filters = new RequestFilters(_filterBar, () => this._filterChanged());
+    this._largerRequestsButton.addEventListener('click', this._toggleLargerRequests, this);
+    this.filters = new RequestFilters(this.facts, _filterBar, () => this._filterChanged());
+    this._summaryBar = new SummaryBar(this.facts, this.filters);
     this._showGrid();
     this.element.append(this._summaryBar.element);
     this._setLargerRequests(this.useLargeRows);
@@ -128,13 +131,13 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     NetworkAgent.canClearBrowserCache();
     NetworkAgent.canClearBrowserCookies();
     for (const request of Velsor.networkLog.requests) this._appendRequest(request);
-    this._updateSummary();
+    this._updateSummaryBar();
   }
 
   private _showGrid(): void {
     const grid = this._dataGrid;
     grid.show(this.element);
-    grid.addEventListener('SortingChanged', this._sortingChanged, this);
+    grid.addEventListener('SortingChanged', this._sortItems, this);
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
     // Before the grid's own menu.
     grid.element.addEventListener('contextmenu', event => this._contextMenu(event), true);
@@ -251,7 +254,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   // Rows
 
   private _appendRequest(request: NetworkRequest): void {
-    const row = new NetworkDataGridNode(this, request);
+    const row = new NetworkDataGridNode(this, request, this._requests.length);
     this._requests.push(request);
     this._rows.set(request, row);
     this._requestsByURL.set(request.url, request);
@@ -288,11 +291,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const followsEnd = grid.isScrolledToLastRow();
     const rows = [...this._staleRows];
     this._staleRows.clear();
-    for (const row of this._filters.update(rows)) this._toggle(row);
-    for (const row of rows) {
-      this._summaryBar.count(row);
-      if (!row.dataGrid) grid.rootNode.appendChild(row);
-    }
+    this._summaryBar.subtract(rows);
+    this.facts.read(rows);
+    this.filters.update(rows);
+    this._summaryBar.add(rows);
+    for (const row of rows) if (!row.dataGrid) grid.rootNode.appendChild(row);
     this._sort(rows);
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // Measures itself, which costs nothing as long as nothing has been written.
@@ -304,8 +307,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     for (const row of shown) row.refreshRequest();
     for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
-    this._showPathsOfMatches(rows, this._filters.textPattern);
-    this._updateSummary();
+    this._showPathsOfMatches(rows, this.filters.textPattern);
+    this._updateSummaryBar();
   }
 
   _reset(): void {
@@ -317,16 +320,17 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._requests = [];
     this._requestsById.clear();
     this._requestsByURL.clear();
-    this._filters.clear();
+    this.facts.clear();
+    this.filters.clear();
     this._staleRows.clear();
     this._rows.clear();
     this._dataGrid.rootNode.removeChildren();
     this._summaryBar.reset();
     this._updateTimeRuler();
-    this._updateSummary();
+    this._updateSummaryBar();
   }
 
-  private _recordButtonClicked(): void {
+  private _onRecordButtonClicked(): void {
     if (!this._recordButton.toggled) this._reset();
     this._recordButton.toggled = !this._recordButton.toggled;
   }
@@ -351,7 +355,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     return { startTime: page?.startTime ?? -1, loadTime, domContentLoadedTime };
   }
 
-  private _updateSummary(): void {
+  private _updateSummaryBar(): void {
     this._summaryBar.update(this._pageTimes);
   }
 
@@ -385,10 +389,10 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _sortByTimeline(): void {
     this._dataGrid.markColumnAsSortedBy('timeline', 'ascending');
-    this._sortingChanged();
+    this._sortItems();
   }
 
-  private _sortingChanged(): void {
+  private _sortItems(): void {
     this._search.cancel();
     this._removeRowHighlight();
     const grid = this._dataGrid;
@@ -415,24 +419,19 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   // Filters
 
-  /** The filters have begun or ceased to hide the row. */
-  private _toggle(row: NetworkDataGridNode): void {
-    row.isHidden = !row.isHidden;
-    this._summaryBar.visibilityChanged(row);
-  }
-
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
-    const changed = this._filters.updateAll();
-    for (const row of changed) this._toggle(row);
+    // The root's children stand as they came, that is by their numbers.
+    const changed = this.filters.updateAll(this._dataGrid.rootNode.children as NetworkDataGridNode[]);
     this._dataGrid.updateFilter(changed, true);
+    this._summaryBar.countShownRows();
     // Rows that come have their marks. Written now, before the browser lays out the letter: once, not twice.
     const shown = [...this._rowsInPage];
     this._dataGrid.writePage();
     for (const row of shown) row.refreshMarks();
-    if (!this.useLargeRows && this._filters.showsPathMatches()) this.toggleLargerRequests();
-    this._updateSummary();
+    if (!this.useLargeRows && this.filters.showsPathMatches()) this._toggleLargerRequests();
+    this._updateSummaryBar();
   }
 
   // Search
@@ -459,7 +458,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   /** The text to mark in a row. A search puts the filter's marks aside. */
   patternToMark(row: NetworkDataGridNode): RegExp | undefined {
-    return this._search.isActive ? this._search.patternToMark(row) : this._filters.textPattern;
+    return this._search.isActive ? this._search.patternToMark(row) : this.filters.textPattern;
   }
 
   refreshMarks(): void {
@@ -469,9 +468,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   /** Small rows have no path: a match that shows only there brings the large ones. */
   _showPathsOfMatches(matches: Iterable<NetworkDataGridNode>, pattern: RegExp | undefined): void {
     if (this.useLargeRows || !pattern) return;
-    for (const { isHidden, request } of matches) {
-      if (isHidden || pattern.test(request.name())) continue;
-      this.toggleLargerRequests();
+    for (const row of matches) {
+      if (row.isFilteredOut() || pattern.test(row.request.name())) continue;
+      this._toggleLargerRequests();
       return;
     }
   }
@@ -502,7 +501,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     return settings.resourcesLargeRows.get();
   }
 
-  toggleLargerRequests(): void {
+  private _toggleLargerRequests(): void {
     settings.resourcesLargeRows.set(!this.useLargeRows);
     this._setLargerRequests(this.useLargeRows);
   }

@@ -6,13 +6,17 @@ import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 export class RequestSearch {
   private _pattern?: RegExp;
   private _matches: NetworkDataGridNode[] = [];
-  private readonly _positions = new Map<NetworkDataGridNode, number>();
-  private _current?: NetworkDataGridNode;
+  /** Of the current match among the matches; -1 without one. */
+  private _position = -1;
 
   constructor(private readonly _view: NetworkLogView) {}
 
   get isActive(): boolean {
     return this._pattern !== undefined;
+  }
+
+  private get _current(): NetworkDataGridNode | undefined {
+    return this._matches[this._position];
   }
 
   /** The text to mark in a row: only the current match has one. */
@@ -25,10 +29,11 @@ export class RequestSearch {
     const previous = this._current;
     this._clear();
     this._pattern = createPlainTextSearchRegex(query, 'i');
-    for (const row of rows) this._match(row);
+    this._match(rows, this._pattern);
     this._view.refreshMarks();
     this._reportCount();
-    if (shouldJump) this._makeCurrent((previous && this._positions.get(previous)) ?? 0, true);
+    if (shouldJump)
+      this._makeCurrent(previous?.foundBy === this._pattern ? this._matches.indexOf(previous) : 0, true);
   }
 
   cancel(): void {
@@ -42,15 +47,18 @@ export class RequestSearch {
   jump(step: 1 | -1): void {
     const { length } = this._matches;
     if (!length) return;
-    const position = this._current ? this._positions.get(this._current)! + step : 0;
+    const position = this._current ? this._position + step : 0;
     this._makeCurrent((position + length) % length, true);
   }
 
-  /** Rows that are new or have changed, and that no filter hides. */
-  rowsChanged(rows: Iterable<NetworkDataGridNode>): void {
+  /** Rows that are new or have changed, whether a filter hides them or not. */
+  rowsChanged(rows: readonly NetworkDataGridNode[]): void {
     if (!this._pattern) return;
     const { length } = this._matches;
-    for (const row of rows) if (!row.isHidden) this._match(row);
+    this._match(
+      rows.filter(row => !row.isFilteredOut()),
+      this._pattern,
+    );
     if (this._matches.length === length) return;
     this._reportCount();
     if (this._current) this._reportIndex();
@@ -60,23 +68,23 @@ export class RequestSearch {
   private _clear(): void {
     this._pattern = undefined;
     this._matches = [];
-    this._positions.clear();
-    this._current = undefined;
+    this._position = -1;
   }
 
-  private _match(row: NetworkDataGridNode): void {
-    const { request } = row;
-    const isMatch = this._pattern!.test(request.name()) || this._pattern!.test(request.path());
-    if (!isMatch || this._positions.has(row)) return;
-    this._positions.set(row, this._matches.length);
-    this._matches.push(row);
+  private _match(rows: Iterable<NetworkDataGridNode>, pattern: RegExp): void {
+    const isMatch = this._view.facts.foundInNameOrPath(pattern);
+    for (const row of rows) {
+      if (row.foundBy === pattern || !isMatch(row.number)) continue;
+      row.foundBy = pattern;
+      this._matches.push(row);
+    }
   }
 
   private _makeCurrent(position: number, reveal: boolean): void {
     const row = this._matches[position];
     if (!row) return;
     const previous = this._current;
-    this._current = row;
+    this._position = position;
     this._view._showPathsOfMatches([row], this._pattern);
     previous?.refreshMarks();
     row.refreshMarks();
@@ -89,6 +97,6 @@ export class RequestSearch {
   }
 
   private _reportIndex(): void {
-    this._view.dispatchEventToListeners('SearchIndexUpdated', this._positions.get(this._current!)!);
+    this._view.dispatchEventToListeners('SearchIndexUpdated', this._position);
   }
 }

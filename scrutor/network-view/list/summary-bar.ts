@@ -1,6 +1,8 @@
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
+import type { RequestFilters } from './filters.ts';
+import type { RequestFacts } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import type { PageEventTimes } from './waterfall/time-ruler.ts';
 
@@ -18,30 +20,49 @@ export class SummaryBar {
   private _shownSize = 0;
   private _endTime = -1;
 
+  constructor(
+    private readonly _facts: RequestFacts,
+    private readonly _filters: RequestFilters,
+  ) {}
+
   reset(): void {
     this._count = this._size = this._shownCount = this._shownSize = 0;
     this._endTime = -1;
   }
 
-  /** To be called for every row that is new or has changed. */
-  count(row: NetworkDataGridNode): void {
-    const { transferSize, endTime } = row.request;
-    const isNew = row.countedSize === undefined;
-    const growth = transferSize - (row.countedSize ?? 0);
-    row.countedSize = transferSize;
-    if (endTime > this._endTime) this._endTime = endTime;
-    if (isNew) this._count++;
-    this._size += growth;
-    if (row.isHidden) return;
-    if (isNew) this._shownCount++;
-    this._shownSize += growth;
+  /** Takes rows out of the sums before their facts are read anew. */
+  subtract(rows: readonly NetworkDataGridNode[]): void {
+    for (const { number } of rows) if (number < this._facts.length) this._tally(number, -1);
   }
 
-  /** To be called when a filter has begun or ceased to hide the row. */
-  visibilityChanged({ countedSize, isHidden }: NetworkDataGridNode): void {
-    if (countedSize === undefined) return;
-    this._shownCount += isHidden ? -1 : 1;
-    this._shownSize += isHidden ? -countedSize : countedSize;
+  add(rows: readonly NetworkDataGridNode[]): void {
+    for (const { number, request } of rows) {
+      this._tally(number, 1);
+      if (request.endTime > this._endTime) this._endTime = request.endTime;
+    }
+  }
+
+  private _tally(number: number, sign: 1 | -1): void {
+    const size = sign * this._facts.transferSizes[number];
+    this._count += sign;
+    this._size += size;
+    if (this._filters.hides(number)) return;
+    this._shownCount += sign;
+    this._shownSize += size;
+  }
+
+  /** To be called when the filters have changed. */
+  countShownRows(): void {
+    const { transferSizes } = this._facts;
+    let count = 0;
+    let size = 0;
+    for (let number = 0; number < transferSizes.length; ++number) {
+      if (this._filters.hides(number)) continue;
+      count++;
+      size += transferSizes[number];
+    }
+    this._shownCount = count;
+    this._shownSize = size;
   }
 
   update(times: PageTimes): void {

@@ -1,18 +1,16 @@
-/**
- * Texts by number, each different one once. A hundred thousand requests share a few thousand names and fewer
- * paths: a filter letter looks at these, and at no request.
- */
-export class TextTable {
-  private _numbers = new Map<string, number>();
-  private _texts: string[] = [];
-  private _pattern: RegExp | undefined;
-  private _matches: boolean[] = [];
+import { lowerBound } from '../../foundation/lists.ts';
+import { compareKeys } from '../../grids/table/rows/key-order.ts';
 
-  clear(): void {
-    this._numbers = new Map();
-    this._texts = [];
-    this._matches = [];
-  }
+/** Texts by number, each different one once. */
+export class TextTable {
+  private readonly _numbers = new Map<string, number>();
+  private readonly _texts: string[] = [];
+  private readonly _matches = new WeakMap<RegExp, boolean[]>();
+  /** The numbers of the first `_sortedCount` texts, in the order of the texts; behind them room for more. */
+  private _sorted = new Uint32Array();
+  private _sortedCount = 0;
+  /** By number; worked out when somebody asks. */
+  private _ranks = new Uint32Array();
 
   numberOf(text: string): number {
     let number = this._numbers.get(text);
@@ -23,12 +21,48 @@ export class TextTable {
     return number;
   }
 
-  /** Whether the pattern finds something, by the number of the text. Good until the next call. */
+  /** Whether the pattern finds something, by the number of the text. A pattern sees each text once. */
   matches(pattern: RegExp): readonly boolean[] {
-    if (pattern !== this._pattern) this._matches = [];
-    this._pattern = pattern;
-    const { _matches: matches, _texts: texts } = this;
-    while (matches.length < texts.length) matches.push(pattern.test(texts[matches.length]!));
+    const matches = this._matches.get(pattern) ?? [];
+    this._matches.set(pattern, matches);
+    const texts = this._texts;
+    while (matches.length < texts.length) matches.push(pattern.test(texts[matches.length]));
     return matches;
+  }
+
+  /** The text's place among all texts, by code units. Good until another text comes. */
+  rankOf(number: number): number {
+    if (this._ranks.length !== this._texts.length) this._rank();
+    return this._ranks[number];
+  }
+
+  private _rank(): void {
+    this.sortNewTexts();
+    const sorted = this._sorted;
+    const ranks = new Uint32Array(this._sortedCount);
+    for (let rank = 0; rank < ranks.length; ++rank) ranks[sorted[rank]] = rank;
+    this._ranks = ranks;
+  }
+
+  /** Whoever calls it as texts come has their ranks at once, however many they have become. */
+  sortNewTexts(): void {
+    const texts = this._texts;
+    const added = texts.slice(this._sortedCount).sort();
+    if (this._sorted.length < texts.length) {
+      const grown = new Uint32Array(2 * texts.length);
+      grown.set(this._sorted);
+      this._sorted = grown;
+    }
+    // From the end, so that each number moves once.
+    const sorted = this._sorted;
+    const compare = (text: string, number: number) => compareKeys(text, texts[number]);
+    let end = this._sortedCount;
+    for (let index = added.length - 1; index >= 0; --index) {
+      const place = lowerBound(sorted.subarray(0, end), added[index], compare);
+      sorted.copyWithin(place + index + 1, place, end);
+      sorted[place + index] = this._numbers.get(added[index])!;
+      end = place;
+    }
+    this._sortedCount = texts.length;
   }
 }

@@ -18,6 +18,15 @@ export interface InitiatorInfo {
   columnNumber: number;
 }
 
+/** One record for nearly all requests of a proxy. */
+const other: InitiatorInfo = {
+  type: InitiatorType.Other,
+  url: '',
+  source: '',
+  lineNumber: Number.NEGATIVE_INFINITY,
+  columnNumber: Number.NEGATIVE_INFINITY,
+};
+
 /** Why the request was made: a redirect goes before what the backend says. */
 export function initiatorInfo({ initiator, redirectSource }: NetworkRequest): InitiatorInfo {
   if (redirectSource) return describe(InitiatorType.Redirect, redirectSource.url);
@@ -26,7 +35,7 @@ export function initiatorInfo({ initiator, redirectSource }: NetworkRequest): In
   }
   const frame = initiator?.type === 'script' ? initiator.stackTrace?.[0] : undefined;
   if (frame?.url) return describe(InitiatorType.Script, frame.url, frame.lineNumber, frame.columnNumber);
-  return describe(InitiatorType.Other, '');
+  return other;
 }
 
 function describe(

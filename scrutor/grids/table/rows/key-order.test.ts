@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { compareKeys, orderOfKeys, type SortKey } from './key-order.ts';
+import { compareKeys, type SortKey, SortKeys } from './key-order.ts';
 
 const address = `https://shop.test/${'a'.repeat(200)}`;
 const many = (count: number, key: (index: number) => SortKey) =>
@@ -19,12 +19,16 @@ test.each<[string, SortKey[]]>([
     many(901, i => [404, 'GET', undefined, 200, '', Number.NaN, -0, 0][(i * 5) % 8]),
   ],
   ['a mixture with gaps', many(901, i => [undefined, i % 50, `${i % 40}`, Number.NaN][(i * 3) % 4])],
+  ['the ends of the numbers', many(30, i => [Infinity, '', -Infinity, undefined, Number.MIN_VALUE][i % 5])],
+  ['nothing', []],
 ])('orders %s as a comparison does, and leaves equal ones in place', (_name, keys) => {
   /** Every index, in an order of its own. */
   const order = keys.map((_, index) => (index * 7) % keys.length);
   for (const isDescending of [false, true]) {
     const sign = isDescending ? -1 : 1;
     const expected = [...order].sort((a, b) => sign * compareKeys(keys[a], keys[b]));
-    expect([...orderOfKeys(keys, Uint32Array.from(order), isDescending)]).toEqual(expected);
+    const sortKeys = new SortKeys(keys.length);
+    for (const [index, key] of keys.entries()) sortKeys.set(index, key);
+    expect([...sortKeys.sort(Uint32Array.from(order), isDescending)]).toEqual(expected);
   }
 });

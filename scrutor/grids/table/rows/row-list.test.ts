@@ -5,7 +5,7 @@ interface Row extends ListedRow {
   name: number;
 }
 
-const createRow = (name: number): Row => ({ name, _block: undefined, _listedHeight: GridHeight });
+const createRow = (name: number): Row => ({ name, _block: undefined, _listedHeight: GridHeight, _index: 0 });
 
 const nameOf = ({ name }: Row) => name;
 
@@ -47,7 +47,7 @@ test('agrees with a plain list through thousands of random changes', () => {
     }
     if (step % 50 || !plain.length) continue;
 
-    expect(list.toArray().map(nameOf)).toEqual(plain.map(nameOf));
+    expect([...list].map(nameOf)).toEqual(plain.map(nameOf));
     expect(list.length).toBe(plain.length);
     expect(list.height).toBe(plain.reduce((sum, row) => sum + heightOf(row), 0));
     const row = plain[random(plain.length)];

@@ -3,6 +3,8 @@ export interface ListedRow {
   _block: RowBlock<ListedRow> | undefined;
   /** `GridHeight`, or 0 while the row is filtered out, or the row's own height in pixels. */
   _listedHeight: number;
+  /** For a sort, which knows the rows by numbers. */
+  _index: number;
 }
 
 /** The row is as high as the grid's rows are. */
@@ -78,16 +80,14 @@ export class RowList<Row extends ListedRow> {
     }
   }
 
-  toArray(): Row[] {
-    return ([] as Row[]).concat(...this._blocks.map(block => block.rows));
-  }
-
-  /** A number of every row, in display order. */
-  pick<Name extends keyof Row>(name: Row[Name] extends number ? Name : never): Uint32Array<ArrayBuffer> {
-    const numbers = new Uint32Array(this.length);
+  /** The `_index` of every row, in display order. */
+  indices(): Uint32Array {
+    const indices = new Uint32Array(this.length);
     let place = 0;
-    for (const { rows } of this._blocks) for (const row of rows) numbers[place++] = row[name] as number;
-    return numbers;
+    for (const { rows } of this._blocks) {
+      for (let position = 0; position < rows.length; ++position) indices[place++] = rows[position]._index;
+    }
+    return indices;
   }
 
   /**

@@ -1,6 +1,6 @@
 import type { DataGrid } from '../data-grid.ts';
 import { type DataGridNode, link } from '../data-grid-node.ts';
-import { compareKeys, orderOfKeys, type SortKey } from './key-order.ts';
+import { compareKeys, type SortKey, SortKeys } from './key-order.ts';
 import { collect } from './row-tree.ts';
 
 /** Negative, zero or positive, as the first row stands before, with or behind the second. */
@@ -78,14 +78,15 @@ function orderByKey(
   isDescending: boolean,
 ): Uint32Array {
   // Rows and what they show lie in the memory as they came. Read in that order, they are there in no time.
-  const keys: SortKey[] = [];
+  const keys = new SortKeys(children.length);
   const summaries = new Set<number>();
-  for (const row of children) {
-    row._index = keys.length;
-    if (isSummary(row)) summaries.add(row._index);
-    keys.push(key(row));
+  for (let index = 0; index < children.length; ++index) {
+    const row = children[index];
+    row._index = index;
+    if (isSummary(row)) summaries.add(index);
+    keys.set(index, key(row));
   }
-  const order = orderOfKeys(keys, rows.pick('_index'), isDescending);
+  const order = keys.sort(rows.indices(), isDescending);
   if (!summaries.size) return order;
   const ordinary = order.filter(index => !summaries.has(index));
   order.set(ordinary);

@@ -17,27 +17,30 @@ const noData: GridData = {};
  * of view; its cells are written when it comes into the page.
  */
 export class NetworkDataGridNode extends DataGridNode {
-  /** Whether the filters hide the row. */
-  isHidden = false;
-  /** For the filters alone: where they keep what they look at. */
-  filterIndex = -1;
-  /** The transfer size with which the summary counts the request; absent until it does. */
-  countedSize: number | undefined = undefined;
+  /** For the search: the pattern of the last one that has found the row. */
+  foundBy: RegExp | undefined = undefined;
   private _bar: WaterfallBar | undefined = undefined;
 
   constructor(
     private readonly _parentView: NetworkLogView,
     readonly request: NetworkRequest,
+    /** The request's place among those of the list. */
+    readonly number: number,
   ) {
     super(noData);
   }
 
   override get selectable(): boolean {
-    return this._parentView._allowRequestSelection && !this.isHidden;
+    return this._parentView._allowRequestSelection && !this.isFilteredOut();
   }
 
   override isFilteredOut(): boolean {
-    return this.isHidden;
+    return this._parentView.filters.hides(this.number);
+  }
+
+  /** Orders rows as their names do, and costs no comparison of texts. */
+  get rankOfName(): number {
+    return this._parentView.facts.rankOfName(this.number);
   }
 
   override createCell(columnIdentifier: string): HTMLTableCellElement {

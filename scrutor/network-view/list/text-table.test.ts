@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { TextTable } from './text-table.ts';
+
+test('ranks follow the order of the texts, however these come', () => {
+  const table = new TextTable();
+  const numbers = new Map<string, number>();
+  const batches = [
+    ['m', 'c', 'm'],
+    [],
+    ['z', '', 'd', 'e', 'c'],
+    Array.from({ length: 300 }, (_, index) => `${'aéz😀'[index % 5]}${(index * 7919) % 211}`),
+    ['\uffff', 'Z'],
+  ];
+  for (const [step, batch] of batches.entries()) {
+    for (const text of batch) numbers.set(text, table.numberOf(text));
+    if (step % 2 === 0) table.sortNewTexts();
+    const sorted = [...numbers.keys()].sort();
+    expect(sorted.map(text => table.rankOf(numbers.get(text)!))).toEqual([...sorted.keys()]);
+  }
+});
+
+test('two patterns in turn each see the texts that have come since', () => {
+  const table = new TextTable();
+  const [filter, search] = [/a/, /b/];
+  table.numberOf('a');
+  expect([table.matches(filter), table.matches(search)]).toEqual([[true], [false]]);
+  table.numberOf('b');
+  expect([table.matches(filter), table.matches(search)]).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
