@@ -17,7 +17,7 @@ export class Session {
 
   constructor(
     private readonly phone: Phone,
-    private readonly socket: WebSocket,
+    readonly socket: WebSocket,
     readonly source: Source,
   ) {
     socket.on('message', data => this.#receive(String(data)));

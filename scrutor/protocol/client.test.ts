@@ -74,6 +74,8 @@ test('a reply hands its fields over in their registered order', () => {
   RuntimeAgent.evaluate('1', callback);
   answer({ error: { code: -1, message: 'broken' } });
   expect(logged()).toEqual([`Request with id = ${sent.at(-1)!.id} failed. {"code":-1,"message":"broken"}`]);
+  RuntimeAgent.evaluate('1', callback);
+  answer({ error: { code: -32000 } });
   DebuggerAgent.setScriptSource('1', '', callback);
   answer({ error: { code: -32000, message: 'syntax', data: { line: 3 } } });
   DebuggerAgent.setScriptSource('1', '', callback);
@@ -82,6 +84,7 @@ test('a reply hands its fields over in their registered order', () => {
     [null, { value: 1 }, false],
     ['not here'],
     ['broken'],
+    ['{"code":-32000}'],
     ['syntax', { line: 3 }],
     [null, null, [], 'ok', undefined],
   ]);
@@ -121,6 +124,7 @@ test('an event reaches its dispatcher in the registered order, and what cannot b
     '{"method":"Canvas.contextCreated","params":{}}',
     '{"method":',
     '7',
+    7 as never,
   ]) {
     backend.dispatch(message);
   }

@@ -22,7 +22,7 @@ export interface CommandMessage {
 interface ReplyMessage {
   id: number;
   result?: Record<string, never> | null;
-  error?: { code: number; message: string; data?: unknown } | null;
+  error?: { code?: number; message?: string; data?: unknown } | null;
 }
 
 interface EventMessage {
@@ -49,7 +49,7 @@ type Operations = Record<string, ((...parameters: unknown[]) => void) | undefine
 const refusal = -32000;
 
 /** What commands are answered with once nobody is left to answer them. */
-const closedError = 'websocket_closed';
+const closedError = { message: 'websocket_closed' };
 
 /**
  * The one object that talks to the backend. Commands go out through the agents, each reply finds its callback
@@ -120,7 +120,7 @@ export class ScrutorBackendClass {
     if (this.dumpScrutorProtocolMessages) {
       console.log(`backend: ${typeof message === 'string' ? message : JSON.stringify(message)}`);
     }
-    const record = typeof message === 'string' ? read(message) : message;
+    const record = read(message);
     if (record && 'id' in record) this._dispatchReply(record as ReplyMessage);
     else if (record && 'method' in record) this._dispatchEvent(record as EventMessage);
     else console.error('Protocol Error: the message is neither a reply nor an event');
@@ -150,7 +150,7 @@ export class ScrutorBackendClass {
     this._connectionClosed = true;
     for (const id of [...this._callbacks.keys()]) {
       try {
-        this._settle(id, { error: { message: closedError } });
+        this._settle({ id, error: closedError });
       } catch (error) {
         reportError(error);
       }
@@ -208,7 +208,7 @@ export class ScrutorBackendClass {
     const id = this.nextCallbackId();
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
     if (this._connectionClosed) {
-      setTimeout(() => this._settle(id, { error: { message: closedError } }));
+      setTimeout(() => this._settle({ id, error: closedError }));
       return;
     }
     const method = `${command.domain}.${command.name}`;
@@ -219,17 +219,11 @@ export class ScrutorBackendClass {
 
   private _dispatchReply(reply: ReplyMessage): void {
     if (reply.error && reply.error.code !== refusal) this.reportProtocolError(reply);
-    this._settle(reply.id, reply);
+    this._settle(reply);
   }
 
   /** Whatever the callback does, its command has been answered afterwards. */
-  private _settle(
-    id: number,
-    {
-      error,
-      result,
-    }: { error?: { message: string; data?: unknown } | null; result?: ReplyMessage['result'] },
-  ): void {
+  private _settle({ id, error, result }: ReplyMessage): void {
     const waiting = this._callbacks.get(id);
     if (!waiting) return;
     const { command, callback, sentAt } = waiting;
@@ -238,7 +232,8 @@ export class ScrutorBackendClass {
       if (callback) {
         const fields: unknown[] = command.errorData ? [error ? error.data : null] : [];
         if (result) for (const name of command.reply) fields.push(result[name]);
-        callback(error ? error.message : null, ...(fields as never[]));
+        // An error without a text must not pass for a success.
+        callback(error ? String(error.message || JSON.stringify(error)) : null, ...(fields as never[]));
       }
     } finally {
       this._callbacks.delete(id);
@@ -279,9 +274,9 @@ export class ScrutorBackendClass {
   }
 }
 
-function read(text: string): object | undefined {
+function read(message: unknown): object | undefined {
   try {
-    const value: unknown = JSON.parse(text);
+    const value: unknown = typeof message === 'string' ? JSON.parse(message) : message;
     return typeof value === 'object' && value ? value : undefined;
   } catch (error) {
     console.error(`Protocol Error: ${error}`);

@@ -10,7 +10,10 @@ const batches = new MessageBatches(report);
 self.onmessage = ({ data: address }: MessageEvent<string>) => {
   const socket = new WebSocket(address);
   socket.onopen = () => report('opened');
-  socket.onmessage = ({ data }) => batches.add(data);
+  socket.onmessage = ({ data }) => {
+    if (typeof data === 'string') batches.add(data);
+    else console.error('Protocol Error: the message is no text');
+  };
   socket.onerror = () => report('failed');
   socket.onclose = () => {
     batches.flush();
