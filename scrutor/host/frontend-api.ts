@@ -1,6 +1,23 @@
 import { Velsor } from '../foundation/velsor.ts';
 import type { DockSide } from '../shell/dock-controller.ts';
 
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    ScrutorFrontendAPI: typeof ScrutorFrontendAPI & Partial<FolderAnswers>;
+  }
+}
+
+/** How a host answers about folders of the user's machine. Whoever asks for folders adds these. */
+interface FolderAnswers {
+  fileSystemsLoaded(fileSystems: object[]): void;
+  fileSystemAdded(errorMessage: string, fileSystem?: object): void;
+  fileSystemRemoved(fileSystemPath: string): void;
+  searchCompleted(requestId: number, files: string[]): void;
+  indexingTotalWorkCalculated(requestId: number, totalWork: number): void;
+  indexingWorked(requestId: number, worked: number): void;
+  indexingDone(requestId: number): void;
+}
+
 const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies DockSide[];
 
 /** How a host answers the front-end. */

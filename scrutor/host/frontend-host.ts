@@ -33,6 +33,7 @@ export interface ScrutorFrontendHostAPI {
   moveWindowBy(x: number, y: number): void;
   setZoomFactor(zoom: number): void;
 
+  /** Start-up is complete. */
   loaded(): void;
   isUnderTest(): boolean;
   localizedStringsURL(): string | undefined;

@@ -167,6 +167,17 @@ test('a closed connection answers what waits at once, and later commands in task
   expect(backend.sendMessageObjectToBackend).toHaveBeenCalledTimes(2);
 });
 
+test('a description of the protocol is fetched only by a client that knows nothing', async () => {
+  const schema = { domains: [{ domain: 'Page', commands: [{ name: 'stop' }] }] };
+  const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(schema));
+  await ScrutorBackend.loadFromJSONIfNeeded('protocol.json');
+  expect(fetch).not.toHaveBeenCalled();
+  const backend = new ScrutorBackendClass();
+  await backend.loadFromJSONIfNeeded('protocol.json');
+  (backend.agent('Page').stop as () => void)();
+  expect(sent).toEqual([{ method: 'Page.stop', id: 1 }]);
+});
+
 test('an embedder hands messages over one task at a time', async () => {
   const callback = vi.fn(() => expect(dispatchQueueIsEmpty()).toBe(false));
   PageAgent.enable(callback);

@@ -10,10 +10,12 @@ import { FileManager } from '../host/files/file-manager.ts';
 import { ScrutorFrontendAPI } from '../host/frontend-api.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { installPortStyles } from '../host/platform.ts';
+import { isDedicatedWorkerFrontend } from '../host/worker-frontend.ts';
 import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { dispatch, dispatchQueueIsEmpty } from '../protocol/embedder-entry.ts';
 import { TracingAgent } from '../protocol/tracing-wrapper.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
@@ -50,6 +52,8 @@ declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
     log: typeof log;
     showErrorMessage: typeof showErrorMessage;
+    /** Whether the inspected page runs on a device of its own. Filled in by the emulation, which alone asks. */
+    isInspectingDevice?(): boolean;
   }
 }
 
@@ -63,6 +67,7 @@ declare module '../foundation/velsor-object.ts' {
 /** The document is there: find the backend. */
 export function loaded(): void {
   Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, log, showErrorMessage, suggestReload, zoomFactor });
+  Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
   installFocusTracking();
@@ -82,7 +87,10 @@ export function loaded(): void {
     return;
   }
 
-  if (queryParamsObject.dedicatedWorkerId) {
+  // Only a build without the table of domains has anything to fetch.
+  ScrutorBackend.loadFromJSONIfNeeded('../protocol.json').catch(error => console.error(error));
+
+  if (isDedicatedWorkerFrontend()) {
     askForCapabilities();
     return;
   }
@@ -172,19 +180,23 @@ function startUp(): void {
 
   createRenderingSettings();
   WorkerManager.loadCompleted();
+  ScrutorFrontendHost.loaded();
   notifications.dispatchEventToListeners('ScrutorLoaded');
 }
 
 /** Overlays that the backend draws; a choice that was stored goes out at once. */
 function createRenderingSettings(): void {
   const overlays = [
-    settings.createBackendSetting('showPaintRects', false, PageAgent.setShowPaintRects),
-    settings.createBackendSetting('showDebugBorders', false, PageAgent.setShowDebugBorders),
-    settings.createBackendSetting('continuousPainting', false, PageAgent.setContinuousPaintingEnabled),
-    settings.createBackendSetting('showFPSCounter', false, PageAgent.setShowFPSCounter),
-    settings.createBackendSetting('showScrollBottleneckRects', false, PageAgent.setShowScrollBottleneckRects),
-  ];
-  if (overlays.some(setting => setting.get())) settings.showRenderingViewInDrawer.set(true);
+    ['showPaintRects', PageAgent.setShowPaintRects],
+    ['showDebugBorders', PageAgent.setShowDebugBorders],
+    ['continuousPainting', PageAgent.setContinuousPaintingEnabled],
+    ['showFPSCounter', PageAgent.setShowFPSCounter],
+    ['showScrollBottleneckRects', PageAgent.setShowScrollBottleneckRects],
+  ] as const;
+  for (const [name, setter] of overlays) {
+    settings[name] = settings.createBackendSetting(name, false, setter);
+    if (settings[name].get()) settings.showRenderingViewInDrawer.set(true);
+  }
 
   const showRulers = () => PageAgent.setShowViewportSizeOnResize(true, settings.showMetricsRulers.get());
   settings.showMetricsRulers.addChangeListener(showRulers);
