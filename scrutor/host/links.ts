@@ -13,6 +13,6 @@ export function openInNewTab(url: string): void {
   if (isWebAddress(url)) window.open(url, '_blank', 'noopener');
 }
 
-function isWebAddress(url: string): boolean {
+export function isWebAddress(url: string): boolean {
   return URL.canParse(url) && ['http:', 'https:'].includes(new URL(url).protocol);
 }

@@ -88,6 +88,9 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
 
   statusBarResized(): void {}
 
+  /** For a panel that copies something else than the selected text. */
+  handleCopyEvent?(event: ClipboardEvent): void;
+
   /** Shows the resource behind a link, if this panel can. */
   showAnchorLocation(_anchor: HTMLAnchorElement): boolean {
     return false;

@@ -7,7 +7,7 @@ import { isMac } from '../host/platform.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { showConsole } from './frontend-console.ts';
-import { documentClick } from './links.ts';
+import { documentClick, documentMiddleClick } from './links.ts';
 import { reload } from './reload.ts';
 import { zoom } from './zoom.ts';
 
@@ -15,8 +15,10 @@ import { zoom } from './zoom.ts';
 export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('keydown', documentKeyDown, true);
   doc.addEventListener('keydown', postDocumentKeyDown);
+  doc.addEventListener('copy', documentCopy);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   doc.addEventListener('click', documentClick, true);
+  doc.addEventListener('auxclick', documentMiddleClick, true);
 }
 
 /** The number of the R key; on layouts without Latin letters it is the key at that place. */
@@ -71,6 +73,10 @@ function toggleDrawer(): void {
   const drawer = Velsor.scrutorView.drawer();
   if (drawer.visible()) drawer.hide();
   else if (!experimentsSettings.doNotOpenDrawerOnEsc.isEnabled()) drawer.show();
+}
+
+function documentCopy(event: ClipboardEvent): void {
+  Velsor.scrutorView.currentPanel()?.handleCopyEvent?.(event);
 }
 
 /** A view that has shown a menu of its own has handled the event. */

@@ -2,7 +2,8 @@ import { consume } from '../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithNodeName } from '../foundation/page/nodes.ts';
 import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { openInNewTab } from '../host/links.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { isWebAddress } from '../host/links.ts';
 import type { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
@@ -33,13 +34,19 @@ export function documentClick(event: MouseEvent): void {
   }
 }
 
+/** The middle button makes the browser open a link, and start whatever program is registered for its scheme. */
+export function documentMiddleClick(event: MouseEvent): void {
+  const link = enclosingNodeOrSelfWithNodeName<Link>(event.target, 'a');
+  if (link && !isWebAddress(link.href)) event.preventDefault();
+}
+
 function follow(clicked: Element, link: Link): void {
   if (isBeingEdited(clicked)) return;
   const { href: url, lineNumber } = link;
   if (Velsor.openAnchorLocationRegistry?.dispatch({ url, lineNumber })) return;
   if (showAnchorLocation(link)) return;
   const address = new ParsedURL(url);
-  if (address.scheme !== 'gravik-link-action') openInNewTab(url);
+  if (address.scheme !== 'gravik-link-action') ScrutorFrontendHost.openInNewTab(url);
   else if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
 }
 
