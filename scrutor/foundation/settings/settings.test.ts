@@ -50,6 +50,14 @@ test('what cannot be read is dropped, what cannot be written stays in memory', (
   expect(changes).toEqual([['a']]);
 });
 
+test.each(['null', '7', '"a"'])('%s does not pass for a list or a record, nor one for the other', text => {
+  localStorage.setItem('consoleHistory', text);
+  localStorage.setItem('savedURLs', text);
+  localStorage.setItem('breakpoints', '{}');
+  const { consoleHistory, savedURLs, breakpoints } = reload();
+  expect([consoleHistory.get(), savedURLs.get(), breakpoints.get()]).toEqual([[], {}, []]);
+});
+
 test('without storage the settings live as long as the page', () => {
   vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError');

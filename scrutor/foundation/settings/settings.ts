@@ -66,11 +66,13 @@ export class Setting<T> {
     const text = this._storage?.getItem(this.name) ?? undefined;
     if (text === undefined) return this._defaultValue;
     try {
-      return JSON.parse(text);
+      const value = JSON.parse(text);
+      if (hasShapeOf(this._defaultValue, value)) return value;
     } catch {
-      this._storage!.removeItem(this.name);
-      return this._defaultValue;
+      // Dropped like a value of the wrong shape.
     }
+    this._storage!.removeItem(this.name);
+    return this._defaultValue;
   }
 
   private _write(value: T): void {
@@ -83,6 +85,15 @@ export class Setting<T> {
       console.error(`Error saving setting with name:${this.name}`);
     }
   }
+}
+
+/**
+ * Whatever else was once served under this address shares the storage. A number where a list or a record is
+ * expected would stop every start.
+ */
+function hasShapeOf(defaultValue: unknown, value: unknown): boolean {
+  if (typeof defaultValue !== 'object' || !defaultValue) return true;
+  return typeof value === 'object' && value !== null && Array.isArray(value) === Array.isArray(defaultValue);
 }
 
 /** Keeps a value only once the backend has accepted it; until then `get` gives the old one. */
