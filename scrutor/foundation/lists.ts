@@ -63,6 +63,13 @@ export function remove<T>(list: T[], value: T, onlyFirst?: boolean): void {
   list.length = index;
 }
 
+/** The elements as the keys of a record that has no others, not even inherited ones. */
+export function keySet(list: readonly (string | number)[]): Record<string, true> {
+  const keys: Record<string, true> = Object.create(null);
+  for (const element of list) keys[element] = true;
+  return keys;
+}
+
 /** In a sorted list, the first index whose element is not less than the object. */
 export function lowerBound<T, Sought = T>(
   list: ArrayLike<T>,
