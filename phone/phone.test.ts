@@ -75,6 +75,7 @@ test('answers every command that the front-end knows', async () => {
       else expect(Object.keys(result!)).not.toHaveLength(0);
     }
   }
+  expect((await window.send('Network.getResponseBody', null as never)).error?.code).toBe(-32000);
   expect((await window.send('constructor.name')).error?.code).toBe(-32601);
 });
 

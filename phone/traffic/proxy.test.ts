@@ -1,8 +1,12 @@
 import { once } from 'node:events';
-import { connect } from 'node:net';
-import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
-import { expect, test, vi } from 'vitest';
+import { type AddressInfo, connect, createServer } from 'node:net';
+import { Duplex } from 'node:stream';
+import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { Journal } from '../journal.ts';
 import { askProxy, startPhone, startServer, TestWindow } from '../testing.ts';
+import { LiveTraffic } from './live-traffic.ts';
+import { openTunnel } from './tunnel.ts';
 
 const text = 'Grüße! '.repeat(40_000);
 
@@ -10,6 +14,7 @@ test.for([
   { encoding: '', pack: (bytes: Buffer) => bytes },
   { encoding: 'gzip', pack: gzipSync },
   { encoding: 'deflate', pack: deflateSync },
+  { encoding: 'deflate', pack: deflateRawSync },
   { encoding: 'br', pack: brotliCompressSync },
 ])('reports an exchange and its body, encoding "$encoding"', async ({ encoding, pack }) => {
   const phone = await startPhone();
@@ -68,6 +73,17 @@ test.for([
   expect(sum('encodedDataLength')).toBe(packed.length + response.headersText.length);
   const { result } = await window.send('Network.getResponseBody', { requestId });
   expect(result).toEqual({ body: text, base64Encoded: false });
+});
+
+test('a body that is not what its encoding says passes, and is not shown as an empty one', async () => {
+  const phone = await startPhone();
+  const { url } = await startServer((_request, response) =>
+    response.writeHead(200, { 'content-encoding': 'gzip' }).end(text),
+  );
+  const window = await TestWindow.watching(phone);
+  expect(String((await askProxy(phone, url).answered).body)).toBe(text);
+  const [{ requestId }] = await window.wait('loadingFinished');
+  expect((await window.send('Network.getResponseBody', { requestId })).error?.code).toBe(-32000);
 });
 
 test('shows what was posted, and a redirect as an exchange of its own', async () => {
@@ -141,4 +157,31 @@ test('a tunnel passes everything, and shows in the log only', async () => {
     expect(texts.join()).toMatch(/closed: \d+ bytes sent, \d+ received/);
   });
   expect(window.all('requestWillBeSent')).toHaveLength(0);
+});
+
+test('a tunnel that the server closes still delivers what a slow client has not taken', async () => {
+  const server = createServer(socket => socket.end('last words')).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  let serverHasClosed: Promise<unknown>;
+  let received = '';
+  const client = new Duplex({
+    read() {},
+    write(chunk, _encoding, done) {
+      received += chunk;
+      serverHasClosed.then(() => done());
+    },
+  });
+  openTunnel(
+    {
+      traffic: new LiveTraffic(),
+      journal: new Journal(),
+      connected: socket => (serverHasClosed = once(socket, 'close')),
+    },
+    client,
+    Buffer.alloc(0),
+    { host: '127.0.0.1', port: (server.address() as AddressInfo).port },
+  );
+  await once(client, 'close');
+  expect(received).toMatch(/last words$/);
 });

@@ -27,7 +27,8 @@ export function openTunnel(
   });
   server.on('close', () => {
     if (!open) return;
-    client.destroy();
+    // A slow client has not got everything yet.
+    client.end(() => client.destroy());
     journal.write(
       'I',
       'Tunnel',

@@ -77,8 +77,8 @@ export class Session {
 
 function parseCommand(text: string): Command | undefined {
   try {
-    const { id, method, params = {} } = JSON.parse(text);
-    return typeof method === 'string' ? { id, method, params } : undefined;
+    const { id, method, params } = JSON.parse(text);
+    return typeof method === 'string' ? { id, method, params: params ?? {} } : undefined;
   } catch {
     return undefined;
   }
