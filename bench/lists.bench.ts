@@ -9,10 +9,10 @@ export default async function lists({ inPage }: Stage): Promise<Row[]> {
   return [
     {
       what: '100 places of 1,000,000 numbers sorted',
-      measured: `${sort.window.toFixed()} ms`,
+      measured: `${sort.window.toFixed()} ms, the median alone ${sort.median.toFixed()} ms`,
       baseline: `${sort.full.toFixed()} ms for all`,
       promise: 'less than a full sort',
-      kept: sort.window < sort.full,
+      kept: Math.max(sort.window, sort.median) < sort.full,
     },
     {
       what: '10,000 paths scored for 8 letters',

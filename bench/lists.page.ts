@@ -1,7 +1,7 @@
 import '../scrutor/ui/theme.css';
 import '../scrutor/ui/base.css';
 import '../scrutor/ui/icons.css';
-import { sortRange } from '../scrutor/foundation/lists.ts';
+import { qselect, sortRange } from '../scrutor/foundation/lists.ts';
 import { FilePathScoreFunction } from '../scrutor/foundation/text/file-path-score.ts';
 import { FilteredItemSelectionDialog } from '../scrutor/grids/find/filtered-item-selection-dialog.ts';
 import { SelectionDialogContentProvider } from '../scrutor/grids/find/selection-dialog-content-provider.ts';
@@ -16,9 +16,11 @@ export function sortWindow(count: number, windowSize: number) {
   const compare = (a: number, b: number) => a - b;
   const middle = count >> 1;
   const part = scatteredNumbers(count);
+  const single = scatteredNumbers(count);
   const whole = scatteredNumbers(count);
   return {
     window: time(() => sortRange(part, compare, 0, count - 1, middle, middle + windowSize - 1)),
+    median: time(() => qselect(single, middle, compare)),
     full: time(() => whole.sort(compare)),
   };
 }

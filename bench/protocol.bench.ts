@@ -13,7 +13,7 @@ export default async function protocol({ inPage }: Stage) {
   return [
     {
       what: '100,000 Network events through the client',
-      measured: `${ms(events.dispatch)}, ${(events.retained / 1000).toFixed()} kB left over`,
+      measured: `${ms(events.dispatch)}, ${(100_000 / events.dispatch).toFixed()},000 a second, ${(events.retained / 1000).toFixed()} kB left over`,
       baseline: `${ms(events.parse)} JSON.parse`,
       promise: `${ratio.toFixed(2)} of at most 1.5 times`,
       kept: ratio <= 1.5,
