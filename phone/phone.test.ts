@@ -1,11 +1,11 @@
 import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { registry } from '../scrutor/protocol/registry.ts';
 import { Phone } from './phone.ts';
-import { askProxy, startPhone, startServer, TestWindow } from './testing.ts';
+import { askProxy, startPhone, startServer, TestWindow, until } from './testing.ts';
 
 test('only a page of ours, under a name of ours, gets a window', async () => {
   const phone = await startPhone();
@@ -33,12 +33,12 @@ test('traffic begins when the traffic view is there, and never in the middle of 
   const asked: ServerResponse[] = [];
   const { url } = await startServer((_request, response) => asked.push(response));
   const answer = async () => {
-    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    await until(() => expect(asked).toHaveLength(1));
     asked.pop()!.end('late');
   };
   const window = await TestWindow.open(phone);
   const first = askProxy(phone, `${url}/first`);
-  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await until(() => expect(asked).toHaveLength(1));
   await window.send('Network.canClearBrowserCookies');
   expect(window.events).toEqual([]);
   await window.send('Network.canClearBrowserCache');
@@ -88,6 +88,7 @@ test('pushes connections and new log entries while they are asked for', async ()
   expect(snapshot.connections).toContainEqual(
     expect.objectContaining({ statecode: 1, lport: phone.port, laddress: '127.0.0.1' }),
   );
+  await window.wait('corvaneLogsFetch');
   phone.journal.write('W', 'Test', 'something new');
   const batches = await window.wait('corvaneLogsFetch', 2);
   expect(batches[1].logs).toEqual([
@@ -110,7 +111,9 @@ test('takes the next free port', async () => {
 
 test('survives odd addresses, answers and farewells', async () => {
   const phone = await startPhone();
-  const odd = createServer(socket => socket.end('HTTP/1.1 099 Odd\r\nContent-Length: 0\r\n\r\n')).listen(0);
+  const odd = createServer(socket =>
+    socket.on('error', () => {}).end('HTTP/1.1 099 Odd\r\nContent-Length: 0\r\n\r\n'),
+  ).listen(0);
   onTestFinished(() => void odd.close());
   const { port } = odd.address() as AddressInfo;
   expect((await askProxy(phone, `http://127.0.0.1:${port}/`).answered).status).toBe(502);

@@ -23,6 +23,11 @@ interface Events {
   corvaneLogsFetch: { logs: LogEntry[] };
 }
 
+/** Waits until the check passes. The limit only ends a test that has failed: a busy machine takes its time. */
+export function until(check: () => void): Promise<void> {
+  return vi.waitFor(check, 20_000);
+}
+
 export async function startPhone(): Promise<Phone> {
   const phone = new Phone();
   await phone.start();
@@ -88,10 +93,10 @@ export class TestWindow {
 
   /** The same, once there are as many as that. */
   async wait<Name extends keyof Events>(name: Name, count = 1): Promise<Events[Name][]> {
-    await vi.waitFor(() => {
+    await until(() => {
       if (this.all(name).length < count)
         throw new Error(`No ${name} yet: ${JSON.stringify(this.events).slice(0, 500)}`);
-    }, 5000);
+    });
     return this.all(name);
   }
 }

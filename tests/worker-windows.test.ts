@@ -25,7 +25,7 @@ test("a worker's window reaches the phone through the window that opened it", as
       params: { workerId: 3, url: 'http://shop.test/worker.js', scrutorConnected: true },
     }),
   ]);
-  await expect.poll(() => opened.title()).toContain('http://shop.test/worker.js');
+  await opened.waitForFunction(() => document.title.includes('http://shop.test/worker.js'));
   expect(new URL(opened.url()).search).toBe('?page=1&dedicatedWorkerId=3&workerPaused=true');
   expect(new URL(opened.url()).hash).toBe('#top');
   const methods = fromWorker.map(({ method }) => method);
@@ -42,4 +42,21 @@ test("a worker's window reaches the phone through the window that opened it", as
   expect((await disconnected).params).toEqual({ workerId: 3 });
   expect(fromWorker.map(({ method }) => method)).not.toContain('Page.navigate');
   expect(phone.received.some(({ method }) => method === 'Worker.connectToWorker')).toBe(false);
+});
+
+test("a page of another origin cannot play a worker's backend", async ({ phone, open }) => {
+  const stranger = await open('');
+  const address = new URL('scrutor.html?dedicatedWorkerId=3', stranger.url()).href;
+  await stranger.goto(phone.address);
+  const [opened, handle] = await Promise.all([
+    stranger.waitForEvent('popup'),
+    stranger.evaluateHandle(address => ({ window: window.open(address)! }), address),
+  ]);
+  await opened.locator('body.port-unknown').waitFor({ state: 'attached' });
+  await opened.evaluate(() => addEventListener('message', ({ data }) => (document.title = `got ${data.id}`)));
+  await handle.evaluate(({ window }) => {
+    for (const id of [1, 2]) window.postMessage({ id, result: { result: false } }, '*');
+  });
+  await opened.waitForFunction(() => document.title === 'got 2');
+  expect(await opened.locator('.tabbed-pane-header-tab').count()).toBe(0);
 });

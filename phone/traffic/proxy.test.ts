@@ -2,9 +2,9 @@ import { once } from 'node:events';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { Duplex } from 'node:stream';
 import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Journal } from '../journal.ts';
-import { askProxy, startPhone, startServer, TestWindow } from '../testing.ts';
+import { askProxy, startPhone, startServer, TestWindow, until } from '../testing.ts';
 import { LiveTraffic } from './live-traffic.ts';
 import { openTunnel } from './tunnel.ts';
 
@@ -114,9 +114,10 @@ test('shows what was posted, and a redirect as an exchange of its own', async ()
 
 test('a server that does not answer, one that breaks off, and a client that leaves are failures', async () => {
   const phone = await startPhone();
-  const { server, url } = await startServer((request, response) => {
-    response.writeHead(200, { 'content-length': 100 }).write('half');
-    if (request.url === '/broken') setTimeout(() => response.destroy(), 20);
+  const { url } = await startServer((request, response) => {
+    response.writeHead(200, { 'content-length': 100 }).write('half', () => {
+      if (request.url === '/broken') response.destroy();
+    });
   });
   const window = await TestWindow.watching(phone);
 
@@ -126,9 +127,8 @@ test('a server that does not answer, one that breaks off, and a client that leav
   leaving.answered.catch(() => {});
   leaving.asked.destroy();
   await window.wait('loadingFailed', 2);
-  server.closeAllConnections();
-  await new Promise(resolve => server.close(resolve));
-  expect((await askProxy(phone, `${url}/gone`).answered).status).toBe(502);
+  // Not a port that has just become free: another test may get that one.
+  expect((await askProxy(phone, 'http://127.0.0.1:1/gone').answered).status).toBe(502);
 
   const failures = await window.wait('loadingFailed', 3);
   expect(failures.map(({ canceled }) => canceled)).toEqual([false, true, false]);
@@ -151,7 +151,7 @@ test('a tunnel passes everything, and shows in the log only', async () => {
   expect(received).toMatch(/through$/);
 
   await window.send('Network.corvaneStartSendingLogs', { interval: '50' });
-  await vi.waitFor(() => {
+  await until(() => {
     const texts = window.all('corvaneLogsFetch').flatMap(({ logs }) => logs.map(({ text }) => text));
     expect(texts).toContain(`${host} opened`);
     expect(texts.join()).toMatch(/closed: \d+ bytes sent, \d+ received/);

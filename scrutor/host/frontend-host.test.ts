@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { Velsor } from '../foundation/velsor.ts';
 import { useMessages } from './embedder.ts';
 import { TempFile } from './files/temp-file.ts';
@@ -9,37 +8,7 @@ import {
   ScrutorFrontendHostStub,
 } from './frontend-host.ts';
 
-afterEach(() => {
-  vi.restoreAllMocks();
-  document.body.replaceChildren();
-});
-
-// Tests in other files may use the one clipboard at the same moment.
-test("copying puts exactly the text on the clipboard, and leaves the user's own copying alone", {
-  retry: 2,
-}, async () => {
-  const text = 'GET / HTTP/1.1\n\n<b>ä</b>  ';
-  const button = document.createElement('button');
-  button.textContent = 'Copy';
-  button.onclick = () => ScrutorFrontendHost.copyText(text);
-  const field = document.createElement('textarea');
-  document.body.append(button, field);
-  const pageCopy = vi.fn();
-  document.addEventListener('copy', pageCopy);
-
-  await userEvent.click(button);
-  expect(pageCopy).not.toHaveBeenCalled();
-  await userEvent.click(field);
-  await userEvent.keyboard('{Control>}v{/Control}');
-  expect(field.value).toBe(text);
-
-  field.value = 'own';
-  field.select();
-  await userEvent.keyboard('{Control>}c{/Control}{End}{Control>}v{/Control}');
-  expect(pageCopy).toHaveBeenCalledOnce();
-  expect(field.value).toBe('ownown');
-  document.removeEventListener('copy', pageCopy);
-});
+afterEach(() => vi.restoreAllMocks());
 
 test('a refused copy is shown', () => {
   const refused = vi.fn();

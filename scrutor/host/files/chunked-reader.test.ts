@@ -50,7 +50,14 @@ test('an empty file is one empty piece', async () => {
 test('nothing follows once a reader is cancelled', async () => {
   const file = new File(['0123456789'], 'a');
   const url = URL.createObjectURL(file);
-  const recorders = [0, 1].map(index => makeRecorder(() => readers[index]!.cancel()));
+  let bothCancelled: () => void;
+  let cancelled = 0;
+  const recorders = [0, 1].map(index =>
+    makeRecorder(() => {
+      readers[index]!.cancel();
+      if (++cancelled === 2) bothCancelled();
+    }),
+  );
   const readers = [
     new ChunkedFileReader(file, 4, recorders[0]!.delegate),
     new ChunkedXHRReader(url, recorders[1]!.delegate),
@@ -58,7 +65,7 @@ test('nothing follows once a reader is cancelled', async () => {
   readers.forEach((reader, index) => {
     reader.start(recorders[index]!.output);
   });
-  await vi.waitFor(() => expect(recorders.map(({ calls }) => calls.length)).toEqual([2, 2]));
+  await new Promise<void>(resolve => (bothCancelled = resolve));
   await new Promise(resolve => setTimeout(resolve, 50));
   expect(recorders.map(({ calls }) => calls)).toEqual([
     ['started', 'write 0123'],

@@ -2,11 +2,15 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../frontend-host.ts';
+import { postTask } from '../post-task.ts';
 import { FileManager } from './file-manager.ts';
 import { FileOutputStream, type OutputStream } from './output-stream.ts';
 
 /** What the browser was asked to save. */
 let saved: { name: string; content: Promise<string> }[];
+
+/** The host answers in order: what it owes by now has come afterwards. */
+const hostHasAnswered = () => new Promise<void>(resolve => postTask(resolve));
 
 beforeEach(() => {
   saved = [];
@@ -36,12 +40,14 @@ test('a whole save is one download, and is remembered', async () => {
     Velsor.fileManager.close(url);
   };
   save();
-  await vi.waitFor(() => expect(answers).toEqual([url, true]));
+  await hostHasAnswered();
+  expect(answers).toEqual([url, true]);
   expect(Velsor.fileManager.isURLSaved(url)).toBe(true);
   save();
   expect(saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
   expect(await saved[0]!.content).toBe('text ä');
-  await vi.waitFor(() => expect(answers).toHaveLength(4));
+  await hostHasAnswered();
+  expect(answers).toHaveLength(4);
 });
 
 test('a refused save calls the last callback and leaves no mark', () => {
@@ -62,7 +68,8 @@ test('one file at a time under one address', async () => {
   expect(() => Velsor.fileManager.save('a', 'two', true, refused)).toThrow(
     'Concurrent file modification denied.',
   );
-  await vi.waitFor(() => expect(answered).toHaveBeenCalledExactlyOnceWith(true));
+  await hostHasAnswered();
+  expect(answered).toHaveBeenCalledExactlyOnceWith(true);
   expect(refused).not.toHaveBeenCalled();
   expect(() => ScrutorFrontendHost.append('b', 'two')).toThrow('File is not open for write yet.');
   ScrutorFrontendHost.close('a');
@@ -91,7 +98,8 @@ test('a stream ends its file after the last piece, and once', async () => {
     last.close();
   });
   expect(calls).toEqual([]);
-  await vi.waitFor(() => expect(close).toHaveBeenCalled());
+  await hostHasAnswered();
+  expect(close).toHaveBeenCalled();
   expect(calls).toEqual(['one', 'three']);
   other.close();
   expect(close.mock.calls).toEqual([['capture.har'], ['other.har']]);
