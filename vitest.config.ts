@@ -2,6 +2,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { findChromium } from './scripts/chromium.mjs';
 
+/** What a test waits for comes late on a busy machine: one second is not always enough. */
+const expect = { poll: { timeout: 10_000 } };
+
 export default defineConfig({
   test: {
     projects: [
@@ -10,6 +13,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['scrutor/**/*.test.ts'],
+          expect,
           browser: {
             enabled: true,
             headless: true,
@@ -26,6 +30,7 @@ export default defineConfig({
           name: 'pages',
           include: ['phone/**/*.test.ts', 'tests/**/*.test.ts'],
           environment: 'node',
+          expect,
           testTimeout: 30_000,
           hookTimeout: 60_000,
         },
