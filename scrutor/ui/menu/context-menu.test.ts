@@ -174,22 +174,25 @@ test('a resting pointer opens a submenu; moving into it keeps its entry highligh
   expect(menus()).toHaveLength(1);
 });
 
-test('the release of the opening click leaves the menu open, any other outside closes it', () => {
-  vi.useFakeTimers();
-  for (const [x, wait, isOpen] of [
+test.each([
+  ['beside the menu', '.soft-context-menu-glass-pane', 0],
+  ['on an entry', '.soft-context-menu-item', 1],
+])('the release of the opening click does nothing %s, any other closes the menu', (_name, place, choices) => {
+  for (const [clientX, delay, isOpening] of [
     [50, 200, true],
     [50, 400, false],
     [51, 200, false],
   ] as const) {
-    const menu = menuAt(50, 50);
+    const opening = new MouseEvent('contextmenu', { clientX: 50, clientY: 50 });
+    const release = new MouseEvent('mouseup', { clientX, clientY: 50, button: 2, bubbles: true });
+    Object.defineProperty(release, 'timeStamp', { value: opening.timeStamp + delay });
+    const menu = new ContextMenu(opening);
     const chosen = vi.fn();
     menu.appendItem('Plain', chosen);
     menu.show();
-    vi.advanceTimersByTime(wait);
-    const pane = document.querySelector('.soft-context-menu-glass-pane')!;
-    mouse('mouseup', pane, { clientX: x, clientY: 50, button: 2 });
-    expect(menus().length === 1, `${x} ${wait}`).toBe(isOpen);
-    expect(chosen).not.toHaveBeenCalled();
-    if (isOpen) press('Escape');
+    document.querySelector(place)!.dispatchEvent(release);
+    const expected = isOpening ? [1, 0] : [0, choices];
+    expect([menus().length, chosen.mock.calls.length], `${clientX} ${delay}`).toEqual(expected);
+    if (isOpening) press('Escape');
   }
 });

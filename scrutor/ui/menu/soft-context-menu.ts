@@ -43,7 +43,7 @@ export class SoftContextMenu {
 
   /** These belong to the top-level menu. */
   private _glassPane: HTMLElement | undefined;
-  private _opened: { x: number; y: number; time: number } | undefined;
+  private _openingEvent: MouseEvent | undefined;
   private readonly _closed = new AbortController();
 
   constructor(
@@ -52,12 +52,17 @@ export class SoftContextMenu {
   ) {}
 
   show(event: MouseEvent): void {
-    this._opened = { x: event.clientX, y: event.clientY, time: Date.now() };
+    this._openingEvent = event;
 
     this._glassPane = createChild(document.body, 'div', 'soft-context-menu-glass-pane');
     this._glassPane.tabIndex = 0;
     addFocusBoundary(this._glassPane);
-    this._glassPane.addEventListener('mouseup', event => this._glassPaneMouseUp(event));
+    // Before the entries hear of it: where room is short, the menu opens with one of them under the pointer.
+    this._glassPane.addEventListener('mouseup', event => this._ignoreOpeningClick(event), true);
+    this._glassPane.addEventListener('mouseup', event => {
+      this._close();
+      consume(event, true);
+    });
     this._glassPane.addEventListener('contextmenu', event => consume(event, true));
 
     // On the window, since keys that work everywhere listen on the document before anything inside it.
@@ -194,13 +199,11 @@ export class SoftContextMenu {
     return true;
   }
 
-  private _glassPaneMouseUp(event: MouseEvent): void {
-    const { x, y, time } = this._opened!;
-    const endsOpeningClick =
-      event.clientX === x && event.clientY === y && Date.now() - time < openingClickDuration;
-    if (endsOpeningClick) return;
-    this._close();
-    consume(event, true);
+  /** By the events' own times: a busy page hears of a quick release late. */
+  private _ignoreOpeningClick(release: MouseEvent): void {
+    const { clientX, clientY, timeStamp } = this._openingEvent!;
+    const isInPlace = release.clientX === clientX && release.clientY === clientY;
+    if (isInPlace && release.timeStamp - timeStamp < openingClickDuration) consume(release);
   }
 
   private _keyDown(event: KeyboardEvent): void {
