@@ -63,7 +63,7 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
     consume(event, true);
     return;
   }
-  if (isHandled(event)) return;
+  if (isHandled(event) || Velsor.scrutorView.isCovered()) return;
   if (event.key === 'Escape') toggleDrawer();
   const { Tilde } = KeyboardShortcut.Keys;
   if (KeyboardShortcut.eventHasCtrlOrMeta(event) && keyCodeOf(event) === Tilde.code) showConsole();

@@ -7,6 +7,7 @@ import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { GlassPane } from '../input/glass-pane.ts';
+import { ContextMenu } from '../menu/context-menu.ts';
 import { View } from '../view/view.ts';
 import { Dialog } from './dialog.ts';
 import { GoToLineDialog } from './go-to-line-dialog.ts';
@@ -103,6 +104,18 @@ test('help screens replace one another and close by key and button', async () =>
 
   first.showModal();
   await userEvent.click(first.element.querySelector('.help-close-button')!);
+  expect(HelpScreen.isVisible()).toBe(false);
+});
+
+test('a screen that comes while a menu is open closes by key after it', async () => {
+  createChild(mainWindow.element, 'input').focus();
+  const menu = new ContextMenu(new MouseEvent('contextmenu'));
+  menu.appendItem('Copy');
+  menu.show();
+  new HelpScreen('Detached').showModal();
+  await userEvent.keyboard('{Escape}');
+  expect([document.querySelector('.soft-context-menu'), HelpScreen.isVisible()]).toEqual([null, true]);
+  await userEvent.keyboard('{Escape}');
   expect(HelpScreen.isVisible()).toBe(false);
 });
 

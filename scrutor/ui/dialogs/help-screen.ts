@@ -18,7 +18,6 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     super();
     this.element.className = 'help-window-outer';
     this.element.tabIndex = 0;
-    this.element.addEventListener('keydown', event => this._onKeyDown(event));
     const main = createChild(this.element, 'div', 'help-window-main');
     const caption = createChild(main, 'div', 'help-window-caption');
     createChild(caption, 'div', 'help-window-title').textContent = title;
@@ -48,11 +47,13 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     this.show(Velsor.scrutorView.mirvashElement());
     this.focus();
     this._coverWindow(true);
+    document.body.addEventListener('keydown', this._onKeyDown);
   }
 
   hide(): void {
     if (!this.isShowing()) return;
     visibleScreen = undefined;
+    document.body.removeEventListener('keydown', this._onKeyDown);
     this._coverWindow(false);
     restoreFocusFromElement(this.element);
     this.detach();
@@ -69,12 +70,14 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     return [Enter.code, Esc.code, Space.code].includes(keyCode);
   }
 
-  private _onKeyDown(event: KeyboardEvent): void {
-    if (!this.isShowing() || !this.isClosingKey(keyCodeOf(event))) return;
+  /** Also while nothing has the focus: a menu or a drag that was under way keeps it from the screen. */
+  private readonly _onKeyDown = (event: KeyboardEvent): void => {
+    const isOurs = event.target === document.body || this.element.contains(event.target as Node);
+    if (!isOurs || !this.isClosingKey(keyCodeOf(event))) return;
     this.hide();
     // Enter would press the button that has the focus again, and that may be the one that opened the screen.
     consume(event, true);
-  }
+  };
 }
 
 /** What tells that the inspected page has begun anew: the debugger model. */
