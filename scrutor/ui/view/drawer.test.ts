@@ -40,6 +40,7 @@ let drawer: Drawer;
 const height = () => drawer.element.offsetHeight;
 
 beforeEach(() => {
+  vi.useFakeTimers();
   mainWindow = new MainWindow();
   drawer = mainWindow.drawer;
   mainWindow.show(document.body);
@@ -48,9 +49,10 @@ beforeEach(() => {
 afterEach(() => {
   drawer.hide(true);
   mainWindow.detach();
+  vi.useRealTimers();
 });
 
-test('opens on a registered view, and comes back as it was left', async () => {
+test('opens on a registered view, and comes back as it was left', () => {
   const view = new ToolView();
   const createView = vi.fn(() => view);
   drawer.registerView('tool', 'Tool', { createView });
@@ -58,7 +60,8 @@ test('opens on a registered view, and comes back as it was left', async () => {
 
   drawer.showView('tool');
   expect([drawer.visible(), view.isShowing(), height()]).toEqual([true, true, 23]);
-  await vi.waitFor(() => expect(view.afterShow).toHaveBeenCalledTimes(1));
+  vi.runAllTimers();
+  expect(view.afterShow).toHaveBeenCalledOnce();
   expect(height()).toBe(200);
 
   dragBy(drawer.element.querySelector('.tabbed-pane-header')!, 0, -60);
@@ -80,6 +83,10 @@ test('does not open on the console while that has a panel of its own', () => {
   mainWindow.currentPanel = () => panel;
   drawer.toggle();
   expect([drawer.visible(), panel.focus.mock.calls.length]).toEqual([false, 1]);
+  settings.createSetting('showDrawerOnLoad', false).set(true);
+  settings.createSetting('lastSelectedViewInDrawer', '').set('console');
+  drawer.showOnLoadIfNecessary();
+  expect(drawer.visible()).toBe(false);
   drawer.show(true);
   expect(drawer.visible()).toBe(true);
 });

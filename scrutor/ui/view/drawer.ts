@@ -116,16 +116,21 @@ export class Drawer implements ViewFactory {
 
   /** There is one console: when its panel is the current one, the user is taken there. */
   show(immediately?: boolean): void {
-    const panel = this._scrutorView.currentPanel();
-    const isConsoleInPanel = panel?.name === 'console' && this.selectedViewId() === 'console';
+    const id = this.selectedViewId();
     // The panel itself reopens the drawer at once, while it goes away.
-    if (isConsoleInPanel && !immediately) panel.focus();
-    else this.showView(this.selectedViewId(), immediately);
+    if (this._isShownByPanel(id) && !immediately) this._scrutorView.currentPanel()!.focus();
+    else this.showView(id, immediately);
   }
 
   /** Opens the drawer when it was open before the page was loaded. */
   showOnLoadIfNecessary(): void {
-    if (this._showOnLoadSetting.get()) this.showView(this._lastTabSetting.get(), true);
+    const id = this._lastTabSetting.get();
+    // Windows share their settings: one may have left the drawer open, another the console's panel.
+    if (this._showOnLoadSetting.get() && !this._isShownByPanel(id)) this.showView(id, true);
+  }
+
+  private _isShownByPanel(id: string | undefined): boolean {
+    return id === 'console' && this._scrutorView.currentPanel()?.name === 'console';
   }
 
   private _innerShow(immediately?: boolean): void {
