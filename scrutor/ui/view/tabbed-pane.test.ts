@@ -86,6 +86,16 @@ test('shows the tabs used last and offers the others', async () => {
   expect([strip(), dropDown()]).toEqual(['ABCDEF', '']);
 });
 
+test('tabs that came while the pane was not displayed get their widths afterwards', () => {
+  root.element.classList.add('hidden');
+  append('AB');
+  root.element.classList.remove('hidden');
+  root.doResize();
+  const title = tab('B').firstElementChild!;
+  expect(title.clientWidth).toBeGreaterThan(0);
+  expect(title.scrollWidth).toBe(title.clientWidth);
+});
+
 test('cuts the widest tabs first', () => {
   const widths = [80, 120, 50];
   const cases: [number, number][] = [

@@ -269,8 +269,8 @@ export class TabbedPane extends View<TabbedPaneEvents> {
    */
   private _measure(): number {
     const copies = new Map<TabbedPaneTab, HTMLElement>();
-    for (const tab of this._tabs)
-      if (tab._measuredWidth === undefined) copies.set(tab, tab._createMeasuringElement());
+    // Inside something that is not displayed everything measures 0, which is no width to keep.
+    for (const tab of this._tabs) if (!tab._measuredWidth) copies.set(tab, tab._createMeasuringElement());
     const measuresDropDown = !this._measuredDropDownButtonWidth;
     if (copies.size) {
       this._tabsElement.style.width = `${measuringStripWidth}px`;
