@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { DockController } from './dock-controller.ts';
 import { Panel } from './panel.ts';
 import { PanelDescriptor } from './panel-descriptor.ts';
@@ -25,7 +27,8 @@ const current = () => mainWindow.currentPanel()?.name;
 
 /** Returns whether the key was taken. */
 function press(code: string, modifiers: KeyboardEventInit = {}): boolean {
-  const event = new KeyboardEvent('keydown', { code, ctrlKey: true, cancelable: true, ...modifiers });
+  const key = code.replace(/^(Digit|Numpad)/, '');
+  const event = new KeyboardEvent('keydown', { key, code, ctrlKey: true, cancelable: true, ...modifiers });
   document.dispatchEvent(event);
   return event.defaultPrevented;
 }
@@ -51,6 +54,8 @@ test('keys lead to neighbours, through the history and to numbered tabs', () => 
     ['BracketRight', {}, 'a', true],
     ['BracketRight', { shiftKey }, 'a', false],
     ['BracketRight', { metaKey: true }, 'a', false],
+    ['BracketRight', { key: '+' }, 'a', false],
+    ['Numpad2', { key: 'ArrowDown' }, 'a', false],
     ['Digit3', {}, 'c', true],
     ['Digit4', { shiftKey }, 'c', false],
     ['Digit4', { altKey }, 'c', false],
@@ -82,4 +87,18 @@ test.each([
   expect(counter.checkVisibility()).toBe(title !== undefined);
   if (!title) return;
   expect([counter.title, counter.textContent]).toEqual([title, title.replace(/\D/g, '')]);
+});
+
+test('an inspected page that is drawn into the window leaves tool bar and panels free', () => {
+  queryParamsObject.overlayContents = 'true';
+  Velsor.zoomFactor = () => 1;
+  const setInsets = vi.spyOn(ScrutorFrontendHost, 'setContentsInsets');
+  const toolbar = () => mainWindow.element.querySelector('.toolbar')!.getBoundingClientRect();
+
+  Velsor.dockController.setDockSide('bottom');
+  expect([setInsets.mock.lastCall, toolbar().top]).toEqual([[0, 0, 300, 0], innerHeight - 300]);
+  Velsor.dockController.setDockSide('right');
+  expect([setInsets.mock.lastCall, toolbar().left]).toEqual([[0, 0, 0, 303], innerWidth - 300]);
+  Velsor.dockController.setDockSide('undocked');
+  expect([toolbar().top, toolbar().width]).toEqual([0, innerWidth]);
 });

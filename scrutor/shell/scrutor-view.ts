@@ -1,6 +1,7 @@
 import './scrutor-view.css';
 import { createChild, removeChildren } from '../foundation/page/elements.ts';
 import { consume } from '../foundation/page/events.ts';
+import { keyCodeOf } from '../foundation/page/keys.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -30,13 +31,18 @@ const overlayResizerWidth = 3;
 
 /** The main window: a tool bar with one tab for each panel, the current panel, and the drawer. */
 export class ScrutorView extends View {
-  private readonly _mirvashElement = createChild(this.element, 'div', 'main-window vbox fill');
+  /** The first pane is the overlay; everything of the front-end lies in the second. */
+  private readonly _splitView = new SplitView(false, 'overlaySplitView', 300, 300);
+  private readonly _mirvashElement = createChild(
+    this._splitView.secondElement(),
+    'div',
+    'main-window vbox fill',
+  );
   private readonly _toolbarElement = createChild(this._mirvashElement, 'div', 'toolbar toolbar-background');
   private readonly _leftToolbarElement = createChild(this._toolbarElement, 'div', 'toolbar-controls');
   private readonly _tabbedPane = new TabbedPane();
   private readonly _rightToolbarElement: HTMLElement;
   private readonly _errorWarningCountElement: HTMLElement;
-  private readonly _splitView = new SplitView(false, 'overlaySplitView', 300, 300);
   private readonly _overlayView = new ViewWithResizeCallback(() => this._onOverlayResized());
   private readonly _drawer: Drawer;
   private readonly _panelDescriptors = new Map<string, PanelDescriptor>();
@@ -55,11 +61,11 @@ export class ScrutorView extends View {
     this._errorWarningCountElement = createChild(this._rightToolbarElement, 'div', 'hidden');
     this._errorWarningCountElement.id = 'error-warning-count';
 
-    this._splitView.show(createChild(this._mirvashElement, 'div', 'main-window-panels'));
+    this._splitView.show(this.element);
     this._overlayView.element.classList.add('fill');
     this._overlayView.show(this._splitView.firstElement());
     this._tabbedPane.element.classList.add('fill');
-    this._tabbedPane.show(this._splitView.secondElement());
+    this._tabbedPane.show(createChild(this._mirvashElement, 'div', 'main-window-panels'));
     this._drawer = new Drawer(this);
     this._mirvashElement.append(this._drawer.element);
 
@@ -249,17 +255,16 @@ export class ScrutorView extends View {
   private _keyDown(event: KeyboardEvent): void {
     if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || this.isCovered()) return;
     const isPlain = !event.shiftKey && !event.altKey;
-    const digit = /^(?:Digit|Numpad)([1-9])$/.exec(event.code);
+    const digit = digitOf(event);
     if (digit && isPlain && settings.shortcutPanelSwitch.get()) {
-      const name = this._tabbedPane.allTabs()[Number(digit[1]) - 1];
+      const name = this._tabbedPane.allTabs()[digit - 1];
       if (name === undefined) return;
       this.showPanel(name);
       consume(event, true);
       return;
     }
-    const step = event.code === 'BracketLeft' ? -1 : event.code === 'BracketRight' ? 1 : 0;
-    // With AltGr, which reports Ctrl and Alt, the key types a character.
-    if (!step || event.getModifierState('AltGraph')) return;
+    const step = bracketStepOf(event);
+    if (!step) return;
     if (isPlain) this._showNeighbour(step);
     else if (!event.altKey || !this._history.move(step, name => this._showFromHistory(name))) return;
     consume(event, true);
@@ -275,4 +280,21 @@ export class ScrutorView extends View {
     const panel = Velsor.panels.get(name);
     if (panel) this.setCurrentPanel(panel);
   }
+}
+
+/** 1 to 9, of the digit row or the keypad. Without Num Lock the keypad has End and arrows instead. */
+function digitOf(event: KeyboardEvent): number | undefined {
+  const code = keyCodeOf(event);
+  const digit = code - (code > 96 ? 96 : 48);
+  return digit >= 1 && digit <= 9 ? digit : undefined;
+}
+
+/** The two keys count by their place, since many layouts have no key for the brackets themselves. */
+function bracketStepOf(event: KeyboardEvent): -1 | 1 | undefined {
+  // With AltGr, which reports Ctrl and Alt, the key types a character.
+  if (event.getModifierState('AltGraph')) return undefined;
+  // Some layouts have the key there with which the browser zooms in.
+  if (!event.altKey && (event.key === '+' || event.key === '=')) return undefined;
+  if (event.code === 'BracketLeft') return -1;
+  return event.code === 'BracketRight' ? 1 : undefined;
 }

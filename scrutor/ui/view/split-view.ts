@@ -38,7 +38,7 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
   private readonly _firstElement = createChild(this.element, 'div', 'split-view-main');
   private readonly _secondElement = createChild(this.element, 'div', 'split-view-sidebar');
   private readonly _resizerElement = createChild(this.element, 'div', 'split-view-resizer');
-  private readonly _resizerElements: HTMLElement[] = [];
+  private readonly _resizerElements = new Set<HTMLElement>();
   private _secondIsSidebar = true;
   private _isShowingOne = false;
   private _resizable = true;
@@ -194,14 +194,13 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
   installResizer(element: HTMLElement): void {
     element.addEventListener('pointerdown', this._onDragStart);
     element.style.cursor = this._resizeCursor();
-    this._resizerElements.push(element);
+    this._resizerElements.add(element);
   }
 
   uninstallResizer(element: HTMLElement): void {
     element.removeEventListener('pointerdown', this._onDragStart);
     element.style.removeProperty('cursor');
-    const index = this._resizerElements.indexOf(element);
-    if (index >= 0) this._resizerElements.splice(index, 1);
+    this._resizerElements.delete(element);
   }
 
   /** Starts from the remembered size, so that a sidebar that had to shrink grows back with the window. */
