@@ -27,7 +27,8 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
   splitView?: SidebarView;
   sidebarElement?: Element;
   sidebarTreeElement?: HTMLOListElement;
-  sidebarTree?: TreeOutline;
+  /** Its rows find the panel through their `treeOutline`. */
+  sidebarTree?: TreeOutline & { panel: Panel };
 
   /** The name is the panel's identity: its tab, its place in the history and its stored sizes go by it. */
   constructor(private readonly _panelName: string) {
@@ -77,7 +78,7 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
     this.createSidebarView(parentElement, position);
     this.sidebarTreeElement = createChild(this.sidebarElement!, 'ol', 'sidebar-tree');
     this.sidebarElement!.classList.add('sidebar');
-    this.sidebarTree = new TreeOutline(this.sidebarTreeElement);
+    this.sidebarTree = Object.assign(new TreeOutline(this.sidebarTreeElement), { panel: this });
   }
 
   get statusBarItems(): HTMLElement[] {
