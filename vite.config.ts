@@ -1,12 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vite';
 
-/** The phone writes two addresses into the start page's text, so the page reaches `dist/` byte for byte. */
-const startPage: Plugin = {
-  name: 'start-page',
+/** Pages that load nothing reach `dist/` byte for byte: the phone writes two addresses into the start page's text. */
+const plainPages: Plugin = {
+  name: 'plain-pages',
   generateBundle() {
-    const source = readFileSync(new URL('scrutor/index.html', import.meta.url), 'utf8');
-    this.emitFile({ type: 'asset', fileName: 'index.html', source });
+    for (const fileName of ['index.html', 'shortcuts.html']) {
+      const source = readFileSync(new URL(`scrutor/${fileName}`, import.meta.url), 'utf8');
+      this.emitFile({ type: 'asset', fileName, source });
+    }
   },
 };
 
@@ -15,7 +17,7 @@ export default defineConfig({
   // The phone may serve the pages below any path.
   base: './',
   publicDir: false,
-  plugins: [startPage],
+  plugins: [plainPages],
   worker: { format: 'es' },
   build: {
     outDir: '../dist',

@@ -10,8 +10,8 @@ declare module '../foundation/velsor.ts' {
   }
 }
 
-/** The address of a longer list, for builds that have one: set VITE_SHORTCUTS_PAGE when building. */
-const documentationPage: string | undefined = import.meta.env.VITE_SHORTCUTS_PAGE;
+/** The longer list, which the phone serves beside the main page. */
+const documentationPage = 'shortcuts.html';
 
 /** The keyboard help: whoever handles keys describes them here. */
 export class ShortcutsScreen {
@@ -35,13 +35,11 @@ export class ShortcutsScreen {
     const scroller = createChild(view.element, 'div', 'help-container-wrapper');
     const container = createChild(scroller, 'div', 'help-content help-container');
     for (const section of this._sections.values()) section.renderSection(container);
-    if (documentationPage) {
-      const link = createChild(createChild(scroller, 'p', 'help-footnote'), 'a');
-      link.href = documentationPage;
-      link.target = '_blank';
-      link.rel = 'noopener';
-      link.textContent = UIString('Full list of keyboard shortcuts and gestures');
-    }
+    const link = createChild(createChild(scroller, 'p', 'help-footnote'), 'a');
+    link.href = documentationPage;
+    link.target = '_blank';
+    link.rel = 'noopener';
+    link.textContent = UIString('Full list of keyboard shortcuts and gestures');
     return view;
   }
 }
