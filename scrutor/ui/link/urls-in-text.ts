@@ -18,6 +18,9 @@ const notAtTheEnd = `')}[],:;.!?`;
 /** After its prefix ("http://", "data:", "www.") an address has at least so many characters. */
 const minLength = 3;
 
+/** Finds "://" first and looks back from there: read forwards, a long word would be tried at every letter. */
+const firstScheme = /:\/\/(?<=([a-z][a-z\d+.-]{2,}):\/\/)/i;
+
 /** Scheme, name and password, host and port: the first number behind the host is no line. */
 const authority = /^[a-z][a-z\d+.-]*:\/\/(?:[^/?#@]*@)?(?:\[[^\]/?#]*\]|[^:/?#]*)(?::\d+)?/i;
 
@@ -37,27 +40,10 @@ function findStart(candidate: string, lastPrefixEnd: number): number | undefined
     const start = candidate.indexOf(prefix);
     return start >= 0 && start + prefix.length <= lastPrefixEnd ? [start] : [];
   });
-  let from = 0;
-  for (;;) {
-    const colon = candidate.indexOf('://', from);
-    if (colon < 0 || colon + 3 > lastPrefixEnd) break;
-    const scheme = findScheme(candidate, from, colon);
-    if (scheme !== undefined) {
-      starts.push(scheme);
-      break;
-    }
-    from = colon + 3;
-  }
+  const scheme = firstScheme.exec(candidate);
+  if (scheme && scheme.index + scheme[0].length <= lastPrefixEnd)
+    starts.push(scheme.index - scheme[1].length);
   return starts.length ? Math.min(...starts) : undefined;
-}
-
-/** The longest scheme that ends there: a letter, then two or more letters, digits, "+", "." or "-". */
-function findScheme(candidate: string, from: number, end: number): number | undefined {
-  let start: number | undefined;
-  for (let i = end - 1; i >= from && /[a-z\d+.-]/i.test(candidate[i]); i--) {
-    if (end - i >= 3 && /[a-z]/i.test(candidate[i])) start = i;
-  }
-  return start;
 }
 
 function describe(title: string, start: number): FoundURL {
