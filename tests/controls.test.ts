@@ -9,6 +9,13 @@ const script = {
 };
 const focused = (page: Page) => page.evaluate(() => document.activeElement?.className);
 
+async function resize(page: Page, width: number, height: number): Promise<void> {
+  await page.setViewportSize({ width, height });
+  await page.waitForFunction(size => `${innerWidth},${innerHeight}` === size, `${width},${height}`);
+  // The page hears of its new size before its next frame.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+}
+
 describe('with the keys alone', () => {
   test('a menu in the corner is seen whole, and gives the focus back', async ({ phone, open }) => {
     const page = await open();
@@ -17,7 +24,7 @@ describe('with the keys alone', () => {
     await row.click({ position: { x: 300, y: 10 } });
     const before = await focused(page);
     const box = (await row.boundingBox())!;
-    await page.setViewportSize({ width: 1280, height: Math.ceil(box.y + box.height) });
+    await resize(page, 1280, Math.ceil(box.y + box.height));
     await page.mouse.click(1270, box.y + 10, { button: 'right' });
 
     const menu = page.locator('.soft-context-menu');
@@ -56,7 +63,7 @@ describe('with the keys alone', () => {
 test('tabs without room are in a list beside the others', async ({ open }) => {
   const page = await open();
   await page.locator('.panel.visible').waitFor();
-  await page.setViewportSize({ width: 300, height: 600 });
+  await resize(page, 300, 600);
   const list = page.locator('.toolbar .tabbed-pane-header-tabs-drop-down-select');
   await list.selectOption('Logs');
   await page.locator('.panel.logs.visible').waitFor();

@@ -1,24 +1,35 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createChild } from '../../foundation/page/elements.ts';
 import { animateStyle } from './style-animation.ts';
 
-test('moves styles from where they are to their end values', async () => {
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('moves styles from where they are to their end values', () => {
   const element = createChild(document.body, 'div');
   element.style.cssText = 'width: 100px; opacity: 1';
-  const widths: number[] = [];
-  await new Promise<void>(resolve => {
-    animateStyle([{ element, end: { width: 200, opacity: 0.5 } }], 60, finished => {
-      widths.push(element.offsetWidth);
-      if (finished) resolve();
-    });
+  const frames: [width: number, finished: boolean][] = [];
+  animateStyle([{ element, end: { width: 200, opacity: 0.5 } }], 64, finished => {
+    frames.push([element.offsetWidth, finished]);
   });
-  expect(widths.length).toBeGreaterThan(1);
-  expect(widths).toEqual(widths.toSorted((a, b) => a - b));
+  // The clock's frames come every 16 ms.
+  vi.runAllTimers();
+  expect(frames).toEqual([
+    [125, false],
+    [150, false],
+    [175, false],
+    [200, true],
+  ]);
   expect([element.style.width, element.style.opacity]).toEqual(['200px', '0.5']);
   element.remove();
 });
 
-test('can be completed at once, and only once', async () => {
+test('can be completed at once, and only once', () => {
   const element = document.createElement('div');
   const callback = vi.fn();
   const animation = { element, start: { 'flex-basis': 23 }, end: { 'flex-basis': 200 } };
@@ -27,7 +38,6 @@ test('can be completed at once, and only once', async () => {
   controller.forceComplete();
   controller.forceComplete();
   expect(element.style.flexBasis).toBe('200px');
-  await new Promise(requestAnimationFrame);
-  await new Promise(requestAnimationFrame);
+  vi.runAllTimers();
   expect(callback.mock.calls).toEqual([[true]]);
 });

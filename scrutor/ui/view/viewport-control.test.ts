@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { ViewportControl } from './viewport-control.ts';
 import '../base.css';
@@ -28,7 +28,8 @@ const rows = () => [...list.contentElement().children].map(({ textContent }) => 
 
 async function scrollTo(top: number, expected: number[]): Promise<void> {
   list.element.scrollTop = top;
-  await vi.waitFor(() => expect(rows()).toEqual(expected));
+  await new Promise(resolve => list.element.addEventListener('scroll', resolve, { once: true }));
+  expect(rows()).toEqual(expected);
 }
 
 test('only rows that are at least partly in view exist', async () => {
