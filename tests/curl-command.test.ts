@@ -119,6 +119,10 @@ test('names that begin with a colon lose it, and what the address says is left o
   expect(commandFor('http://h/', { headers })).toBe("curl 'http://h/' -H 'authority: h' --compressed");
 });
 
+test('an address cannot pass for an option', () => {
+  expect(commandFor('-K/etc/hostname', {})).toBe("curl --url '-K/etc/hostname' --compressed");
+});
+
 test('an address keeps its backslashes in shells that drop those they do not know, as zsh does', () => {
   const command = String.raw`curl $'http://h/it\'s\\[1\\]' --compressed`;
   expect(commandFor("http://h/it's[1]", {})).toBe(command);

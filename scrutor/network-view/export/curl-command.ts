@@ -18,8 +18,10 @@ const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version'];
 export function curlCommand(request: RepeatableRequest, isWindows: boolean): string {
   const { url, requestMethod: method, requestFormData: body } = request;
   const quote = isWindows ? quoteForWindows : quoteForPosix;
+  // What was captured as an address must not become an option.
+  const words = url.startsWith('-') ? ['curl', '--url'] : ['curl'];
   // In an address the tool takes brackets and braces for patterns.
-  const words = ['curl', quote(url.replace(/[[\]{}]/g, '\\$&'))];
+  words.push(quote(url.replace(/[[\]{}]/g, '\\$&')));
   if (method === 'HEAD' && !body) {
     // With the method alone the tool would wait for a body that never comes.
     words.push('--head');
