@@ -92,9 +92,8 @@ export class CookiesTable extends View {
       const folder = new DataGridNode({ name: folderName, size });
       folder.setRowClass('row-group', true);
       rootNode.appendChild(folder);
-      fill(folder, cookies, undefined);
+      fill(folder, cookies, selected);
       folder.expand();
-      selectCookie(folder, selected);
     }
   }
 
@@ -137,16 +136,16 @@ export class CookiesTable extends View {
 
 function createColumns(isExpandable: boolean): ColumnDescriptor[] {
   const columns: ColumnDescriptor[] = [
-    { id: 'name', title: UIString('Name'), disclosure: isExpandable, sort: 'ascending', weight: 24 },
-    { id: 'value', title: UIString('Value'), longText: true, weight: 30 },
+    { id: 'name', title: UIString('Name'), disclosure: isExpandable, sort: 'ascending', weight: 18 },
+    { id: 'value', title: UIString('Value'), weight: 26 },
     { id: 'domain', title: UIString('Domain'), weight: 10 },
     { id: 'path', title: UIString('Path'), weight: 8 },
-    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 14 },
+    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 24 },
     { id: 'size', title: UIString('Size'), align: 'right', weight: 7 },
     { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7 },
     { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8 },
   ];
-  return columns.map(column => ({ ...column, sortable: true }));
+  return columns.map(column => ({ ...column, sortable: true, longText: true }));
 }
 
 function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
@@ -154,31 +153,26 @@ function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
 }
 
 function fill(parent: DataGridNode, cookies: Cookie[], selected: Cookie | undefined): void {
-  for (const cookie of cookies) parent.appendChild(new CookieNode(cookie));
-  selectCookie(parent, selected);
-}
-
-function selectCookie(parent: DataGridNode, selected: Cookie | undefined): void {
-  if (!selected) return;
-  for (const node of parent.children) {
-    const cookie = cookieOf(node);
-    if (cookie && identityOf(cookie) === identityOf(selected)) node.select();
+  for (const cookie of cookies) {
+    const node = new CookieNode(cookie);
+    parent.appendChild(node);
+    if (selected && isSameCookie(cookie, selected)) node.select();
   }
 }
 
-function identityOf(cookie: Cookie): string {
-  return JSON.stringify([cookie.name(), cookie.domain(), cookie.path()]);
+function isSameCookie(a: Cookie, b: Cookie): boolean {
+  return a.name() === b.name() && a.domain() === b.domain() && a.path() === b.path();
 }
 
 function cellTexts(cookie: Cookie): GridData {
-  const isCaptured = cookie.type() === CookieType.Request;
+  const isFromRequest = cookie.type() === CookieType.Request;
   const notKnown = UIString('N/A');
   return {
     name: cookie.name(),
     value: cookie.value(),
-    domain: isCaptured ? notKnown : (cookie.domain() ?? ''),
-    path: isCaptured ? notKnown : (cookie.path() ?? ''),
-    expires: isCaptured ? notKnown : expiryText(cookie),
+    domain: isFromRequest ? notKnown : (cookie.domain() ?? ''),
+    path: isFromRequest ? notKnown : (cookie.path() ?? ''),
+    expires: isFromRequest ? notKnown : expiryText(cookie),
     size: cookie.size(),
     httpOnly: cookie.httpOnly() ? '✓' : '',
     secure: cookie.secure() ? '✓' : '',
