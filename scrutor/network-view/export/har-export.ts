@@ -9,13 +9,16 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import type { NetworkLogView } from '../list/network-log-view.ts';
 
-const exportedSchemes = ['http', 'https', 'ws', 'wss'];
+const HTTPSchemas = ['http', 'https', 'ws', 'wss'];
 
-/** Every exchange of the list, whatever its filters hide; addresses that hold their own data are none. */
+/** Addresses that hold their own data, and those that cannot be read, are no exchanges. */
+function HTTPRequestsFilter({ parsedURL }: NetworkRequest): boolean {
+  return parsedURL.isValid && HTTPSchemas.includes(parsedURL.scheme);
+}
+
+/** Every exchange of the list, whatever its filters hide. */
 function exchanges(view: NetworkLogView): NetworkRequest[] {
-  return view.requests.filter(
-    ({ parsedURL }) => parsedURL.isValid && exportedSchemes.includes(parsedURL.scheme),
-  );
+  return view.requests.filter(HTTPRequestsFilter);
 }
 
 export function copyAllAsHAR(view: NetworkLogView): void {

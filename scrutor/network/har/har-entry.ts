@@ -7,11 +7,15 @@ import type {
   Response,
   Timings,
 } from 'har-format';
+import { constrain } from '../../foundation/text/numbers.ts';
 import { removeURLFragment } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import type { NameValue } from '../request/name-value.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
+
+const earliestTime = Date.parse('0000-01-01T00:00:00Z');
+const latestTime = Date.parse('9999-12-31T23:59:59Z');
 
 /** One exchange in an HTTP archive (HAR 1.2), without its body. What the format requires is always there. */
 export class HAREntry {
@@ -22,17 +26,11 @@ export class HAREntry {
     return seconds === -1 ? -1 : seconds * 1000;
   }
 
-  /** `seconds` since the epoch. A time that no calendar holds must not spoil the whole archive. */
-  static _toDate(seconds: number): string {
-    const date = new Date(seconds * 1000);
-    return (Number.isNaN(date.getTime()) ? new Date(0) : date).toISOString();
-  }
-
   build(): Entry {
     const request = this._request;
     const pageLoad = Velsor.networkLog.pageLoadForRequest(request);
     return {
-      startedDateTime: HAREntry._toDate(request.startTime),
+      startedDateTime: harDate(request.startTime * 1000),
       time: request.timing ? HAREntry._toMilliseconds(request.duration) : 0,
       request: this._buildRequest(),
       response: this._buildResponse(),
@@ -115,15 +113,16 @@ export class HAREntry {
     if (!timing) return { blocked: -1, dns: -1, connect: -1, send: 0, wait: 0, receive: 0, ssl: -1 };
     const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } = timing;
     const blocked = firstKnown(dnsStart, connectStart, sendStart);
-    const dnsEnd = firstKnown(connectStart, sendStart);
+    const dnsEnd = dnsStart >= 0 ? firstKnown(connectStart, sendStart) : undefined;
     return {
       ...(blocked !== undefined && { blocked }),
-      dns: dnsStart >= 0 && dnsEnd !== undefined ? dnsEnd - dnsStart : -1,
+      dns: dnsEnd === undefined ? -1 : dnsEnd - dnsStart,
       // Securing the connection is part of making it.
       connect: connectStart >= 0 ? sendStart - connectStart : -1,
       send: sendEnd - sendStart,
       wait: receiveHeadersEnd - sendEnd,
-      receive: duration === -1 ? -1 : HAREntry._toMilliseconds(duration) - receiveHeadersEnd,
+      // Seconds since 1970 are rounded: where nothing follows the headers, the rest may come out below 0.
+      receive: duration === -1 ? -1 : Math.max(HAREntry._toMilliseconds(duration) - receiveHeadersEnd, 0),
       ssl: sslStart >= 0 && sslEnd >= 0 ? sslEnd - sslStart : -1,
     };
   }
@@ -142,11 +141,16 @@ export class HAREntry {
       value: cookie.value(),
       ...(path !== undefined && { path }),
       ...(domain !== undefined && { domain }),
-      expires: (expires && !Number.isNaN(expires.getTime()) ? expires.toISOString() : null) as string,
+      expires: (expires && !Number.isNaN(expires.getTime()) ? harDate(expires.getTime()) : null) as string,
       httpOnly: cookie.httpOnly(),
       secure: cookie.secure(),
     };
   }
+}
+
+/** `time` in ms since the epoch. One date whose year has not four digits makes readers refuse the archive. */
+export function harDate(time: number): string {
+  return new Date(constrain(time, earliestTime, latestTime)).toISOString();
 }
 
 /** Callers may add to an archive; the request's own records are shared. */

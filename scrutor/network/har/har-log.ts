@@ -2,7 +2,7 @@ import type { Creator, Log, Page } from 'har-format';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { PageLoad } from '../network-log.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
-import { HAREntry } from './har-entry.ts';
+import { HAREntry, harDate } from './har-entry.ts';
 
 /** An HTTP archive (HAR 1.2) of the requests, without their bodies. */
 export class HARLog {
@@ -38,7 +38,7 @@ function convertPage({ id, url, startTime, contentLoadTime, loadTime }: PageLoad
   const sinceStart = (time = -1) =>
     time === -1 || startTime === -1 ? -1 : HAREntry._toMilliseconds(time - startTime);
   return {
-    startedDateTime: HAREntry._toDate(startTime),
+    startedDateTime: harDate(startTime * 1000),
     id: `page_${id}`,
     title: url,
     pageTimings: { onContentLoad: sinceStart(contentLoadTime), onLoad: sinceStart(loadTime) },

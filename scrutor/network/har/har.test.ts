@@ -54,8 +54,9 @@ function save(requests: readonly NetworkRequest[], failAt = Number.POSITIVE_INFI
 
 test('an archive with bodies holds all that the format requires, whatever became of the requests', async () => {
   const png = btoa('\x89PNG\xff\x00');
+  const cookies = 'b=2; Max-Age=60\nforever=1; Max-Age=999999999999\nodd=1; Expires=soon';
   for (const id of ['text', 'png', 'lost']) {
-    send(id, { status: 200, headers: { 'Set-Cookie': 'b=2; Max-Age=60' }, mimeType: 'text/plain' });
+    send(id, { status: 200, headers: { 'Set-Cookie': cookies }, mimeType: 'text/plain' });
     finish(id);
   }
   send('pending', undefined);
@@ -86,7 +87,11 @@ test('an archive with bodies holds all that the format requires, whatever became
     expect.objectContaining({ text: png, encoding: 'base64' }),
     expect.not.objectContaining({ text: expect.anything() }),
   ]);
-  expect(har.log.entries[0].response.cookies[0].expires).toBe('1970-01-01T00:01:01.500Z');
+  expect(har.log.entries[0].response.cookies.map(({ expires }: { expires: unknown }) => expires)).toEqual([
+    '1970-01-01T00:01:01.500Z',
+    '9999-12-31T23:59:59.000Z',
+    null,
+  ]);
   expect(har.log.entries[0].request.cookies[0].expires).toBeNull();
   expect(har.log.creator.version).toMatch(/^\d+\./);
   expect(titles).toEqual(['Collecting content…', 'Writing file…']);
@@ -172,6 +177,10 @@ test('times and sizes', () => {
     receive: 93,
     ssl: -1,
   });
+
+  request.timing = { ...request.timing, requestTime: 1_700_000_000, receiveHeadersEnd: 500.0001 };
+  request.endTime = request.responseReceivedTime;
+  expect(build().timings.receive).toBe(0);
 
   request.statusCode = 200;
   request.resourceSize = 50;

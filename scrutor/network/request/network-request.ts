@@ -305,8 +305,8 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   }
 
   get requestHttpVersion(): string | undefined {
-    const firstLine = this._requestHeadersText?.split('\r\n', 1)[0];
-    return firstLine && /HTTP\/\d+\.\d+$/.exec(firstLine)?.[0];
+    const firstLine = this._requestHeadersText?.split('\r\n', 1)[0] ?? '';
+    return /HTTP\/\d+\.\d+$/.exec(firstLine)?.[0];
   }
 
   get queryString(): string | undefined {
