@@ -6,6 +6,8 @@ export default async function lists({ inPage }: Stage): Promise<Row[]> {
   const sort = await page.sortWindow(1_000_000, 100);
   const paths = await page.scorePaths(10_000, 'itemview');
   const quickOpen = await page.quickOpen(50_000, 'chkfeat9');
+  const fewWords = await page.suggest(50);
+  const manyWords = await page.suggest(2000);
   return [
     {
       what: '100 places of 1,000,000 numbers sorted',
@@ -25,6 +27,11 @@ export default async function lists({ inPage }: Stage): Promise<Row[]> {
       baseline: `${(5 * paths.filter).toFixed()} ms to filter them`,
       promise: 'no block above 50 ms',
       kept: quickOpen.longest < 50,
+    },
+    {
+      what: 'A key press with 2000 completions',
+      measured: `${manyWords.toFixed(1)} ms`,
+      baseline: `${fewWords.toFixed(1)} ms with 50`,
     },
   ];
 }

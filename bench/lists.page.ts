@@ -5,6 +5,7 @@ import { qselect, sortRange } from '../scrutor/foundation/lists.ts';
 import { FilePathScoreFunction } from '../scrutor/foundation/text/file-path-score.ts';
 import { FilteredItemSelectionDialog } from '../scrutor/grids/find/filtered-item-selection-dialog.ts';
 import { SelectionDialogContentProvider } from '../scrutor/grids/find/selection-dialog-content-provider.ts';
+import { SuggestBox } from '../scrutor/grids/prompt/suggest-box.ts';
 import { Dialog } from '../scrutor/ui/dialogs/dialog.ts';
 
 /** The same scattered numbers at every run. */
@@ -95,6 +96,23 @@ export async function quickOpen(count: number, query: string) {
   }
   Dialog.hide();
   return { time: last - start, longest };
+}
+
+/** What a key press costs the list of completions, with its layout: the mean of many, in ms. */
+export function suggest(count: number): number {
+  const anchor = document.body.appendChild(document.createElement('input'));
+  const box = new SuggestBox({ applySuggestion() {}, acceptSuggestion() {} }, anchor, 'generic-suggest');
+  const words = Array.from({ length: count }, (_, index) => `itemView${index}`);
+  const presses = 50;
+  const total = time(() => {
+    for (let press = 0; press < presses; press++) {
+      box.updateSuggestions(undefined, words, 0, false, 'itemView'.slice(0, 1 + (press % 8)));
+      document.body.getBoundingClientRect();
+    }
+  });
+  box.removeFromElement();
+  anchor.remove();
+  return total / presses;
 }
 
 function time(work: () => unknown): number {

@@ -1,4 +1,4 @@
-import type { Stage } from './scene.ts';
+import type { Row, Stage } from './scene.ts';
 
 const megabyte = 1_000_000;
 
@@ -7,7 +7,19 @@ export default async function network({ inPage }: Stage) {
   const page = () => inPage<typeof import('./network.page.ts')>('bench/network.page.ts');
   const burst = await page().takeBurst(10_000);
   const weight = await page().weigh(50_000);
-  const archive = await page().saveArchive(2000, megabyte / 10);
+  const archives: Row[] = [];
+  for (const [count, size] of [
+    [1000, 100],
+    [2000, 200],
+    [5000, 300],
+  ]) {
+    const { save, longest, peak, parse } = await page().saveArchive(count, (size * megabyte) / count);
+    archives.push({
+      what: `Archive of ${count} exchanges with ${size} MB of bodies`,
+      measured: `${ms(save)}, longest block ${ms(longest)}, heap up to ${(peak / megabyte).toFixed()} MB`,
+      baseline: `${ms(parse)} JSON.parse of the bodies`,
+    });
+  }
   const links = await page().findLinks(megabyte);
   const names = await page().nameResources(5000);
   const lines = await page().searchLines(10 * megabyte);
@@ -24,11 +36,7 @@ export default async function network({ inPage }: Stage) {
       promise: 'less than 3000 bytes',
       kept: weight.request < 3000,
     },
-    {
-      what: 'Archive of 2000 exchanges with 200 MB of bodies',
-      measured: `${ms(archive.save)}, heap up to ${(archive.peak / megabyte).toFixed()} MB`,
-      baseline: `${ms(archive.parse)} JSON.parse of the bodies`,
-    },
+    ...archives,
     {
       what: 'Links in 1 MB without a blank',
       measured: ms(links.find),

@@ -7,6 +7,7 @@ import { performSearchInContent } from '../scrutor/network/content-provider.ts';
 import { HARWriter } from '../scrutor/network/har/har-writer.ts';
 import { startModels } from '../scrutor/network/test-backend.ts';
 import { ScrutorBackend } from '../scrutor/protocol/client.ts';
+import { ProgressIndicator } from '../scrutor/ui/bar/progress-indicator.ts';
 import { displayNameForURL } from '../scrutor/ui/link/url-display.ts';
 import { urlsInText } from '../scrutor/ui/link/urls-in-text.ts';
 import { exchangeMessages } from './traffic-load.ts';
@@ -47,7 +48,10 @@ export function weigh(count: number) {
   return { request, messages: kept.length ? messages : 0 };
 }
 
-/** Saves an archive with bodies of that many characters: time in ms, and the largest heap on the way in bytes. */
+/**
+ * Saves an archive with bodies of that many characters: the time in all and the longest block in ms, and the
+ * largest heap on the way in bytes.
+ */
 export async function saveArchive(count: number, bodyLength: number) {
   startModels();
   Velsor.fileManager = new FileManager();
@@ -56,40 +60,39 @@ export async function saveArchive(count: number, bodyLength: number) {
   const line = '{"name":"Walnut shelf","price":"129.00"}\n';
   const body = line.repeat(bodyLength / line.length);
   const result = `"result":${JSON.stringify({ body, base64Encoded: false })}}`;
-  let peak = 0;
-  const look = () => {
-    peak = Math.max(peak, performance.memory.usedJSHeapSize);
-  };
   ScrutorFrontendHost.sendMessageToBackend = message => {
     const { id } = JSON.parse(message);
     postTask(() => ScrutorBackend.dispatch(`{"id":${id},${result}`));
   };
+  const progress = new ProgressIndicator();
+  progress.show(document.body);
+  const stream = new FileOutputStream();
   gc();
   const start = performance.now();
-  await new Promise<void>(done => {
-    const stream = new FileOutputStream();
-    const progress = {
-      setTitle: look,
-      setTotalWork: look,
-      setWorked: look,
-      worked: look,
-      done,
-      isCanceled: () => false,
-      addEventListener: () => {},
-    };
-    stream.open('bench.har', () => new HARWriter().write(stream, Velsor.networkLog.requests, progress));
-  });
-  const save = performance.now() - start;
+  stream.open('bench.har', () => new HARWriter().write(stream, Velsor.networkLog.requests, progress));
+  let last = start;
+  let longest = 0;
+  let peak = 0;
+  while (progress.element.isConnected) {
+    await new Promise<void>(postTask);
+    const now = performance.now();
+    longest = Math.max(longest, now - last);
+    last = now;
+    peak = Math.max(peak, performance.memory.usedJSHeapSize);
+  }
   const parse = time(() => {
     for (let id = 0; id < count; id++) JSON.parse(`{"id":${id},${result}`);
   });
-  return { save, parse, peak };
+  return { save: last - start, longest, parse, peak };
 }
 
-/** Links in a text without a blank, against its words. */
+/** Links in the slowest of several texts without a blank that only seem to begin one, against its words. */
 export function findLinks(length: number) {
-  const text = 'ab.c://,d?e=www-f:'.repeat(length / 18);
-  return { find: best(() => [...urlsInText(text)]), match: best(() => text.match(/\w+/g)) };
+  const times = ['a', 'ab://', 'www,', '.', ':1'].map(piece => {
+    const text = piece.repeat(length / piece.length);
+    return { find: best(() => [...urlsInText(text)]), match: best(() => text.match(/\w+/g)) };
+  });
+  return times.reduce((a, b) => (b.find > a.find ? b : a));
 }
 
 /** As many names of addresses as there are resources. */
