@@ -12,7 +12,7 @@ describe('an exchange', () => {
       body: 'there',
     });
     const rows = window.locator('.network-item');
-    await expect.poll(() => rows.count()).toBe(3);
+    await rows.locator('td.status-column', { hasText: '200' }).waitFor();
     const cells = (column: string) => rows.locator(`td.${column}-column`).allInnerTexts();
     expect((await cells('name')).map(text => text.split('\n')[0])).toEqual(['a', 'b', 'c']);
     expect((await cells('status')).map(text => text.split('\n')[0])).toEqual(['302', '302', '200']);
@@ -45,7 +45,7 @@ describe('an exchange', () => {
     const details = window.locator('.network-item-view:visible');
     await details.getByText('Headers', { exact: true }).click();
     const named = (name: string) => details.locator('.header-name', { hasText: name }).count();
-    await expect.poll(() => named('constructor:')).toBe(2);
-    expect(await named('__proto__:')).toBe(2);
+    await details.locator('.header-name', { hasText: '__proto__:' }).nth(1).waitFor();
+    expect([await named('constructor:'), await named('__proto__:')]).toEqual([2, 2]);
   });
 });

@@ -2,8 +2,10 @@ import { readFile } from 'node:fs/promises';
 import type { Har } from 'har-format';
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
+import type { RecordedExchange } from '../phone/recording/recorder.ts';
 import { harFaults } from '../scrutor/network/har/har-format.fixture.ts';
 import { test } from './browser.ts';
+import type { ScriptedPhone } from './scripted-phone.ts';
 
 const png = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -13,6 +15,14 @@ const article = { url: 'http://h/article', contentType: 'text/plain', body: 'Üb
 
 const rowOf = (page: Page, text: string) => page.locator('.network-item', { hasText: text });
 const itemsOf = (page: Page) => page.locator('.soft-context-menu > *');
+
+/** A row stands in the list from its first event on. Once a later one is there, the page has had them all. */
+async function showWhole(phone: ScriptedPhone, page: Page, ...exchanges: RecordedExchange[]): Promise<void> {
+  await phone.show(...exchanges);
+  // No archive holds this one.
+  await phone.show({ url: 'data:,last' });
+  await rowOf(page, 'data:,last').waitFor();
+}
 
 /** Opens the menu of a request and chooses the entry. */
 async function choose(page: Page, request: string, title: string): Promise<void> {
@@ -73,7 +83,7 @@ describe('the menu of the traffic list', () => {
       'ws://h/live': undefined,
     });
     expect(har.log.entries[1].response.content.encoding).toBe('base64');
-    await expect.poll(() => page.locator('.progress-indicator').count()).toBe(0);
+    await page.locator('.progress-indicator').waitFor({ state: 'detached' });
   });
 
   test('saves what it has when the phone goes away meanwhile', async ({ phone, open }) => {
@@ -81,12 +91,13 @@ describe('the menu of the traffic list', () => {
     phone.reply('Network.getResponseBody', ({ params }) =>
       Number(params.requestId) <= 3 ? { result: { body: 'here' } } : new Promise(() => {}),
     );
-    const urls = Array.from({ length: 20 }, (_, i) => `http://h/${i}`);
-    await phone.show(...urls.map(url => ({ url, contentType: 'text/plain', body: 'here' })));
-    const saved = save(page, '19');
+    const urls = Array.from({ length: 20 }, (_, i) => `http://h/file-${i}`);
+    await showWhole(phone, page, ...urls.map(url => ({ url, contentType: 'text/plain', body: 'here' })));
+    const saved = save(page, 'file-19');
     await page.locator('.progress-indicator', { hasText: 'Collecting content…' }).waitFor();
     const fetches = () => phone.received.filter(({ method }) => method === 'Network.getResponseBody');
-    await expect.poll(() => fetches().length).toBeGreaterThan(3);
+    // Six at a time, and one more for each of the three answers that the page has taken.
+    await expect.poll(() => fetches().length).toBe(9);
     phone.disconnect();
     const bodies = Object.values(bodiesOf((await saved).har));
     expect(bodies.map(String)).toEqual([...Array(3).fill('here'), ...Array(17).fill('undefined')]);
@@ -99,7 +110,7 @@ describe('the menu of the traffic list', () => {
       answer = () => resolve({ result: { body: article.body } });
     });
     phone.reply('Network.getResponseBody', () => answered);
-    await phone.show(article);
+    await showWhole(phone, page, article);
     const downloads: string[] = [];
     page.on('download', download => downloads.push(download.suggestedFilename()));
 
@@ -115,7 +126,7 @@ describe('the menu of the traffic list', () => {
 
   test('copies without the rights of a trusted page', async ({ phone, open }) => {
     const page = await open();
-    await phone.show({ ...article, requestHeaders: ['Accept', 'a/b'] });
+    await showWhole(phone, page, { ...article, requestHeaders: ['Accept', 'a/b'] });
     await page.evaluate(() => document.body.append(document.createElement('textarea')));
     const paste = async () => {
       await page.locator('body > textarea').fill('');
@@ -133,7 +144,12 @@ describe('the menu of the traffic list', () => {
 
   test('offers what fits the place, and asks before it clears', async ({ phone, open }) => {
     const page = await open();
-    await phone.show({ url: 'http://h/xhr', contentType: 'application/json', body: '{}', type: 'XHR' });
+    await showWhole(phone, page, {
+      url: 'http://h/xhr',
+      contentType: 'application/json',
+      body: '{}',
+      type: 'XHR',
+    });
     await rowOf(page, 'xhr').click({ button: 'right' });
     const forAll = [
       'Copy All as HAR',

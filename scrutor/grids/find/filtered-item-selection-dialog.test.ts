@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../../ui/theme.css';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
@@ -55,7 +55,7 @@ const selected = () => document.querySelector('.filtered-item-list-dialog-item.s
 async function open(provider: Names): Promise<FilteredItemSelectionDialog> {
   const dialog = new FilteredItemSelectionDialog(provider);
   Dialog.show(anchor, dialog);
-  await vi.waitFor(() => expect(rows()).not.toHaveLength(0));
+  await expect.poll(rows).not.toHaveLength(0);
   return dialog;
 }
 
@@ -70,7 +70,7 @@ test('narrows the list while one types, and hands over the choice', async () => 
   expect(selected()).toBe('apple');
 
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{ArrowDown}{ArrowUp}ap');
-  await vi.waitFor(() => expect(titles()).toEqual(['apple', 'Grape', 'apricot']));
+  await expect.poll(titles).toEqual(['apple', 'Grape', 'apricot']);
   expect(selected()).toBe('Grape');
   expect([...rows()[1].querySelectorAll('.highlight')].map(mark => mark.textContent)).toEqual(['ap']);
   await userEvent.keyboard('{PageDown}{ArrowDown}');
@@ -133,10 +133,10 @@ test('items that arrive later are listed, also while a filtering is at work', as
   await new Promise(resolve => setTimeout(resolve));
   provider.names.push('x last');
   provider.refresh();
-  await vi.waitFor(() => expect(dialog.itemCount()).toBe(3001));
+  await expect.poll(() => dialog.itemCount()).toBe(3001);
   provider.names.push('x very last', 'other');
   provider.refresh();
-  await vi.waitFor(() => expect(dialog.itemCount()).toBe(3002));
+  await expect.poll(() => dialog.itemCount()).toBe(3002);
 });
 
 test.each([

@@ -41,12 +41,16 @@ test('addresses in a text', () => {
   }
 });
 
-test('a megabyte without a blank takes no longer than its length', () => {
-  for (const text of ['a', 'ab://', 'data:', '.', 'www.,', ':1']) {
-    const start = performance.now();
-    [...urlsInText(text.repeat(1_000_000 / text.length))];
-    expect(performance.now() - start, text).toBeLessThan(500);
-  }
+// A search that begins anew at each character would need many minutes for these.
+test.for([
+  ['a', 0],
+  ['ab://', 0],
+  ['data:', 1],
+  ['.', 0],
+  ['www.,', 1],
+  [':1', 0],
+] as const)('a megabyte of "%s" without a blank is read to its end', ([piece, count]) => {
+  expect([...urlsInText(piece.repeat(1_000_000 / piece.length))]).toHaveLength(count);
 });
 
 test('a text keeps every character, and its links say where they lead', () => {

@@ -81,7 +81,7 @@ test('a row that is being edited stays in the page', async () => {
   grid.rootNode.children[3].select();
   await userEvent.keyboard('{Enter}new');
   grid.scrollContainer.scrollTop = 6000;
-  await vi.waitFor(() => expect(grid.rootNode.children[380].element).toBeDefined());
+  await expect.poll(() => grid.rootNode.children[380].element).toBeDefined();
   expect(edited()).toEqual([3, 'key']);
   await userEvent.keyboard('{Enter}');
   expect(grid.rootNode.children[3].data['key']).toBe('new');
