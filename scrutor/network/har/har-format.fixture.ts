@@ -1,56 +1,16 @@
-/** What a reader of the format relies on: the kind of every member that must be there. */
-type Shape = { [member: string]: 'string' | 'number' | 'boolean' | 'date' | Shape | [Shape] };
-const pair: Shape = { name: 'string', value: 'string' };
-const archive: Shape = {
-  log: {
-    version: 'string',
-    creator: { name: 'string', version: 'string' },
-    pages: [{ startedDateTime: 'date', id: 'string', title: 'string', pageTimings: {} }],
-    entries: [
-      {
-        startedDateTime: 'date',
-        time: 'number',
-        request: {
-          method: 'string',
-          url: 'string',
-          httpVersion: 'string',
-          cookies: [pair],
-          headers: [pair],
-          queryString: [pair],
-          headersSize: 'number',
-          bodySize: 'number',
-        },
-        response: {
-          status: 'number',
-          statusText: 'string',
-          httpVersion: 'string',
-          cookies: [pair],
-          headers: [pair],
-          content: { size: 'number', mimeType: 'string' },
-          redirectURL: 'string',
-          headersSize: 'number',
-          bodySize: 'number',
-        },
-        cache: {},
-        timings: { send: 'number', wait: 'number', receive: 'number' },
-      },
-    ],
-  },
-};
+import Ajv from 'ajv';
+import draft06 from 'ajv/dist/refs/json-schema-draft-06.json' with { type: 'json' };
+import addFormats from 'ajv-formats';
+// @ts-expect-error The package has no types: it is a record of schemas that refer to each other.
+import schemas from 'har-schema';
 
-/** Where an archive breaks HAR 1.2: the paths of members that are absent or of another kind. */
+// Not strict: the schemas have keywords of their own.
+const validator = addFormats(new Ajv({ allErrors: true, strict: false }))
+  .addMetaSchema(draft06)
+  .addSchema(Object.values<object>(schemas));
+
+/** Where an archive breaks the schema of HAR 1.2 by which validators judge it. */
 export function harFaults(har: unknown): string[] {
-  return faultsOf(har, archive);
-}
-
-function faultsOf(value: unknown, shape: Shape[string] | Shape, path = ''): string[] {
-  if (Array.isArray(shape)) {
-    if (!Array.isArray(value)) return [path];
-    return value.flatMap((item, index) => faultsOf(item, shape[0], `${path}[${index}]`));
-  }
-  if (shape === 'date') return Number.isNaN(Date.parse(String(value))) ? [path] : [];
-  if (typeof shape === 'string') return typeof value === shape ? [] : [path];
-  if (typeof value !== 'object' || !value) return [path];
-  const record = value as Record<string, unknown>;
-  return Object.entries(shape).flatMap(([name, member]) => faultsOf(record[name], member, `${path}.${name}`));
+  validator.validate('har.json#', har);
+  return (validator.errors ?? []).map(({ instancePath, message }) => `${instancePath} ${message}`);
 }
