@@ -21,9 +21,8 @@ export class HARWriter {
   write(stream: OutputStream, requests: readonly NetworkRequest[], progress: Progress): void {
     const composite = new CompositeProgress(progress);
     const writing = composite.createSubProgress();
-    const missing = requests.filter(lacksContent);
     const write = () => writeText(stream, requests, writing);
-    if (missing.length) collectContent(missing, composite.createSubProgress(), write);
+    if (requests.some(lacksContent)) collectContent(requests, composite.createSubProgress(), write);
     else write();
   }
 }
@@ -32,20 +31,30 @@ function lacksContent({ content, finished, type }: NetworkRequest): boolean {
   return content === undefined && finished && type !== resourceTypes.WebSocket;
 }
 
-function collectContent(requests: NetworkRequest[], progress: SubProgress, done: () => void): void {
+function collectContent(requests: readonly NetworkRequest[], progress: SubProgress, done: () => void): void {
   progress.setTitle(UIString('Collecting content…'));
-  progress.setTotalWork(requests.length);
+  let missing: NetworkRequest[] = [];
   let next = 0;
   let answered = 0;
   let isOver = false;
+  // Again after the last answer: what has finished meanwhile is written as finished, so it needs its body.
+  const fetchMissing = () => {
+    missing = missing.concat(requests.filter(lacksContent));
+    if (answered === missing.length) {
+      finish();
+      return;
+    }
+    progress.setTotalWork(missing.length);
+    for (let i = 0; i < maxFetches; i++) fetchNext();
+  };
   const fetchNext = () => {
-    if (next < requests.length) requests[next++].requestContent(take);
+    if (next < missing.length) missing[next++].requestContent(take);
   };
   const take = () => {
     if (isOver) return;
     progress.worked();
-    if (++answered < requests.length) fetchNext();
-    else finish();
+    if (++answered < missing.length) fetchNext();
+    else fetchMissing();
   };
   const finish = () => {
     isOver = true;
@@ -56,7 +65,7 @@ function collectContent(requests: NetworkRequest[], progress: SubProgress, done:
   progress.addEventListener('Canceled', () => {
     if (!isOver) finish();
   });
-  for (let i = 0; i < maxFetches; i++) fetchNext();
+  fetchMissing();
 }
 
 function writeText(stream: OutputStream, requests: readonly NetworkRequest[], progress: SubProgress): void {

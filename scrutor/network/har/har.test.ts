@@ -1,3 +1,4 @@
+import type { Har } from 'har-format';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Progress } from '../../foundation/progress.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -109,6 +110,17 @@ test('bodies are fetched a few at a time', async () => {
     backend.answer('Network.getResponseBody', { body: 'x' });
   }
   await done;
+});
+
+test('a request that finishes while bodies are collected gets its own, too', async () => {
+  for (const id of ['early', 'late']) send(id, { status: 200, mimeType: 'text/plain' });
+  finish('early');
+  const { chunks, done } = save(Velsor.networkLog.requests);
+  finish('late');
+  for (const body of ['one', 'two']) backend.answer('Network.getResponseBody', { body });
+  await done;
+  const { log }: Har = JSON.parse(chunks.join(''));
+  expect(log.entries.map(({ response }) => response.content.text)).toEqual(['one', 'two']);
 });
 
 test('the pieces join to the plain JSON text, in chunks that can be encoded each by itself', async () => {
