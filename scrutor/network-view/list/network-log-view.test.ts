@@ -141,6 +141,11 @@ test('a row tells the state of a request that has no answer', async () => {
     ['404 OK', true],
   ]);
   expect(cellsOf(rows()[0]!)[6]).toBe('Pending');
+
+  receive('http://a.test/late', { start: 99 });
+  await refresh();
+  const [waiting, receiving] = [...rows()[1]!.querySelectorAll<HTMLElement>('.network-graph-bar')];
+  expect(receiving!.offsetLeft).toBeCloseTo(waiting!.offsetLeft + waiting!.offsetWidth, -1);
 });
 
 test('filters hide rows, mark what they found and count what is left', async () => {
@@ -304,6 +309,22 @@ test('records while the button is on; a reload clears the list unless it is to b
   clear!.click();
   await frame();
   expect([listed(), names(), summary()]).toEqual(['', [], expect.stringContaining('No requests')]);
+});
+
+test('what has piled up behind another panel comes in slices, unless one of it is asked for', async () => {
+  const parent = list.element.parentElement!;
+  const pileUp = () => {
+    list.detach();
+    for (let index = 0; index < 4500; ++index) start(`http://a.test/${lastId}`);
+    list.show(parent);
+  };
+  pileUp();
+  expect(Number.parseInt(summary(), 10)).toBeLessThan(4500);
+  await expect.poll(() => [summary().split(' ')[0], names().at(-1)]).toEqual(['4500', '4499']);
+
+  pileUp();
+  list.revealAndHighlightRequest(list.requests[8900]!);
+  expect(cellsOf(list.element.querySelector('.highlighted-row')!)[0]).toBe('8900 a.test');
 });
 
 test('rows that take over cells show what they would show in cells of their own', async () => {

@@ -51,6 +51,9 @@ const nameCellPadding = 44;
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
 
+/** What has piled up while another panel was shown comes in so many rows at a time: some 20 ms of work. */
+const rowsPerSlice = 4000;
+
 /**
  * The list of the traffic, newest last. It lives as long as the window.
  *
@@ -227,7 +230,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   override wasShown(): void {
-    if (this._needsRefresh) this.refresh();
+    if (this._needsRefresh) this.refresh(rowsPerSlice);
   }
 
   override willHide(): void {
@@ -275,22 +278,22 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._scheduleRefresh();
   }
 
-  private _scheduleRefresh(): void {
+  private _scheduleRefresh(delay = refreshDelay): void {
     if (this._needsRefresh) return;
     this._needsRefresh = true;
-    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(), refreshDelay);
+    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(rowsPerSlice), delay);
   }
 
-  /** Shows what has changed since the last refresh. */
-  refresh(): void {
+  /** Shows what has changed since the last refresh. Rows beyond the limit follow in tasks of their own. */
+  refresh(limit = Number.POSITIVE_INFINITY): void {
     this._needsRefresh = false;
     clearTimeout(this._refreshTimeout);
     this._refreshTimeout = undefined;
 
     const grid = this._dataGrid;
     const followsEnd = grid.isScrolledToLastRow();
-    const rows = [...this._staleRows];
-    this._staleRows.clear();
+    const rows = this._takeStaleRows(limit);
+    if (this._staleRows.size) this._scheduleRefresh(0);
     this._summaryBar.subtract(rows);
     this.facts.read(rows);
     this.filters.update(rows);
@@ -309,6 +312,16 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this.filters.textPattern);
     this._updateSummaryBar();
+  }
+
+  private _takeStaleRows(limit: number): NetworkDataGridNode[] {
+    const rows: NetworkDataGridNode[] = [];
+    for (const row of this._staleRows) {
+      if (rows.length === limit) break;
+      rows.push(row);
+      this._staleRows.delete(row);
+    }
+    return rows;
   }
 
   _reset(): void {
@@ -491,6 +504,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   revealAndHighlightRequest(request: NetworkRequest): void {
     const row = this._rows.get(request);
     if (!row) return;
+    if (!row.dataGrid) this.refresh();
     this._dataGrid.element.focus();
     this.revealRow(row);
   }

@@ -39,8 +39,10 @@ export class WaterfallBar {
     const state = request.cached ? ' resource-cached' : '';
     this.element.className = `network-graph-side network-type-${request.type.name()}${state}`;
 
-    this._percentages = calculator.computeBarGraphPercentages(request);
-    const { start, middle, end } = this._percentages;
+    const { start, middle: response, end } = calculator.computeBarGraphPercentages(request);
+    // A response that never came lies at the end of the scale, far behind the failure.
+    const middle = Math.min(response, end);
+    this._percentages = { start, middle, end };
     const right = `${visible(100 - end)}%`;
     this._leftBar.style.inset = `0 ${right} 0 ${visible(Math.min(start, lastStart))}%`;
     this._rightBar.style.inset = `0 ${right} 0 ${visible(Math.min(middle, lastStart))}%`;
