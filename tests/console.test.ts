@@ -27,6 +27,17 @@ describe('console', () => {
     await page.locator('.drawer').getByText('The proxy listens on').waitFor();
   });
 
+  test('takes its errors out of the counter when it is cleared', async ({ phone, open }) => {
+    const page = await open();
+    await openTab(page, 'console');
+    const message = { source: 'javascript', level: 'error', text: 'broken', repeatCount: 3 };
+    phone.push({ method: 'Console.messageAdded', params: { message } });
+    const counter = page.locator('#error-warning-count');
+    await counter.getByText('3').waitFor();
+    await page.keyboard.press('Control+L');
+    await counter.waitFor({ state: 'hidden' });
+  });
+
   test('has a find bar of its own in the drawer', async ({ phone, open }) => {
     const page = await open();
     await phone.command('Network.canClearBrowserCookies');

@@ -50,9 +50,10 @@ export function evaluateInConsole(expression: string, showResultOnly?: boolean):
 /** Keeps the counter in the tool bar in step with the console. */
 export function watchErrorCounts(): void {
   const { ConsoleCleared, MessageAdded, RepeatCountUpdated } = ConsoleModel.Events;
-  for (const type of [ConsoleCleared, MessageAdded, RepeatCountUpdated] as const) {
-    Velsor.console.addEventListener(type, updateErrorCounts);
-  }
+  Velsor.console.addEventListener(MessageAdded, updateErrorCounts);
+  Velsor.console.addEventListener(RepeatCountUpdated, updateErrorCounts);
+  // The model tells of a clear while it still has the old counts.
+  Velsor.console.addEventListener(ConsoleCleared, () => Velsor.scrutorView.setErrorAndWarningCounts(0, 0));
 }
 
 export function updateErrorCounts(): void {
