@@ -27,6 +27,39 @@ describe('console', () => {
     await page.locator('.drawer').getByText('The proxy listens on').waitFor();
   });
 
+  test('keeps older messages in view while the user comes and goes', async ({ phone, open }) => {
+    const page = await open();
+    await openTab(page, 'console');
+    const messages = Array.from({ length: 500 }, (_, index) => `line ${index}`);
+    phone.push({ method: 'Network.corvaneConsoleMessages', params: { messages } });
+    await page.getByText('line 499').waitFor();
+    await page.locator('#console-messages').evaluate(list => list.scrollTo(0, 4000));
+    const row = page.getByText('line 203');
+    await row.waitFor();
+    const placeOfRow = async () => {
+      // The prompt has taken the focus, and the list was told of any scroll that came with it.
+      await expect.poll(() => focused(page)).toBe('console-prompt');
+      await page.evaluate(() => new Promise(requestAnimationFrame));
+      return row.evaluate(text => {
+        const top = (element: Element) => element.getBoundingClientRect().top;
+        return top(text) - top(text.closest('#console-messages')!);
+      });
+    };
+    const place = await placeOfRow();
+
+    await row.click();
+    expect(await placeOfRow()).toBeCloseTo(place, 1);
+    await openTab(page, 'network');
+    await openTab(page, 'console');
+    expect(await placeOfRow()).toBeCloseTo(place, 1);
+    await openTab(page, 'network');
+    await page.keyboard.press('Escape');
+    expect(await placeOfRow()).toBeCloseTo(place, 1);
+
+    await page.keyboard.type('x');
+    await page.getByText('line 499').waitFor();
+  });
+
   test('takes its errors out of the counter when it is cleared', async ({ phone, open }) => {
     const page = await open();
     await openTab(page, 'console');

@@ -38,7 +38,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     previousFocusElement()?.blur();
     return;
   }
-  element.focus();
+  // A prompt at the end of a long list comes into view with the first key; until then the user keeps their place.
+  element.focus({ preventScroll: element.isContentEditable });
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
   if (!isTextField(element)) moveCaretInto(element);
