@@ -25,6 +25,8 @@ beforeEach(() => {
 function openConsole(): void {
   backend = startModels();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  // A pause between two keys would have the backend evaluate for completions, too.
+  Velsor.runtimeModel.completionsForTextPrompt = (_proxy, _word, _force, ready) => ready([]);
   Velsor.shortcutsScreen = new ShortcutsScreen();
   view = new ConsoleView();
   page = new View();

@@ -29,10 +29,13 @@ beforeEach(() => {
 afterEach(() => {
   root.detach();
   vi.resetAllMocks();
+  vi.useRealTimers();
 });
 
 const caret = (line: number, column: number) => TextRange.createFromLocation(line, column);
 const numbered = (count: number) => Array.from({ length: count }, (_, index) => `line ${index}`).join('\n');
+/** Frames go on. */
+const stopTimers = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 const inText = (selector: string) => [...editor.element.querySelectorAll(`.cm-content ${selector}`)];
 
 test('a text comes back with one kind of line ends, and the first one cannot be undone', () => {
@@ -118,6 +121,7 @@ test('attributes move with their lines, end with them, and come back when that i
 });
 
 test('markers of a line: breakpoint, execution line, revealed position', async () => {
+  stopTimers();
   editor.setText('a\nb\nc');
   editor.addBreakpoint(1, true, true);
   editor.addBreakpoint(3, false, false);
@@ -211,6 +215,7 @@ test('tokens have names', async () => {
 });
 
 test('scrolling: by line, into view, and back after the editor was hidden', async () => {
+  stopTimers();
   editor.setText(numbered(1000));
   editor.scrollToLine(500);
   expect(editor.firstVisibleLine()).toBe(500);
@@ -222,9 +227,11 @@ test('scrolling: by line, into view, and back after the editor was hidden', asyn
   editor.revealLine(900);
   const middle = (editor.firstVisibleLine() + editor.lastVisibleLine()) / 2;
   expect(Math.abs(middle - 900)).toBeLessThan(2);
-  await vi.waitFor(() =>
-    expect(delegate.scrollChanged).toHaveBeenCalledExactlyOnceWith(editor.firstVisibleLine()),
-  );
+  // The browser tells of a scroll with the next frame.
+  await nextFrame();
+  expect(delegate.scrollChanged).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(100);
+  expect(delegate.scrollChanged).toHaveBeenCalledExactlyOnceWith(editor.firstVisibleLine());
 
   const place = top();
   editor.detach();

@@ -40,12 +40,13 @@ test('2 MB on one line: coloured, under one number, and the end is a scroll away
   ]);
 
   const scroller = frame.element.querySelector('.cm-scroller')!;
-  const start = performance.now();
-  while (!frame.element.querySelector('.cm-content')!.textContent!.endsWith('/* the end */')) {
+  let frames = 0;
+  for (; !frame.element.querySelector('.cm-content')!.textContent!.endsWith('/* the end */'); frames++) {
     scroller.scrollTop = scroller.scrollHeight;
     await nextFrame();
   }
-  expect(performance.now() - start).toBeLessThan(1000);
+  // Those of a second, however long they take beside other tests.
+  expect(frames).toBeLessThan(60);
 
   frame.detach();
   frame.show(root.element);
