@@ -329,6 +329,13 @@ describe('prompt', () => {
   });
 });
 
+test('an empty line is as high as any other', async () => {
+  push('text', '');
+  await drawn();
+  const [text, empty] = view.element.querySelectorAll('.console-message');
+  expect(empty.getBoundingClientRect().height).toBeCloseTo(text.getBoundingClientRect().height, 0);
+});
+
 test('the menu hides the messages of one address, and says how many there were', async () => {
   const menus: ContextMenuDescriptor[][] = [];
   ScrutorFrontendHost.showContextMenu = (_event, items) => menus.push(items);
