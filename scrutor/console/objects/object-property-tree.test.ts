@@ -62,6 +62,18 @@ test('a long array opens in buckets, which read their elements when they are ope
   expect(texts(bucket.children[99])[3]).toBe('9903: {index:9903}');
 });
 
+test('a JSON object with thousands of members opens in groups', () => {
+  const section = openLocal(Object.fromEntries(Array.from({ length: 2002 }, (_, id) => [`id${id}`, { id }])));
+  expect(rowsOf(section)).toEqual(['[id0 … id999]', '[id1000 … id1999]', '[id2000 … id2001]']);
+  const group = row(section, '[id2000');
+  group.expand();
+  group.collapse();
+  group.expand();
+  expect(texts(group)).toEqual(['id2000: {id:2000}', 'id2001: {id:2001}']);
+  group.children[1].expand();
+  expect(texts(group.children[1])).toEqual(['id: 2001']);
+});
+
 test('a very long text shows its beginning', () => {
   const [text] = rowsOf(openLocal({ body: 'line\n'.repeat(100_000) }));
   expect(text!.length).toBeLessThan(10_100);

@@ -1,5 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { DebuggerAgent } from '../../protocol/agents.ts';
+import { LocalJSONObject } from '../../runtime/local-json-object.ts';
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { RemoteObject, type RemoteObjectPayload } from '../../runtime/remote-object.ts';
 import { compareProperties, RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
@@ -12,6 +13,9 @@ import type { PropertyRowConstructor } from './object-property-tree.ts';
 import { beginLoad, sectionOf } from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
+
+/** A body may be a table by id with any number of members, and a thousand rows take 40 ms to draw. */
+const membersAtOnce = 1000;
 
 /** Gives a row the properties of a value, unless it has them and needs no new ones. */
 export function populate(row: TreeElement, value: ObjectHandle): void {
@@ -49,29 +53,57 @@ export function populateWithProperties(
   skipProto: boolean,
   value: ObjectHandle | null,
 ): void {
-  const append = (property: TreeProperty) => {
+  const createRow = (property: TreeProperty) => {
     property.parentObject = value;
-    node.appendChild(new treeElementConstructor(property));
+    return new treeElementConstructor(property);
   };
-  for (const property of properties.toSorted(comparator)) {
-    if (skipProto && property.name === '__proto__') continue;
-    for (const row of rowsOf(property)) append(row);
+  const rows = properties
+    .toSorted(comparator)
+    .filter(({ name }) => !skipProto || name !== '__proto__')
+    .flatMap(rowsOf);
+  if (value instanceof LocalJSONObject && rows.length > membersAtOnce) {
+    for (let first = 0; first < rows.length; first += membersAtOnce)
+      node.appendChild(new MemberGroupTreeElement(rows.slice(first, first + membersAtOnce), createRow));
+  } else {
+    for (const property of rows) node.appendChild(createRow(property));
   }
   // A bound function has no scopes of its own.
   const isBound = internalProperties?.some(property => property.name === '[[TargetFunction]]');
   if (value instanceof RemoteObject && value.type === 'function' && !isBound) {
     node.appendChild(new FunctionScopeMainTreeElement(value));
   }
-  for (const property of internalProperties ?? []) append(property);
+  for (const property of internalProperties ?? []) node.appendChild(createRow(property));
 }
 
 /** An accessor shows what it reads; the object's own accessors show their functions, too. */
-function* rowsOf(property: TreeProperty): Generator<TreeProperty> {
+function rowsOf(property: TreeProperty): TreeProperty[] {
+  if (!property.isAccessorProperty()) return [property];
   const { name, getter, setter, isOwn } = property;
-  if (!property.isAccessorProperty() || (getter && name !== '__proto__')) yield property;
-  if (!isOwn) return;
-  if (getter) yield RemoteObjectProperty.fromScopeValue(`get ${name}`, getter);
-  if (setter) yield RemoteObjectProperty.fromScopeValue(`set ${name}`, setter);
+  const rows = getter && name !== '__proto__' ? [property] : [];
+  if (isOwn && getter) rows.push(RemoteObjectProperty.fromScopeValue(`get ${name}`, getter));
+  if (isOwn && setter) rows.push(RemoteObjectProperty.fromScopeValue(`set ${name}`, setter));
+  return rows;
+}
+
+/** A stretch of the members of a large JSON object, which get their rows when it is opened. */
+class MemberGroupTreeElement extends TreeElement {
+  constructor(
+    private readonly _members: TreeProperty[],
+    private readonly _createRow: (property: TreeProperty) => TreeElement,
+  ) {
+    super(`[${_members[0].name} … ${_members.at(-1)!.name}]`, undefined, true);
+    this.toggleOnClick = true;
+    this.selectable = false;
+  }
+
+  override onpopulate(): void {
+    if (this.children.length) return;
+    for (const member of this._members) this.appendChild(this._createRow(member));
+  }
+
+  override onattach(): void {
+    this.listItemElement!.classList.add('name');
+  }
 }
 
 interface FunctionDetails {
