@@ -63,6 +63,9 @@ test('the dictionary holds the words of the text, as often as they stand there',
   expect(counts()).toEqual([1, 0, 2, 0]);
   editor.setText('six');
   expect(counts()).toEqual([0, 0, 1, 0]);
+  // More lines than a call has room for as its arguments.
+  editor.setText('two\n'.repeat(200_000));
+  expect(counts()).toEqual([0, 200_000, 0, 0]);
 });
 
 test('the box closes when the caret leaves the word, and when the focus goes', async () => {

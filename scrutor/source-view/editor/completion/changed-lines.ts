@@ -20,6 +20,6 @@ export function changedLines(
 function collect(doc: Text, from: number, to: number, done: number, lines: string[]): number {
   const last = doc.lineAt(to).number;
   const first = Math.max(doc.lineAt(from).number, done + 1);
-  if (first <= last) lines.push(...doc.iterLines(first, last + 1));
+  if (first <= last) for (const line of doc.iterLines(first, last + 1)) lines.push(line);
   return Math.max(done, last);
 }
