@@ -11,6 +11,8 @@ export default async function consoleLines({ inPage }: Stage) {
   await page.complete(2);
   const few = await page.complete(2);
   const many = await page.complete(completions);
+  const longestList = await page.openObject(1_000);
+  const table = await page.openObject(100_000);
   const ms = (duration: number) => `${duration.toFixed(1)} ms`;
   return [
     {
@@ -24,6 +26,16 @@ export default async function consoleLines({ inPage }: Stage) {
       baseline: `${ms(empty.slowestLetter)} with one line`,
       promise: 'less than 50 ms',
       kept: full.slowestLetter < 50,
+    },
+    {
+      what: 'A step to the next match among 20,000 console lines',
+      measured: ms(full.searchStep),
+      baseline: `${ms(empty.searchStep)} with one line`,
+    },
+    {
+      what: 'The tree of a JSON object with 100,000 members',
+      measured: ms(table),
+      baseline: `${ms(longestList)} with 1,000`,
     },
     {
       what: 'A list of 2,000 completions, shown',

@@ -2,15 +2,17 @@ import '../scrutor/ui/theme.css';
 import '../scrutor/ui/base.css';
 import '../scrutor/ui/icons.css';
 import { ConsoleView } from '../scrutor/console/console-view.ts';
+import { ObjectPropertiesSection } from '../scrutor/console/objects/object-property-tree.ts';
 import { Velsor } from '../scrutor/foundation/velsor.ts';
 import { TextPrompt } from '../scrutor/grids/prompt/text-prompt.ts';
 import { startModels } from '../scrutor/network/test-backend.ts';
+import { RemoteObject } from '../scrutor/runtime/remote-object.ts';
 import { RuntimeModel } from '../scrutor/runtime/runtime-model.ts';
 import { ShortcutsScreen } from '../scrutor/shell/shortcuts-screen.ts';
 import { View } from '../scrutor/ui/view/view.ts';
-import { timeNextFrame } from './frame-cost.ts';
+import { frameCost, timeNextFrame } from './frame-cost.ts';
 
-/** Pushes lines as the proxy does, then types into the filter. Times in ms, of the main thread. */
+/** Pushes lines as the proxy does, then types into the filter and steps through a search. Times in ms, of the main thread. */
 export async function fillAndFilter(count: number) {
   const backend = startModels();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
@@ -33,9 +35,25 @@ export async function fillAndFilter(count: number) {
     input.value = text;
     letters.push(await untilPainted(() => input.dispatchEvent(new Event('input'))));
   }
-  const elements = view.messagesElement.querySelectorAll('*').length;
+  const findBar = view.searchableView();
+  findBar.element.querySelector<HTMLInputElement>('.search-replace')!.value = 'in 0 ms';
+  findBar.showSearchField();
+  const searchStep = await frameCost(() => findBar.handleFindNextShortcut());
   page.detach();
-  return { fill, slowestLetter: Math.max(...letters), elements };
+  return { fill, slowestLetter: Math.max(...letters), searchStep };
+}
+
+/** Time until the tree of a JSON object with that many members is painted. */
+export async function openObject(count: number): Promise<number> {
+  const members = Array.from({ length: count }, (_, index) => [`id${(index * 7919) % count}`, index]);
+  const object = RemoteObject.fromLocalObject(Object.fromEntries(members));
+  const duration = await untilPainted(() => {
+    const section = new ObjectPropertiesSection(object, object.description);
+    section.expand();
+    document.body.append(section.element);
+  });
+  document.body.replaceChildren();
+  return duration;
 }
 
 /** Time from the completions' arrival to the list beside the text. */
