@@ -13,6 +13,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['scrutor/**/*.test.ts'],
+          setupFiles: ['scrutor/test-setup.ts'],
           expect,
           browser: {
             enabled: true,
