@@ -15,4 +15,11 @@ test('cookies take the place of the message, and those of the response join them
 
   request.responseHeaders = [{ name: 'set-cookie', value: 'c=3; Path=/' }];
   await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'c']);
+
+  // Also those that come while another tab is shown.
+  const parent = view.element.parentElement!;
+  view.detach();
+  request.responseHeaders = [{ name: 'set-cookie', value: 'd=4' }];
+  view.show(parent);
+  await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'd']);
 });

@@ -1,5 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { CookiesTable } from '../../grids/table/cookies/cookies-table.ts';
+import type { Cookie } from '../../network/cookies/cookie.ts';
 import { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
@@ -10,12 +11,16 @@ const { RequestHeadersChanged, ResponseHeadersChanged } = NetworkRequest.Events;
 export class RequestCookiesView extends RequestView {
   private _cookiesTable: CookiesTable | undefined;
   private _emptyView: EmptyView | undefined;
+  /** What the table shows. A request makes new lists when its headers change. */
+  private _shown: (Cookie[] | undefined)[] = [];
 
   override wasShown(): void {
     this.request.addEventListener(RequestHeadersChanged, this._refreshCookies, this);
     this.request.addEventListener(ResponseHeadersChanged, this._refreshCookies, this);
     if (this._gotCookies) {
-      if (!this._cookiesTable) this._buildCookiesTable();
+      const [sent, received] = this._shown;
+      const isCurrent = sent === this.request.requestCookies && received === this.request.responseCookies;
+      if (!this._cookiesTable || !isCurrent) this._buildCookiesTable();
     } else if (!this._emptyView) {
       this._emptyView = new EmptyView(UIString('This request has no cookies.'));
       this._emptyView.show(this.element);
@@ -33,11 +38,13 @@ export class RequestCookiesView extends RequestView {
   }
 
   private _buildCookiesTable(): void {
+    const { requestCookies, responseCookies } = this.request;
+    this._shown = [requestCookies, responseCookies];
     this.detachChildViews();
     this._cookiesTable = new CookiesTable(true);
     this._cookiesTable.setCookieFolders([
-      { folderName: UIString('Request Cookies'), cookies: this.request.requestCookies },
-      { folderName: UIString('Response Cookies'), cookies: this.request.responseCookies },
+      { folderName: UIString('Request Cookies'), cookies: requestCookies },
+      { folderName: UIString('Response Cookies'), cookies: responseCookies },
     ]);
     this._cookiesTable.show(this.element);
   }
