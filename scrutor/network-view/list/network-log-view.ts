@@ -5,7 +5,6 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { announceSort, createLogGrid, setLargeRows } from '../../grids/log/log-grid.ts';
-import { openInNewTab } from '../../host/links.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
@@ -24,6 +23,7 @@ import {
 import { RequestFilters } from './filters.ts';
 import { RequestPopovers } from './popovers.ts';
 import { RequestFacts } from './request-facts.ts';
+import { listenToNameClicks } from './rows/name-clicks.ts';
 import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
 import { sortingFunctions } from './sorting.ts';
@@ -40,9 +40,6 @@ export interface NetworkLogViewEvents {
   /** Counts from 0. */
   SearchIndexUpdated: number;
 }
-
-/** Who moves the pointer farther under the pressed button marks a text. In pixels. */
-const longestClick = 3;
 
 /** Left and right of a cell's text, in pixels; the name has its icon there. */
 const cellPadding = 16;
@@ -144,33 +141,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
     // Before the grid's own menu.
     grid.element.addEventListener('contextmenu', event => this._contextMenu(event), true);
-    // New traffic may have moved the rows when the button comes up again: the row that was pressed is meant.
-    const press = (event: MouseEvent) => ({
-      x: event.clientX,
-      y: event.clientY,
-      row: this._rowAtName(event),
-    });
-    let pressed: ReturnType<typeof press> | undefined;
-    grid.dataTable.addEventListener('mousedown', event => {
-      pressed = press(event);
-    });
-    grid.dataTable.addEventListener('click', event => {
-      const { x, y, row } = pressed ?? press(event);
-      pressed = undefined;
-      const way = Math.hypot(event.clientX - x, event.clientY - y);
-      // Where rows can be selected, the pressed button has done it.
-      if (!this._allowRequestSelection && way <= longestClick) row?.select();
-    });
     grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
-    grid.dataTable.addEventListener('dblclick', event => {
-      const row = this._rowAtName(event);
-      if (row) openInNewTab(row.request.url);
+    listenToNameClicks(grid, row => {
+      // Where rows can be selected, the pressed button has done it.
+      if (!this._allowRequestSelection) row.select();
     });
-  }
-
-  private _rowAtName({ target }: MouseEvent): NetworkDataGridNode | undefined {
-    if (this._dataGrid.columnIdentifierFromNode(target as Node) !== 'name') return undefined;
-    return this._dataGrid.dataGridNodeFromNode(target as Node) as NetworkDataGridNode | undefined;
   }
 
   private _contextMenu(event: MouseEvent): void {

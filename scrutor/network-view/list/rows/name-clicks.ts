@@ -1,0 +1,30 @@
+import type { DataGrid } from '../../../grids/table/data-grid.ts';
+import { openInNewTab } from '../../../host/links.ts';
+import type { NetworkDataGridNode } from './network-data-grid-node.ts';
+
+/** Who moves the pointer farther under the pressed button marks a text. In pixels. */
+const longestClick = 3;
+
+/** A click on a request's name is reported with its row; a double click opens its address. */
+export function listenToNameClicks(grid: DataGrid, onClick: (row: NetworkDataGridNode) => void): void {
+  // New traffic may have moved the rows when the button comes up again: the row that was pressed is meant.
+  const press = (event: MouseEvent) => ({ x: event.clientX, y: event.clientY, row: rowAtName(grid, event) });
+  let pressed: ReturnType<typeof press> | undefined;
+  grid.dataTable.addEventListener('mousedown', event => {
+    pressed = press(event);
+  });
+  grid.dataTable.addEventListener('click', event => {
+    const { x, y, row } = pressed ?? press(event);
+    pressed = undefined;
+    if (row && Math.hypot(event.clientX - x, event.clientY - y) <= longestClick) onClick(row);
+  });
+  grid.dataTable.addEventListener('dblclick', event => {
+    const row = rowAtName(grid, event);
+    if (row) openInNewTab(row.request.url);
+  });
+}
+
+function rowAtName(grid: DataGrid, { target }: MouseEvent): NetworkDataGridNode | undefined {
+  if (grid.columnIdentifierFromNode(target as Node) !== 'name') return undefined;
+  return grid.dataGridNodeFromNode(target as Node) as NetworkDataGridNode | undefined;
+}
