@@ -175,6 +175,18 @@ test('filters hide rows, mark what they found and count what is left', async () 
   expect(names()).toEqual(['style']);
 });
 
+test('a long name is cut at the edge of its cell, also when a mark divides it into short pieces', async () => {
+  await filter('MARK');
+  const half = 'n'.repeat(22);
+  receive(`http://a.test/${half}mark${half}`);
+  await refresh();
+  const name = rows()[0]!.querySelector('td > div')!;
+  expect([marks(), name.scrollWidth > name.clientWidth]).toEqual([['mark'], true]);
+  expect(getComputedStyle(name).overflow).toBe('hidden');
+  await filter('a.t');
+  expect([marks(), cellsOf(rows()[0]!)[0]]).toEqual([['a.t'], `${half}mark${half} a.test`]);
+});
+
 test('the sums follow a request that grows, and one that a filter lets in once its type is known', async () => {
   const requestId = start('http://a.test/style');
   receive('http://a.test/data');

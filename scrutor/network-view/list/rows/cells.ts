@@ -8,7 +8,7 @@ import { textWidth } from './text-width.ts';
 
 type CellWriter = (cell: HTMLElement, request: NetworkRequest) => void;
 
-/** Writes what a column shows of a request, over what the cell showed before. */
+/** Writes what a column other than the name shows of a request, over what the cell showed before. */
 export function writeCell(columnId: string, cell: HTMLElement, request: NetworkRequest): void {
   const write = writers.get(columnId);
   if (write) write(cell, request);
@@ -21,14 +21,17 @@ export function writeCell(columnId: string, cell: HTMLElement, request: NetworkR
  */
 export function markShort(cell: HTMLElement, width: number): void {
   let isShort = true;
-  for (let line = cell.firstChild; line && isShort; line = line.nextSibling) {
-    isShort = textWidth(line.textContent!) < width;
+  /** Of the line so far: a mark divides it into pieces, and a block is a line of its own. */
+  let used = 0;
+  for (let piece = cell.firstChild; piece && isShort; piece = piece.nextSibling) {
+    if (piece instanceof HTMLDivElement) used = 0;
+    used += textWidth(piece.textContent!);
+    isShort = used < width;
   }
   enableStyleClass(cell, 'short', isShort);
 }
 
 const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
-  ['name', writeName],
   ['method', (cell, request) => writeText(cell, request.requestMethod ?? '')],
   ['status', writeStatus],
   ['scheme', (cell, request) => writeText(cell, request.scheme)],
@@ -71,23 +74,38 @@ function dim(cell: HTMLElement, isDim: boolean): void {
   enableStyleClass(cell, 'network-dim-cell', isDim);
 }
 
-function writeName(cell: HTMLElement, request: NetworkRequest): void {
+/** Icon, name and path. The pattern's first match is marked, in the name if it has one. */
+export function writeName(cell: HTMLElement, request: NetworkRequest, pattern: RegExp | undefined): void {
   if (!cell.firstChild) {
     cell.append(createElementWithClass('div', 'icon'), '');
     addSubtitle(cell, '');
   }
   const icon = cell.firstElementChild as HTMLElement;
-  const path = cell.lastElementChild!;
   showPreview(icon, request);
-  writeLine(icon.nextSibling as Text, request.name(), path);
-  writeLine(path.firstChild as Text, request.path(), null);
+  const inName = pattern?.exec(request.name());
+  const inPath = inName ? undefined : pattern?.exec(request.path());
+  writeLine(icon.nextSibling as Text, request.name(), inName);
+  writeLine(cell.lastElementChild!.firstChild as Text, request.path(), inPath);
   setTitle(cell, request.url);
 }
 
-/** Marks have divided the line: its first text becomes the whole again. */
-function writeLine(line: Text, text: string, end: Node | null): void {
-  while (line.nextSibling !== end) line.nextSibling!.remove();
-  setText(line, text);
+/** A line is one text, or two with a mark between them. A mark that is there gets the new text, as the others do. */
+function writeLine(line: Text, text: string, match: RegExpExecArray | null | undefined): void {
+  let mark = line.nextSibling instanceof HTMLSpanElement ? line.nextSibling : undefined;
+  if (!match) {
+    mark?.nextSibling?.remove();
+    mark?.remove();
+    setText(line, text);
+    return;
+  }
+  if (!mark) {
+    mark = createElementWithClass('span', 'highlighted-search-result');
+    mark.append('');
+    line.after(mark, '');
+  }
+  setText(line, text.slice(0, match.index));
+  setText(mark.firstChild as Text, match[0]);
+  setText(mark.nextSibling as Text, text.slice(match.index + match[0].length));
 }
 
 function writeStatus(cell: HTMLElement, request: NetworkRequest): void {

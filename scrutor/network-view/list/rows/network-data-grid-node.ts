@@ -3,11 +3,10 @@ import { UserActionNames } from '../../../foundation/user-metrics.ts';
 import { notifications } from '../../../foundation/velsor-object.ts';
 import { columnOf, DataGridNode, type GridData } from '../../../grids/table/data-grid-node.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { highlightSearchResult } from '../../../ui/text/highlighting.ts';
 import type { NetworkLogView } from '../network-log-view.ts';
 import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
 import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
-import { markShort, writeCell } from './cells.ts';
+import { markShort, writeCell, writeName } from './cells.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};
@@ -80,9 +79,9 @@ export class NetworkDataGridNode extends DataGridNode {
       const columnId = columnOf(cell);
       if (!columnId || columnId === 'timeline') continue;
       const content = cell.firstElementChild as HTMLElement;
-      writeCell(columnId, content, request);
+      if (columnId === 'name') this.refreshMarks();
+      else writeCell(columnId, content, request);
       markShort(content, this._parentView.cellWidths.get(columnId) ?? 0);
-      if (columnId === 'name') this._markMatch(content);
     }
     element.classList.add('network-item');
     enableStyleClass(element, 'network-error-row', request.failed || request.hasErrorStatusCode);
@@ -101,18 +100,7 @@ export class NetworkDataGridNode extends DataGridNode {
   refreshMarks(): void {
     // The name is the first column, and always visible.
     const cell = this._element?.cells[0]?.firstElementChild as HTMLElement | undefined;
-    if (!cell) return;
-    writeCell('name', cell, this.request);
-    this._markMatch(cell);
-  }
-
-  private _markMatch(nameCell: HTMLElement): void {
-    const pattern = this._parentView.patternToMark(this);
-    if (!pattern) return;
-    const name = this.request.name();
-    const inName = pattern.exec(name);
-    const match = inName ?? pattern.exec(this.request.path());
-    if (match) highlightSearchResult(nameCell, match.index + (inName ? 0 : name.length), match[0].length);
+    if (cell) writeName(cell, this.request, this._parentView.patternToMark(this));
   }
 
   override select(supressSelectedEvent?: boolean): void {
