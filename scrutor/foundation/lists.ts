@@ -89,7 +89,7 @@ export function upperBound<T, Sought = T>(
 }
 
 /** The first index whose element does not lie before what is sought; the length when all do. */
-function bisect<T>(list: ArrayLike<T>, liesBefore: (element: T) => boolean): number {
+export function bisect<T>(list: ArrayLike<T>, liesBefore: (element: T) => boolean): number {
   let low = 0;
   let high = list.length;
   while (low < high) {

@@ -1,3 +1,5 @@
+import { bisect } from '../../../foundation/lists.ts';
+
 /** What the list keeps on each of its rows. A row is in one list at most. */
 export interface ListedRow {
   _block: RowBlock<ListedRow> | undefined;
@@ -245,10 +247,10 @@ export class RowList<Row extends ListedRow> {
    */
   lastThatPasses(test: (row: Row) => boolean): Row | undefined {
     const blocks = this._blocks;
-    const blockIndex = countPassing(blocks.length, index => test(blocks[index].rows[0])) - 1;
+    const blockIndex = bisect(blocks, ({ rows }) => test(rows[0])) - 1;
     if (blockIndex < 0) return undefined;
     const { rows } = blocks[blockIndex];
-    return rows[countPassing(rows.length, index => index === 0 || test(rows[index])) - 1];
+    return rows[bisect(rows, test) - 1];
   }
 
   private _blockOf(row: Row): RowBlock<Row> {
@@ -294,16 +296,4 @@ export class RowList<Row extends ListedRow> {
 
 function createBlock<Row>(rows: Row[], index: number): RowBlock<Row> {
   return { rows, index, regular: 0, own: 0 };
-}
-
-/** How many of the first places pass, when behind one that fails all fail. */
-function countPassing(length: number, test: (index: number) => boolean): number {
-  let low = 0;
-  let high = length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (test(middle)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
