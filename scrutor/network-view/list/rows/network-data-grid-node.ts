@@ -79,7 +79,7 @@ export class NetworkDataGridNode extends DataGridNode {
       const columnId = columnOf(cell);
       if (!columnId || columnId === 'timeline') continue;
       const content = cell.firstElementChild as HTMLElement;
-      if (columnId === 'name') this.refreshMarks();
+      if (columnId === 'name') writeName(content, request, this._parentView.patternToMark(this));
       else writeCell(columnId, content, request);
       markShort(content, this._parentView.cellWidths.get(columnId) ?? 0);
     }
