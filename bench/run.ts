@@ -10,10 +10,10 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 const suffix = '.bench.ts';
 
 const wanted = process.argv.slice(2);
-const names = readdirSync(`${root}/bench`)
+const files = readdirSync(`${root}/bench`, { recursive: true, encoding: 'utf8' })
   .filter(file => file.endsWith(suffix))
-  .map(file => basename(file, suffix))
-  .filter(name => !wanted.length || wanted.includes(name));
+  .filter(file => !wanted.length || wanted.includes(basename(file, suffix)))
+  .sort();
 
 const server = await createServer({
   root,
@@ -21,7 +21,7 @@ const server = await createServer({
   logLevel: 'warn',
   // Scenes come and go while it runs: a page must not be reloaded under a measurement.
   server: { port: 0, hmr: false, watch: null },
-  optimizeDeps: { entries: ['scrutor/startup/main.ts', 'bench/*.page.ts'] },
+  optimizeDeps: { entries: ['scrutor/startup/main.ts', 'bench/**/*.page.ts'] },
 });
 await server.listen();
 const address = server.resolvedUrls!.local[0];
@@ -32,9 +32,9 @@ const browser = await chromium.launch({
 
 const rows: Row[] = [];
 try {
-  for (const name of names) {
-    console.log(`Measuring: ${name} …`);
-    const { default: scene } = (await import(`./${name}${suffix}`)) as { default: Scene };
+  for (const file of files) {
+    console.log(`Measuring: ${basename(file, suffix)} …`);
+    const { default: scene } = (await import(`./${file}`)) as { default: Scene };
     rows.push(...(await scene({ browser, inPage: path => inPage(browser, path) })));
   }
 } finally {

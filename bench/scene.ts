@@ -21,7 +21,7 @@ export interface Stage {
    * here, with values and results that JSON can carry. It may import any source, and `gc` and exact heap sizes
    * are at its disposal.
    *
-   *     const page = inPage<typeof import('./lists.page.ts')>('bench/lists.page.ts');
+   *     const page = inPage<typeof import('./ground/lists.page.ts')>('bench/ground/lists.page.ts');
    *     const milliseconds = await page.sortRange(1_000_000);
    */
   inPage<Module extends object>(path: string): Remote<Module>;

@@ -1,5 +1,5 @@
-import { Phone } from '../phone/phone.ts';
-import type { Row, Stage } from './scene.ts';
+import { Phone } from '../../phone/phone.ts';
+import type { Row, Stage } from '../scene.ts';
 
 /** A phone on a crowded wireless network: 8 Mbit/s, and 20 ms until an answer begins. */
 const link = { bytesPerSecond: 1_000_000, latency: 20 };

@@ -1,7 +1,7 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/corvane/three/three-dim-view.css';
-import { TileScene } from '../scrutor/corvane/three/tile-scene.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/corvane/three/three-dim-view.css';
+import { TileScene } from '../../scrutor/corvane/three/tile-scene.ts';
 
 /** Milliseconds spent in each frame that was asked for since the last look. */
 let frames: number[] = [];

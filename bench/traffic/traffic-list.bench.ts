@@ -1,4 +1,4 @@
-import type { Row, Stage } from './scene.ts';
+import type { Row, Stage } from '../scene.ts';
 import type { SceneName } from './traffic-list.page.ts';
 
 /** One frame, in milliseconds. */
@@ -18,9 +18,9 @@ const steps: [string, SceneName, number][] = [
 
 /** The list with its default columns, against one that is nearly empty. */
 export default async function trafficList({ inPage }: Stage) {
-  const short = inPage<typeof import('./traffic-list.page.ts')>('bench/traffic-list.page.ts');
+  const short = inPage<typeof import('./traffic-list.page.ts')>('bench/traffic/traffic-list.page.ts');
   await short.show(100);
-  const long = inPage<typeof import('./traffic-list.page.ts')>('bench/traffic-list.page.ts');
+  const long = inPage<typeof import('./traffic-list.page.ts')>('bench/traffic/traffic-list.page.ts');
   await long.show(100_000);
 
   const rows: Row[] = [];

@@ -1,12 +1,12 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/ui/icons.css';
-import { qselect, sortRange } from '../scrutor/foundation/lists.ts';
-import { FilePathScoreFunction } from '../scrutor/foundation/text/file-path-score.ts';
-import { FilteredItemSelectionDialog } from '../scrutor/grids/find/filtered-item-selection-dialog.ts';
-import { SelectionDialogContentProvider } from '../scrutor/grids/find/selection-dialog-content-provider.ts';
-import { SuggestBox } from '../scrutor/grids/prompt/suggest-box.ts';
-import { Dialog } from '../scrutor/ui/dialogs/dialog.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/ui/icons.css';
+import { qselect, sortRange } from '../../scrutor/foundation/lists.ts';
+import { FilePathScoreFunction } from '../../scrutor/foundation/text/file-path-score.ts';
+import { FilteredItemSelectionDialog } from '../../scrutor/grids/find/filtered-item-selection-dialog.ts';
+import { SelectionDialogContentProvider } from '../../scrutor/grids/find/selection-dialog-content-provider.ts';
+import { SuggestBox } from '../../scrutor/grids/prompt/suggest-box.ts';
+import { Dialog } from '../../scrutor/ui/dialogs/dialog.ts';
 
 /** The same scattered numbers at every run. */
 function scatteredNumbers(count: number): Uint32Array {

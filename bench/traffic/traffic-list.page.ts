@@ -1,18 +1,18 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/ui/icons.css';
-import { settings } from '../scrutor/foundation/settings/settings.ts';
-import { Velsor } from '../scrutor/foundation/velsor.ts';
-import { NetworkLog } from '../scrutor/network/network-log.ts';
-import { NetworkManager } from '../scrutor/network/network-manager.ts';
-import { ResourceTreeModel } from '../scrutor/network/page/resource-tree-model.ts';
-import { defaultColumnsVisibility } from '../scrutor/network-view/list/columns.ts';
-import { NetworkLogView } from '../scrutor/network-view/list/network-log-view.ts';
-import { ScrutorBackend } from '../scrutor/protocol/client.ts';
-import { ConsoleModel } from '../scrutor/runtime/console-model.ts';
-import { FilterBar } from '../scrutor/ui/bar/filter-bar.ts';
-import { View } from '../scrutor/ui/view/view.ts';
-import { frameCost } from './frame-cost.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/ui/icons.css';
+import { settings } from '../../scrutor/foundation/settings/settings.ts';
+import { Velsor } from '../../scrutor/foundation/velsor.ts';
+import { NetworkLog } from '../../scrutor/network/network-log.ts';
+import { NetworkManager } from '../../scrutor/network/network-manager.ts';
+import { ResourceTreeModel } from '../../scrutor/network/page/resource-tree-model.ts';
+import { defaultColumnsVisibility } from '../../scrutor/network-view/list/columns.ts';
+import { NetworkLogView } from '../../scrutor/network-view/list/network-log-view.ts';
+import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
+import { ConsoleModel } from '../../scrutor/runtime/console-model.ts';
+import { FilterBar } from '../../scrutor/ui/bar/filter-bar.ts';
+import { View } from '../../scrutor/ui/view/view.ts';
+import { frameCost } from '../frame-cost.ts';
 
 const types = [
   ['Document', 'text/html', 'products'],

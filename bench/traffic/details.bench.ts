@@ -1,8 +1,8 @@
-import type { Row, Stage } from './scene.ts';
+import type { Row, Stage } from '../scene.ts';
 
 /** The details of an exchange with a body of megabytes, from the click until they are painted. */
 export default async function details({ inPage }: Stage): Promise<Row[]> {
-  const page = inPage<typeof import('./details.page.ts')>('bench/details.page.ts');
+  const page = inPage<typeof import('./details.page.ts')>('bench/traffic/details.page.ts');
   const { parse, headers, preview, expand } = await page.openArray(1_000_000);
   const upload = await page.openUpload(5_000_000);
   const shortUpload = await page.openUpload(100);

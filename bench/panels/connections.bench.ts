@@ -1,8 +1,8 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 /** The phone sends all its connections every second, while somebody reads them. */
 export default async function connections({ inPage }: Stage) {
-  const page = inPage<typeof import('./connections.page.ts')>('bench/connections.page.ts');
+  const page = inPage<typeof import('./connections.page.ts')>('bench/panels/connections.page.ts');
   await page.show(500);
   const { cost, parse, moved } = await page.refresh(500);
   return [

@@ -1,10 +1,10 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 const rows = 20_000;
 
 /** A tree of one long list, such as the elements of a large array. */
 export default async function tree({ inPage }: Stage) {
-  const page = inPage<typeof import('./tree.page.ts')>('bench/tree.page.ts');
+  const page = inPage<typeof import('./tree.page.ts')>('bench/ground/tree.page.ts');
   const list = await page.plainList(rows);
   const { append, expand, retained } = await page.treeOfChildren(rows);
   return [

@@ -1,5 +1,5 @@
 import { parse } from 'acorn';
-import { ScriptFormatter } from '../scrutor/source-view/formatter/script-formatter.ts';
+import { ScriptFormatter } from '../../scrutor/source-view/formatter/script-formatter.ts';
 
 const statement = 'function t(e,n){if(null==e)return[];const r=e.map((e=>e.id));return r.concat(n||"x")}';
 

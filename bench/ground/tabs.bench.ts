@@ -1,8 +1,8 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 /** How often a strip of tabs makes the browser lay out the page, counted in the browser's own trace. */
 export default async function tabs({ browser, inPage }: Stage) {
-  const page = inPage<typeof import('./tabs.page.ts')>('bench/tabs.page.ts');
+  const page = inPage<typeof import('./tabs.page.ts')>('bench/ground/tabs.page.ts');
   await browser.startTracing(undefined, { categories: ['devtools.timeline', 'blink.user_timing'] });
   await page.addAndResize(1);
   await page.addAndResize(50);

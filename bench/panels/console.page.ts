@@ -1,16 +1,16 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/ui/icons.css';
-import { ConsoleView } from '../scrutor/console/console-view.ts';
-import { ObjectPropertiesSection } from '../scrutor/console/objects/object-property-tree.ts';
-import { Velsor } from '../scrutor/foundation/velsor.ts';
-import { TextPrompt } from '../scrutor/grids/prompt/text-prompt.ts';
-import { startModels } from '../scrutor/network/test-backend.ts';
-import { RemoteObject } from '../scrutor/runtime/remote-object.ts';
-import { RuntimeModel } from '../scrutor/runtime/runtime-model.ts';
-import { ShortcutsScreen } from '../scrutor/shell/shortcuts-screen.ts';
-import { View } from '../scrutor/ui/view/view.ts';
-import { frameCost, timeNextFrame } from './frame-cost.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/ui/icons.css';
+import { ConsoleView } from '../../scrutor/console/console-view.ts';
+import { ObjectPropertiesSection } from '../../scrutor/console/objects/object-property-tree.ts';
+import { Velsor } from '../../scrutor/foundation/velsor.ts';
+import { TextPrompt } from '../../scrutor/grids/prompt/text-prompt.ts';
+import { startModels } from '../../scrutor/network/test-backend.ts';
+import { RemoteObject } from '../../scrutor/runtime/remote-object.ts';
+import { RuntimeModel } from '../../scrutor/runtime/runtime-model.ts';
+import { ShortcutsScreen } from '../../scrutor/shell/shortcuts-screen.ts';
+import { View } from '../../scrutor/ui/view/view.ts';
+import { frameCost, timeNextFrame } from '../frame-cost.ts';
 
 /** Pushes lines as the proxy does, then types into the filter and steps through a search. Times in ms, of the main thread. */
 export async function fillAndFilter(count: number) {

@@ -1,11 +1,11 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 const lines = 20_000;
 const completions = 2_000;
 
 /** The console of a proxy that has much to say. */
 export default async function consoleLines({ inPage }: Stage) {
-  const page = inPage<typeof import('./console.page.ts')>('bench/console.page.ts');
+  const page = inPage<typeof import('./console.page.ts')>('bench/panels/console.page.ts');
   const empty = await page.fillAndFilter(1);
   const full = await page.fillAndFilter(lines);
   await page.complete(2);

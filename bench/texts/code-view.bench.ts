@@ -1,4 +1,4 @@
-import type { Row, Stage } from './scene.ts';
+import type { Row, Stage } from '../scene.ts';
 
 const runs = 10;
 const texts = [
@@ -8,7 +8,7 @@ const texts = [
 
 /** Long scripts, as proxies see them: opened, scrolled to the end, and searched for a letter that is everywhere. */
 export default async function codeView({ inPage }: Stage) {
-  const page = inPage<typeof import('./code-view.page.ts')>('bench/code-view.page.ts');
+  const page = inPage<typeof import('./code-view.page.ts')>('bench/texts/code-view.page.ts');
   const rows: Row[] = [];
   for (const { name, lines } of texts) {
     const results: Awaited<ReturnType<typeof page.openScrollAndSearch>>[] = [];

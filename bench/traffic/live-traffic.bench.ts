@@ -1,6 +1,6 @@
 import type { Browser, CDPSession, Page } from 'playwright';
-import { ScriptedPhone } from '../tests/scripted-phone.ts';
-import type { Row, Stage } from './scene.ts';
+import { ScriptedPhone } from '../../tests/scripted-phone.ts';
+import type { Row, Stage } from '../scene.ts';
 import { exchangeMessages } from './traffic-load.ts';
 
 const captured = 100_000;

@@ -1,6 +1,6 @@
-import { png } from '../phone/recording/images.ts';
-import { ScriptedPhone } from '../tests/scripted-phone.ts';
-import type { Row, Stage } from './scene.ts';
+import { png } from '../../phone/recording/images.ts';
+import { ScriptedPhone } from '../../tests/scripted-phone.ts';
+import type { Row, Stage } from '../scene.ts';
 
 const images = 1000;
 

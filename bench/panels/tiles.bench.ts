@@ -1,8 +1,8 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 /** The 3-D view with as many tiles as it ever has. */
 export default async function tiles({ inPage }: Stage) {
-  const page = inPage<typeof import('./tiles.page.ts')>('bench/tiles.page.ts');
+  const page = inPage<typeof import('./tiles.page.ts')>('bench/panels/tiles.page.ts');
   const few = await page.fly(200);
   const all = await page.fly(2000);
   return [

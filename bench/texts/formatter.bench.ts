@@ -1,11 +1,11 @@
-import type { Stage } from './scene.ts';
+import type { Stage } from '../scene.ts';
 
 const size = 3_000_000;
 const files = 300;
 
 /** Pretty-printing goes on in the background: of one long script, and of all that a page has loaded. */
 export default async function formatter({ inPage }: Stage) {
-  const page = inPage<typeof import('./formatter.page.ts')>('bench/formatter.page.ts');
+  const page = inPage<typeof import('./formatter.page.ts')>('bench/texts/formatter.page.ts');
   const first = await page.formatScripts(files, 20_000);
   const long = await page.formatScripts(1, size);
   const parser = await page.parseOnPage(size);

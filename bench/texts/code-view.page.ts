@@ -1,9 +1,9 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import type { ContentProvider } from '../scrutor/network/content-provider.ts';
-import { resourceTypes } from '../scrutor/network/resource-type.ts';
-import { ResourceSourceFrame } from '../scrutor/source-view/frame/resource-source-frame.ts';
-import { View } from '../scrutor/ui/view/view.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import type { ContentProvider } from '../../scrutor/network/content-provider.ts';
+import { resourceTypes } from '../../scrutor/network/resource-type.ts';
+import { ResourceSourceFrame } from '../../scrutor/source-view/frame/resource-source-frame.ts';
+import { View } from '../../scrutor/ui/view/view.ts';
 
 const statement = 'function t(e,n){if(null==e)return[];const r=e.map((e=>e.id));return r.concat(n||"x")}';
 const size = 5_000_000;

@@ -1,13 +1,13 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/ui/icons.css';
-import { settings } from '../scrutor/foundation/settings/settings.ts';
-import type { NetworkRequest } from '../scrutor/network/request/network-request.ts';
-import { NetworkItemView } from '../scrutor/network-view/detail/network-item-view.ts';
-import { requestWith, showAlone } from '../scrutor/network-view/detail/testing.ts';
-import { ScrutorBackend } from '../scrutor/protocol/client.ts';
-import { loadCodeView } from '../scrutor/source-view/code-view.ts';
-import { frameCost } from './frame-cost.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/ui/icons.css';
+import { settings } from '../../scrutor/foundation/settings/settings.ts';
+import type { NetworkRequest } from '../../scrutor/network/request/network-request.ts';
+import { NetworkItemView } from '../../scrutor/network-view/detail/network-item-view.ts';
+import { requestWith, showAlone } from '../../scrutor/network-view/detail/testing.ts';
+import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
+import { loadCodeView } from '../../scrutor/source-view/code-view.ts';
+import { frameCost } from '../frame-cost.ts';
 
 const rounds = 5;
 

@@ -1,10 +1,10 @@
-import type { Row, Stage } from './scene.ts';
+import type { Row, Stage } from '../scene.ts';
 
 const megabyte = 1_000_000;
 
 /** The models of the traffic, without anything that shows it. */
 export default async function network({ inPage }: Stage) {
-  const page = () => inPage<typeof import('./network.page.ts')>('bench/network.page.ts');
+  const page = () => inPage<typeof import('./network.page.ts')>('bench/traffic/network.page.ts');
   const burst = await page().takeBurst(10_000);
   const weight = await page().weigh(50_000);
   const archives: Row[] = [];

@@ -1,6 +1,6 @@
-import { VelsorObject } from '../scrutor/foundation/velsor-object.ts';
-import { NetworkAgent, registerNetworkDispatcher } from '../scrutor/protocol/agents.ts';
-import { ScrutorBackend } from '../scrutor/protocol/client.ts';
+import { VelsorObject } from '../../scrutor/foundation/velsor-object.ts';
+import { NetworkAgent, registerNetworkDispatcher } from '../../scrutor/protocol/agents.ts';
+import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
 
 declare const gc: () => void;
 declare global {

@@ -1,8 +1,8 @@
-import type { Row, Stage } from './scene.ts';
+import type { Row, Stage } from '../scene.ts';
 
 /** Long lists of which only a part is ever seen. */
 export default async function lists({ inPage }: Stage): Promise<Row[]> {
-  const page = inPage<typeof import('./lists.page.ts')>('bench/lists.page.ts');
+  const page = inPage<typeof import('./lists.page.ts')>('bench/ground/lists.page.ts');
   const sort = await page.sortWindow(1_000_000, 100);
   const paths = await page.scorePaths(10_000, 'itemview');
   const quickOpen = await page.quickOpen(50_000, 'chkfeat9');

@@ -1,8 +1,8 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/base.css';
-import '../scrutor/ui/icons.css';
-import { TreeElement } from '../scrutor/ui/tree/tree-element.ts';
-import { TreeOutline } from '../scrutor/ui/tree/tree-outline.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/base.css';
+import '../../scrutor/ui/icons.css';
+import { TreeElement } from '../../scrutor/ui/tree/tree-element.ts';
+import { TreeOutline } from '../../scrutor/ui/tree/tree-outline.ts';
 
 declare const gc: () => void;
 

@@ -1,15 +1,15 @@
-import { Velsor } from '../scrutor/foundation/velsor.ts';
-import { FileManager } from '../scrutor/host/files/file-manager.ts';
-import { FileOutputStream } from '../scrutor/host/files/output-stream.ts';
-import { ScrutorFrontendHost } from '../scrutor/host/frontend-host.ts';
-import { postTask } from '../scrutor/host/post-task.ts';
-import { performSearchInContent } from '../scrutor/network/content-provider.ts';
-import { HARWriter } from '../scrutor/network/har/har-writer.ts';
-import { startModels } from '../scrutor/network/test-backend.ts';
-import { ScrutorBackend } from '../scrutor/protocol/client.ts';
-import { ProgressIndicator } from '../scrutor/ui/bar/progress-indicator.ts';
-import { displayNameForURL } from '../scrutor/ui/link/url-display.ts';
-import { urlsInText } from '../scrutor/ui/link/urls-in-text.ts';
+import { Velsor } from '../../scrutor/foundation/velsor.ts';
+import { FileManager } from '../../scrutor/host/files/file-manager.ts';
+import { FileOutputStream } from '../../scrutor/host/files/output-stream.ts';
+import { ScrutorFrontendHost } from '../../scrutor/host/frontend-host.ts';
+import { postTask } from '../../scrutor/host/post-task.ts';
+import { performSearchInContent } from '../../scrutor/network/content-provider.ts';
+import { HARWriter } from '../../scrutor/network/har/har-writer.ts';
+import { startModels } from '../../scrutor/network/test-backend.ts';
+import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
+import { ProgressIndicator } from '../../scrutor/ui/bar/progress-indicator.ts';
+import { displayNameForURL } from '../../scrutor/ui/link/url-display.ts';
+import { urlsInText } from '../../scrutor/ui/link/urls-in-text.ts';
 import { exchangeMessages } from './traffic-load.ts';
 
 declare const gc: () => void;

@@ -1,5 +1,5 @@
-import type { Headers, RequestRecord, ResponseRecord } from '../phone/messages.ts';
-import { ExchangeEvents } from '../phone/traffic/exchange-events.ts';
+import type { Headers, RequestRecord, ResponseRecord } from '../../phone/messages.ts';
+import { ExchangeEvents } from '../../phone/traffic/exchange-events.ts';
 
 /** The time at which the capture begins, in seconds since 1970. */
 const begin = 1_750_000_000;

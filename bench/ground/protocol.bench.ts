@@ -1,11 +1,11 @@
-import { recordShop } from '../phone/recording/shop.ts';
-import type { Stage } from './scene.ts';
+import { recordShop } from '../../phone/recording/shop.ts';
+import type { Stage } from '../scene.ts';
 
 const megabyte = 1_000_000;
 
 /** What the way from the socket to a model costs beyond reading the JSON. */
 export default async function protocol({ inPage }: Stage) {
-  const page = inPage<typeof import('./protocol.page.ts')>('bench/protocol.page.ts');
+  const page = inPage<typeof import('./protocol.page.ts')>('bench/ground/protocol.page.ts');
   const events = await page.dispatchEvents(recordedEvents(), 100_000);
   const reply = await page.dispatchReply(50 * megabyte);
   const idle = await page.dispatchWithoutListeners(100_000);

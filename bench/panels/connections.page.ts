@@ -1,11 +1,11 @@
-import '../scrutor/ui/theme.css';
-import '../scrutor/ui/icons.css';
-import { ConnectionsView } from '../scrutor/corvane/connections/connections-view.ts';
-import { Velsor } from '../scrutor/foundation/velsor.ts';
-import { NetworkManager } from '../scrutor/network/network-manager.ts';
-import { ScrutorBackend } from '../scrutor/protocol/client.ts';
-import { View } from '../scrutor/ui/view/view.ts';
-import { frameCost } from './frame-cost.ts';
+import '../../scrutor/ui/theme.css';
+import '../../scrutor/ui/icons.css';
+import { ConnectionsView } from '../../scrutor/corvane/connections/connections-view.ts';
+import { Velsor } from '../../scrutor/foundation/velsor.ts';
+import { NetworkManager } from '../../scrutor/network/network-manager.ts';
+import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
+import { View } from '../../scrutor/ui/view/view.ts';
+import { frameCost } from '../frame-cost.ts';
 
 /** The list of connections, scrolled to its middle, in the order of their hosts. */
 export function show(count: number): void {
