@@ -13,7 +13,7 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['scrutor/**/*.test.ts'],
-          setupFiles: ['scrutor/test-setup.ts'],
+          setupFiles: ['scrutor/testing.ts'],
           expect,
           browser: {
             enabled: true,

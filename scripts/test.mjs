@@ -1,8 +1,8 @@
-// Every check there is: types, lint and format, unit tests, build, tests of the built pages.
+// Every check there is: types, lint and format, floors, unit tests, build, tests of the built pages.
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { build, installPackages, root, runTool } from './prepare.mjs';
+import { build, installPackages, root, run, runTool } from './prepare.mjs';
 
 installPackages();
 const { findChromium } = await import('./chromium.mjs');
@@ -22,6 +22,7 @@ let failed = 0;
 
 check('Types', () => runTool('tsc'));
 check('Lint and format', () => runTool('biome', 'check'));
+check('Floors', () => run(process.execPath, join('scripts', 'floors.mjs')));
 tests('unit');
 if (check('Build', build)) tests('pages');
 

@@ -3,7 +3,7 @@ import type { Har } from 'har-format';
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { RecordedExchange } from '../phone/recording/recorder.ts';
-import { harFaults } from '../scrutor/network/har/har-format.fixture.ts';
+import { harFaults } from '../scrutor/network/har/testing.ts';
 import { test } from './browser.ts';
 import type { ScriptedPhone } from './scripted-phone.ts';
 

@@ -5,10 +5,10 @@ import { ScrutorFrontendHost } from '../../scrutor/host/frontend-host.ts';
 import { postTask } from '../../scrutor/host/post-task.ts';
 import { performSearchInContent } from '../../scrutor/network/content-provider.ts';
 import { HARWriter } from '../../scrutor/network/har/har-writer.ts';
-import { startModels } from '../../scrutor/network/test-backend.ts';
+import { displayNameForURL } from '../../scrutor/network/page/url-display.ts';
+import { startModels } from '../../scrutor/network/testing.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
 import { ProgressIndicator } from '../../scrutor/ui/bar/progress-indicator.ts';
-import { displayNameForURL } from '../../scrutor/ui/link/url-display.ts';
 import { urlsInText } from '../../scrutor/ui/link/urls-in-text.ts';
 import { exchangeMessages } from './traffic-load.ts';
 

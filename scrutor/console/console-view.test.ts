@@ -4,7 +4,7 @@ import { userEvent } from 'vitest/browser';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
-import { startModels, type TestBackend } from '../network/test-backend.ts';
+import { startModels, type TestBackend } from '../network/testing.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';

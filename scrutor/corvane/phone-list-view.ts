@@ -11,7 +11,7 @@ import {
 import type { ColumnDescriptor } from '../grids/table/columns/columns.ts';
 import type { DataGrid } from '../grids/table/data-grid.ts';
 import type { RowComparator } from '../grids/table/rows/row-order.ts';
-import { textOf } from '../network/foreign.ts';
+import { textOf } from '../protocol/foreign.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { View } from '../ui/view/view.ts';
 import { compareValues } from './compare-values.ts';

@@ -1,9 +1,9 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
+import { numberOf, recordOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console-message.ts';
-import { numberOf, recordOf, textOf } from './foreign.ts';
 import type { NetworkManager } from './network-manager.ts';
 import { mimeTypeSuits } from './request/mime-types.ts';
 import { headersFromPayload } from './request/name-value.ts';

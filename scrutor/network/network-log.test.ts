@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Velsor } from '../foundation/velsor.ts';
-import { startModels } from './test-backend.ts';
+import { startModels } from './testing.ts';
 
 test('a navigation keeps what the new document has asked for, as a page load', () => {
   const backend = startModels();

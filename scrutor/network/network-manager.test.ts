@@ -4,7 +4,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { NetworkManager } from './network-manager.ts';
 import type { NetworkRequest } from './request/network-request.ts';
 import { resourceTypes } from './resource-type.ts';
-import { startModels, type TestBackend } from './test-backend.ts';
+import { startModels, type TestBackend } from './testing.ts';
 
 let backend: TestBackend;
 let events: string[];

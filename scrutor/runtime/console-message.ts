@@ -1,5 +1,5 @@
-import { numberOf, recordsOf, textOf } from '../network/foreign.ts';
 import type { NetworkRequest } from '../network/request/network-request.ts';
+import { numberOf, recordsOf, textOf } from '../protocol/foreign.ts';
 
 export const MessageSource = {
   XML: 'xml',

@@ -1,7 +1,7 @@
 import { settings } from '../foundation/settings/settings.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { numberOf, textOf } from '../network/foreign.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
+import { numberOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import {
   type CallFrame,

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest';
-import { TestBackend } from '../network/test-backend.ts';
+import { TestBackend } from '../network/testing.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import { RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
 import { ScopeRemoteObject } from './scope-remote-object.ts';
-import { TestRuntime } from './test-runtime.ts';
+import { TestRuntime } from './testing.ts';
 
 let runtime: TestRuntime;
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Velsor } from '../foundation/velsor.ts';
-import { startModels, type TestBackend } from '../network/test-backend.ts';
+import { startModels, type TestBackend } from '../network/testing.ts';
 import { RuntimeModel } from './runtime-model.ts';
-import { TestRuntime } from './test-runtime.ts';
+import { TestRuntime } from './testing.ts';
 
 /** What a prompt offers for the text before its caret; the word ends at blanks, dots and brackets. */
 function complete(model: RuntimeModel, text: string, force = false): string[] {

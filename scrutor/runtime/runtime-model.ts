@@ -1,9 +1,9 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { textOf } from '../network/foreign.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
+import { textOf } from '../protocol/foreign.ts';
 import { type CompletionsCallback, completionsForTextPrompt } from './completions.ts';
 import {
   ExecutionContext,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { Velsor } from '../foundation/velsor.ts';
-import { startModels } from '../network/test-backend.ts';
+import { startModels } from '../network/testing.ts';
 import type { ScrutorView } from '../shell/scrutor-view.ts';
 import { log, showErrorMessage } from './frontend-console.ts';
 

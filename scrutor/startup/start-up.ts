@@ -24,6 +24,7 @@ import { DockController } from '../shell/dock-controller.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
+import { WorkerManager } from '../shell/worker-manager.ts';
 import { loadCodeView } from '../source-view/code-view.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
@@ -45,7 +46,6 @@ import { panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
 import { listenToBackend } from './scrutor-dispatcher.ts';
 import { registerShortcuts } from './shortcuts.ts';
-import { WorkerManager } from './worker-manager.ts';
 import { applyStoredZoom, zoomFactor } from './zoom.ts';
 
 declare module '../foundation/velsor.ts' {

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import { ConsoleCommandResult } from './console-command.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';

@@ -1,6 +1,7 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
 import {
@@ -10,7 +11,6 @@ import {
   linkifyURLAsNode,
   maxLengthForDisplayedURLs,
 } from '../../ui/link/links.ts';
-import { resourceForURL } from '../../ui/link/url-display.ts';
 import { urlsInText } from '../../ui/link/urls-in-text.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';

@@ -1,10 +1,10 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
+import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
 import type { ObjectPreview, PropertyPreview, RemoteObject } from '../../runtime/remote-object.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
-import { ObjectPropertiesSection } from '../objects/object-property-tree.ts';
-import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../objects/property-row.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { click, column, nextFrame, rowTexts, scroller, showList, summary } from '../testing.ts';
 import type { ConnectionEntry } from './connection-entry.ts';
 import { ConnectionsView } from './connections-view.ts';

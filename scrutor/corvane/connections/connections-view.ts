@@ -1,8 +1,8 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import { recordOf, recordsOf, textOf } from '../../network/foreign.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
+import { recordOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
 import { PhoneListRow } from '../phone-list-row.ts';
 import { type PhoneListColumn, PhoneListView } from '../phone-list-view.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { isScrolledToBottom } from '../../foundation/page/elements.ts';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { click, column, nextFrame, rowTexts, scroller, showList, summary } from '../testing.ts';
 import { LogsView } from './logs-view.ts';
 

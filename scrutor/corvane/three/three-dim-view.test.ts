@@ -2,7 +2,7 @@ import '../../ui/theme.css';
 // Fetched before the test's time runs.
 import './tile-scene.ts';
 import { afterEach, expect, test, vi } from 'vitest';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { showAlone } from '../../network-view/detail/testing.ts';
 import { ThreeDimView } from './three-dim-view.ts';
 

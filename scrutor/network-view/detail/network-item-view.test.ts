@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { startModels } from '../../network/test-backend.ts';
+import { startModels } from '../../network/testing.ts';
 import { NetworkItemView } from './network-item-view.ts';
 import { requestWith, showAlone } from './testing.ts';
 

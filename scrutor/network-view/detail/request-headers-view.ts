@@ -1,9 +1,9 @@
 import './request-headers-view.css';
-import { ObjectPropertiesSection } from '../../console/objects/object-property-tree.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NameValue } from '../../network/request/name-value.ts';
 import { NetworkRequest, sortedByName } from '../../network/request/network-request.ts';
+import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { parseExactJSON } from '../../runtime/exact-json.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { loadCodeView } from '../../source-view/code-view.ts';
 import { FontView } from './content/font-view.ts';
 import { ImageView } from './content/image-view.ts';

@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { startModels } from '../../network/test-backend.ts';
+import { startModels } from '../../network/testing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { ResourceWebSocketFrameView } from './resource-websocket-frame-view.ts';
 import { requestWith, showAlone } from './testing.ts';

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { startModels, type TestBackend } from '../../network/test-backend.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { FilterBar } from '../../ui/bar/filter-bar.ts';
 import { showAlone } from '../detail/testing.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './columns.ts';

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { TestBackend } from '../test-backend.ts';
+import { TestBackend } from '../testing.ts';
 import { type Cookie, Cookies } from './cookie.ts';
 import { CookieParser } from './cookie-parser.ts';
 

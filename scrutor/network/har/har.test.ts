@@ -5,12 +5,12 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { OutputStream } from '../../host/files/output-stream.ts';
 import { NetworkRequest } from '../request/network-request.ts';
 import type { ResourceTiming } from '../request/request-payloads.ts';
-import { startModels, type TestBackend } from '../test-backend.ts';
+import { startModels, type TestBackend } from '../testing.ts';
 import { HAREntry } from './har-entry.ts';
-import { harFaults } from './har-format.fixture.ts';
 import { HARLog } from './har-log.ts';
 import { harText } from './har-text.ts';
 import { HARWriter } from './har-writer.ts';
+import { harFaults } from './testing.ts';
 
 let backend: TestBackend;
 

@@ -1,4 +1,4 @@
-import { textOf } from '../foreign.ts';
+import { textOf } from '../../protocol/foreign.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { Resource } from './resource.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';

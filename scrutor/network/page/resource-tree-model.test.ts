@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
-import { startModels, type TestBackend } from '../test-backend.ts';
+import { startModels, type TestBackend } from '../testing.ts';
 import type { Resource } from './resource.ts';
 import { ResourceTreeModel } from './resource-tree-model.ts';
 

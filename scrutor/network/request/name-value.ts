@@ -1,4 +1,4 @@
-import { textOf } from '../foreign.ts';
+import { textOf } from '../../protocol/foreign.ts';
 
 /** A header or a parameter. Records are shared between requests and never changed. */
 export interface NameValue {

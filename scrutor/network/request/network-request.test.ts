@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { resourceTypes } from '../resource-type.ts';
-import { startModels, type TestBackend } from '../test-backend.ts';
+import { startModels, type TestBackend } from '../testing.ts';
 import { contentAsDataURL } from './data-url.ts';
 import { NetworkRequest } from './network-request.ts';
 

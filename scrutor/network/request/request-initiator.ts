@@ -1,4 +1,4 @@
-import { displayNameForURL } from '../../ui/link/url-display.ts';
+import { displayNameForURL } from '../page/url-display.ts';
 import type { NetworkRequest } from './network-request.ts';
 
 export const InitiatorType = {

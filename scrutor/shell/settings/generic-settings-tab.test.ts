@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { TestBackend } from '../../network/test-backend.ts';
+import { TestBackend } from '../../network/testing.ts';
 import { HandlerRegistry } from '../../ui/link/handler-registry.ts';
 import { GenericSettingsTab } from './generic-settings-tab.ts';
 

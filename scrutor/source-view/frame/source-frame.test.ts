@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
-import { startModels } from '../../network/test-backend.ts';
+import { startModels } from '../../network/testing.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nextFrame, showRoot, TextProvider } from '../testing.ts';

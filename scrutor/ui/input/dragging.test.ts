@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createChild } from '../../foundation/page/elements.ts';
-import { dragBy, pressAndMove } from './dragging.fixture.ts';
 import { installDragHandle } from './dragging.ts';
+import { dragBy, pressAndMove } from './testing.ts';
 
 let handle: HTMLElement;
 

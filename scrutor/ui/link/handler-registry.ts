@@ -11,8 +11,8 @@ import {
 } from '../../host/platform.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { Resource } from '../../network/page/resource.ts';
+import { resourceForURL } from '../../network/page/url-display.ts';
 import type { ContextMenu, ContextMenuProvider } from '../menu/context-menu.ts';
-import { resourceForURL } from './url-display.ts';
 
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {

@@ -2,13 +2,13 @@ import { afterEach, expect, test } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Resource } from '../../network/page/resource.ts';
 import type { ResourceTreeModel } from '../../network/page/resource-tree-model.ts';
+import { displayNameForURL, formatLinkText } from '../../network/page/url-display.ts';
 import {
   linkifyResourceAsNode,
   linkifyStringAsFragment,
   linkifyURLAsNode,
   type ResourceLink,
 } from './links.ts';
-import { displayNameForURL, formatLinkText } from './url-display.ts';
 import { urlsInText } from './urls-in-text.ts';
 
 afterEach(() => {

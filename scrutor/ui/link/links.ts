@@ -1,7 +1,7 @@
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { sanitizeHref } from '../../host/links.ts';
+import { formatLinkText, resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { formatLinkText, resourceForURL } from './url-display.ts';
 import { urlsInText } from './urls-in-text.ts';
 
 /** What a link says to those who follow it. Line and column count from 0. */

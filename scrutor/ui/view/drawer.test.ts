@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createChild } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
-import { dragBy } from '../input/dragging.fixture.ts';
+import { dragBy } from '../input/testing.ts';
 import { Drawer } from './drawer.ts';
 import { View } from './view.ts';
 

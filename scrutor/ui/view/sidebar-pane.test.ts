@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
-import { dragBy } from '../input/dragging.fixture.ts';
+import { dragBy } from '../input/testing.ts';
 import { SidebarOverlay } from './sidebar-overlay.ts';
 import { SidebarPane, SidebarPaneStack, SidebarTabbedPane } from './sidebar-pane.ts';
 import { View } from './view.ts';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { dragBy } from '../input/dragging.fixture.ts';
+import { dragBy } from '../input/testing.ts';
 import { endBatchUpdate, startBatchUpdate } from '../text/batch-update.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPane } from './tabbed-pane.ts';

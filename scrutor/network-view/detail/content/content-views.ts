@@ -5,17 +5,6 @@ import { FontView } from './font-view.ts';
 import { ImageView } from './image-view.ts';
 import type { ResourceView } from './resource-view.ts';
 
-const textualMimeType =
-  /^(text\/.*|application\/(json|xml)|.*\+(json|xml)|application\/(x-)?(java|ecma)script|application\/x-www-form-urlencoded)$/i;
-
-/**
- * Whether the content can be read as text. Calls of apps have no kind of their own, so for them the MIME type
- * decides.
- */
-export function hasTextContent({ type, mimeType = '' }: NetworkRequest | Resource): boolean {
-  return type.isTextType() || textualMimeType.test(mimeType.split(';', 1)[0].trim());
-}
-
 /** A view for a picture or a font; none for other kinds. */
 export function nonSourceViewFor(resource: NetworkRequest | Resource): ResourceView | undefined {
   if (resource.type === resourceTypes.Image) return new ImageView(resource);

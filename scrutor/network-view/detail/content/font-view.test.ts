@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { resourceTypes } from '../../../network/resource-type.ts';
-import { startModels } from '../../../network/test-backend.ts';
+import { startModels } from '../../../network/testing.ts';
 import { requestWith, showAlone } from '../testing.ts';
 import { FontView } from './font-view.ts';
 

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { resourceTypes } from '../../../network/resource-type.ts';
-import { startModels } from '../../../network/test-backend.ts';
+import { startModels } from '../../../network/testing.ts';
 import { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { requestWith, showAlone, textsOf } from '../testing.ts';
 import { ImageView } from './image-view.ts';

@@ -1,6 +1,6 @@
 import './request-json-view.css';
-import { ObjectPropertiesSection } from '../../../console/objects/object-property-tree.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
 import { parseExactJSON } from '../../../runtime/exact-json.ts';
 import { RemoteObject } from '../../../runtime/remote-object.ts';
 import { RequestView } from '../request-view.ts';

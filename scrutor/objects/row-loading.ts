@@ -1,5 +1,5 @@
-import type { PropertiesTreeOutline } from '../../ui/tree/properties-section.ts';
-import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import type { PropertiesTreeOutline } from '../ui/tree/properties-section.ts';
+import type { TreeNode } from '../ui/tree/tree-node.ts';
 import type { ObjectPropertiesSection } from './object-property-tree.ts';
 
 const latestLoads = new WeakMap<TreeNode, object>();

@@ -1,5 +1,5 @@
-import { Velsor } from '../../foundation/velsor.ts';
-import { TextPrompt } from '../../grids/prompt/text-prompt.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { TextPrompt } from '../grids/prompt/text-prompt.ts';
 
 /** The field in which the value of a row is edited; the page's own names complete what is typed. */
 export class ObjectPropertyPrompt extends TextPrompt {

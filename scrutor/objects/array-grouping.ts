@@ -1,8 +1,8 @@
-import { sprintf } from '../../foundation/text/format.ts';
-import type { CallArgument, ObjectHandle } from '../../runtime/object-handle.ts';
-import { compareProperties, type RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
-import { TreeElement } from '../../ui/tree/tree-element.ts';
-import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import { sprintf } from '../foundation/text/format.ts';
+import type { CallArgument, ObjectHandle } from '../runtime/object-handle.ts';
+import { compareProperties, type RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import { TreeElement } from '../ui/tree/tree-element.ts';
+import type { TreeNode } from '../ui/tree/tree-node.ts';
 import {
   bucketThreshold,
   buildArrayFragment,

@@ -1,10 +1,10 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { consume } from '../../foundation/page/events.ts';
-import { trimEnd } from '../../foundation/text/text.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import type { ObjectHandle } from '../../runtime/object-handle.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
-import type { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
+import { consume } from '../foundation/page/events.ts';
+import { trimEnd } from '../foundation/text/text.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import type { ObjectHandle } from '../runtime/object-handle.ts';
+import type { RemoteObject } from '../runtime/remote-object.ts';
+import type { RemoteObjectProperty } from '../runtime/remote-object-property.ts';
 import './formatted-values.css';
 import './object-property-tree.css';
 

@@ -1,7 +1,7 @@
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { trimURL } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { Resource } from '../../network/page/resource.ts';
+import type { Resource } from './resource.ts';
 
 /** The resource of the inspected page with exactly this address. */
 export function resourceForURL(url: string): Resource | undefined {

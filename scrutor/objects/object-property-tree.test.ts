@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { TestBackend } from '../../network/test-backend.ts';
-import type { ObjectHandle } from '../../runtime/object-handle.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
-import { TestRuntime } from '../../runtime/test-runtime.ts';
-import type { TreeElement } from '../../ui/tree/tree-element.ts';
-import type { TreeNode } from '../../ui/tree/tree-node.ts';
+import { TestBackend } from '../network/testing.ts';
+import type { ObjectHandle } from '../runtime/object-handle.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
+import { TestRuntime } from '../runtime/testing.ts';
+import type { TreeElement } from '../ui/tree/tree-element.ts';
+import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { ObjectPropertiesSection } from './object-property-tree.ts';
 
 function open(object: ObjectHandle): ObjectPropertiesSection {
