@@ -64,8 +64,11 @@ describe('window', () => {
     const page = await open();
     await page.locator('#tab-logs').click();
     await page.getByTitle('Capture logcat').click();
-    phone.push({ method: 'Scrutor.detached', params: { reason: 'replaced <b>' } });
+    phone.push({ method: 'Scrutor.detached', params: { reason: { toString: 0 } } });
     const reason = page.locator('.help-window-main .error-message');
+    expect(await reason.innerText()).toBe('{"toString":0}');
+    await page.keyboard.press('Enter');
+    phone.push({ method: 'Scrutor.detached', params: { reason: 'replaced <b>' } });
     expect(await reason.innerText()).toBe('replaced <b>');
     await page.keyboard.press('Enter');
     phone.disconnect();

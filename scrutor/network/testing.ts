@@ -1,6 +1,7 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
+import { isRecord } from '../protocol/foreign.ts';
 import { ConsoleMessage } from '../runtime/console-message.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
 import { NetworkLog } from './network-log.ts';
@@ -72,4 +73,18 @@ export function startModels(): TestBackend {
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
   Velsor.networkLog = new NetworkLog();
   return backend;
+}
+
+/** Throws wherever it is made a text or a number without care. */
+export const hostile = { toString: 0 };
+
+/** The JSON value once for each of its members and each thing that a backend might send in that member's place. */
+export function* mutationsOf(sound: unknown): Generator<unknown> {
+  yield* [undefined, null, 1, 'a b', {}, [], [null], [0], hostile];
+  if (!isRecord(sound)) return;
+  for (const [name, member] of Object.entries(sound)) {
+    for (const mutated of mutationsOf(member)) {
+      yield Object.assign(Array.isArray(sound) ? [] : {}, sound, { [name]: mutated });
+    }
+  }
 }

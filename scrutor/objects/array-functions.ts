@@ -61,6 +61,13 @@ export const packRanges: RuntimeFunction<IndexRange[]> = {
   },
 };
 
+/** What the page has answered to `packRanges`; none unless all of it is ranges. */
+export function rangesOf(result: unknown): IndexRange[] | undefined {
+  const isRange = (range: unknown) =>
+    Array.isArray(range) && range.length === 3 && range.every(Number.isInteger);
+  return Array.isArray(result) && result.every(isRange) ? result : undefined;
+}
+
 /** Copies the elements of a range into an object without any other property. */
 export const buildArrayFragment: RuntimeFunction = {
   text: `function(from, to, sparseIterationThreshold) {

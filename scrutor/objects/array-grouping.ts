@@ -9,6 +9,7 @@ import {
   buildObjectFragment,
   type IndexRange,
   packRanges,
+  rangesOf,
   sparseIterationThreshold,
 } from './array-functions.ts';
 import { beginLoad, sectionOf } from './row-loading.ts';
@@ -57,7 +58,8 @@ export class ArrayGroupingTreeElement extends TreeElement {
 function populateRanges(target: Target, from: number, to: number, afterwards?: () => void): void {
   const { node, array, isWanted } = target;
   const values = [from, to, bucketThreshold, sparseIterationThreshold];
-  array.callFunctionJSON(packRanges, values.map(asArgument), ranges => {
+  array.callFunctionJSON(packRanges, values.map(asArgument), result => {
+    const ranges = rangesOf(result);
     if (!ranges || !isWanted()) return;
     for (const range of ranges) {
       const [first, last] = range;

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { TestBackend } from '../network/testing.ts';
+import { mutationsOf, TestBackend } from '../network/testing.ts';
 import type { ObjectHandle } from '../runtime/object-handle.ts';
 import { RemoteObject } from '../runtime/remote-object.ts';
 import { TestRuntime } from '../runtime/testing.ts';
@@ -222,4 +222,48 @@ test('a function lists the scopes that it sees, a bound one has none', () => {
   section.update();
   answerProperties([{ name: '[[TargetFunction]]', value: object }]);
   expect(rowsOf(section)).toEqual(['[[TargetFunction]]: Object']);
+});
+
+const primitive = { type: 'string', value: 'a', description: 'a' };
+const callable = { type: 'function', objectId: 'f', description: 'function() {}' };
+const longArray = { type: 'object', subtype: 'array', objectId: 'a', description: 'Array[500]' };
+const soundReplies = {
+  'Runtime.getProperties': {
+    result: [
+      { name: 'function', value: callable },
+      { name: 'array', value: longArray },
+      { name: 'accessor', get: callable, set: callable, isOwn: true },
+    ],
+    internalProperties: [{ name: '[[Value]]', value: primitive }],
+  },
+  'Runtime.callFunctionOn': {
+    result: {
+      type: 'object',
+      objectId: 'part',
+      value: [
+        [0, 99, 100],
+        [100, 100, 1],
+      ],
+    },
+  },
+  'Debugger.getFunctionDetails': { details: { scopeChain: [{ type: 'closure', object: callable }] } },
+};
+
+test.for(Object.entries(soundReplies))('no reply to %s breaks a tree', ([method, sound]) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const mutated of mutationsOf(sound)) {
+    const backend = new TestBackend();
+    const replies: Record<string, unknown> = { ...soundReplies, [method]: mutated };
+    const section = open(RemoteObject.fromPayload(callable));
+    const answerAll = () => {
+      while (backend.commands.length) {
+        const [next] = backend.commands;
+        backend.answer(next.method, replies[next.method] as object);
+      }
+    };
+    answerAll();
+    for (const child of section.propertiesTreeOutline.children) child.expand();
+    answerAll();
+    expect(section.element.textContent).not.toContain('[object Object]');
+  }
 });

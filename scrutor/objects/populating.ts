@@ -1,9 +1,11 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
+import { loadFunctionDetails } from '../runtime/function-details.ts';
 import { LocalJSONObject } from '../runtime/local-json-object.ts';
 import type { ObjectHandle } from '../runtime/object-handle.ts';
-import { RemoteObject, type RemoteObjectPayload } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
 import { compareProperties, RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import type { RemoteObjectPayload } from '../runtime/remote-payload.ts';
 import { ScopeRemoteObject } from '../runtime/scope-remote-object.ts';
 import { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
@@ -106,10 +108,6 @@ class MemberGroupTreeElement extends TreeElement {
   }
 }
 
-interface FunctionDetails {
-  scopeChain?: { type: string; object: RemoteObjectPayload }[];
-}
-
 /** The scopes that a function sees. */
 export class FunctionScopeMainTreeElement extends TreeElement {
   constructor(private readonly _function: RemoteObject) {
@@ -122,14 +120,10 @@ export class FunctionScopeMainTreeElement extends TreeElement {
     if (this.children.length && !this.shouldRefreshChildren) return;
     const functionId = this._function.objectId!;
     const isWanted = beginLoad(this);
-    DebuggerAgent.getFunctionDetails(functionId, (error, details: FunctionDetails) => {
-      if (error) {
-        console.error(error);
-        return;
-      }
-      if (!isWanted()) return;
+    loadFunctionDetails(this._function, details => {
+      if (!details || !isWanted()) return;
       this.removeChildren();
-      details.scopeChain?.forEach(({ type, object }, number) => {
+      details.scopeChain.forEach(({ type, object }, number) => {
         const row = this._createScopeRow(type, object, { number, functionId });
         if (row) this.appendChild(row);
       });

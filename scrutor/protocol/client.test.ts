@@ -161,7 +161,10 @@ test('a closed connection answers what waits at once, and later commands in task
     [['websocket_closed']],
   ]);
   expect(afterwards).toHaveBeenCalledOnce();
+  // Timers are slow one after the other, and all but stand still in a tab in the background.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   enable(later);
+  vi.useRealTimers();
   expect(later).not.toHaveBeenCalled();
   await vi.waitFor(() => expect(later.mock.calls).toEqual([['websocket_closed']]));
   expect(backend.sendMessageObjectToBackend).toHaveBeenCalledTimes(2);

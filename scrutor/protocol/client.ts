@@ -1,4 +1,6 @@
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { postTask } from '../host/post-task.ts';
+import { isRecord, textOf } from './foreign.ts';
 import type { DomainName } from './registry.ts';
 import { type CommandDescription, generateCommands, type Registration, type Schema } from './schema.ts';
 import type { Dispatcher, ReplyCallback } from './signatures.ts';
@@ -139,7 +141,7 @@ export class ScrutorBackendClass {
   }
 
   reportProtocolError(message: { id: number; error?: unknown }): void {
-    console.error(`Request with id = ${message.id} failed. ${JSON.stringify(message.error)}`);
+    console.error(`Request with id = ${textOf(message.id)} failed. ${JSON.stringify(message.error)}`);
   }
 
   /**
@@ -208,7 +210,7 @@ export class ScrutorBackendClass {
     const id = this.nextCallbackId();
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
     if (this._connectionClosed) {
-      setTimeout(() => this._settle({ id, error: closedError }));
+      postTask(() => this._settle({ id, error: closedError }));
       return;
     }
     const method = `${command.domain}.${command.name}`;
@@ -233,7 +235,7 @@ export class ScrutorBackendClass {
         const fields: unknown[] = command.errorData ? [error ? error.data : null] : [];
         if (result) for (const name of command.reply) fields.push(result[name]);
         // An error without a text must not pass for a success.
-        callback(error ? String(error.message || JSON.stringify(error)) : null, ...(fields as never[]));
+        callback(error ? textOf(error.message || error) : null, ...(fields as never[]));
       }
     } finally {
       this._callbacks.delete(id);
@@ -262,7 +264,7 @@ export class ScrutorBackendClass {
   }
 
   private _reportUndeliverable(method: string): void {
-    const [domain, name] = String(method).split('.');
+    const [domain, name] = textOf(method).split('.');
     const dispatcher = this._domainDispatchers.get(domain);
     if (!dispatcher) {
       console.error(`Protocol Error: the message is for non-existing domain '${domain}'`);
@@ -277,7 +279,7 @@ export class ScrutorBackendClass {
 function read(message: unknown): object | undefined {
   try {
     const value: unknown = typeof message === 'string' ? JSON.parse(message) : message;
-    return typeof value === 'object' && value ? value : undefined;
+    return isRecord(value) ? value : undefined;
   } catch (error) {
     console.error(`Protocol Error: ${error}`);
     return undefined;

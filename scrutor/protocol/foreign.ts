@@ -1,3 +1,11 @@
+/**
+ * Models read what the backend sends through these functions, once, so that views can trust what they get.
+ * None of them throws, whatever JSON value it is given.
+ */
+
+/** The error text for a reply without what was asked for, which counts as a refusal. */
+export const incompleteReply = 'The reply lacks what was asked for.';
+
 /** What the backend sent in place of a text, a number or a record becomes an empty one. */
 export function textOf(value: unknown): string {
   // A record may have members that keep it from being written as text.
@@ -5,17 +13,31 @@ export function textOf(value: unknown): string {
   return String(value ?? '');
 }
 
+/** For a member whose absence means something else than an empty text. */
+export function optionalTextOf(value: unknown): string | undefined {
+  return value === undefined || value === null ? undefined : textOf(value);
+}
+
 export function numberOf<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
   const number = typeof value === 'string' && value ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
 }
 
+/** The member of an enumeration, or none for a value that it lacks. */
+export function oneOf<const Known>(value: unknown, known: readonly Known[]): Known | undefined {
+  return known.find(member => member === value);
+}
+
 /** What the list holds of records, or none when it is no list. */
 export function recordsOf<Payload extends object>(value: unknown): Partial<Payload>[] | undefined {
   if (!Array.isArray(value)) return undefined;
-  return value.filter(entry => typeof entry === 'object' && entry);
+  return value.filter(isRecord) as Partial<Payload>[];
 }
 
 export function recordOf<Payload extends object>(value: Payload | null | undefined): Partial<Payload> {
-  return typeof value === 'object' && value ? value : {};
+  return isRecord(value) ? value : {};
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null;
 }

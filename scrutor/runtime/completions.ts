@@ -1,12 +1,13 @@
 import { escapeCharacters } from '../foundation/text/text.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
+import { isRecord } from '../protocol/foreign.ts';
 import type { RemoteObject } from './remote-object.ts';
 import type { RuntimeModel } from './runtime-model.ts';
 
 export type CompletionsCallback = (completions: string[], selectedIndex?: number) => void;
 
-/** Names as keys, the way they come from the page. */
-type Names = Record<string, true>;
+/** The names are the keys of a record, if the page has computed what it was asked to. */
+type NamesCallback = (names: unknown) => void;
 
 /** The full stop is not among them, so that `a.b.c` is one expression. */
 const expressionStopCharacters = ' =:[({;,!+-*/&|^<>';
@@ -56,7 +57,7 @@ export function completionsForTextPrompt(
   }
   loadNames(model, expression, names => {
     RuntimeAgent.releaseObjectGroup(objectGroup);
-    if (!names) {
+    if (!isRecord(names)) {
       callback([]);
       return;
     }
@@ -89,24 +90,20 @@ function lastExpression(text: string): string {
   return text.slice(start);
 }
 
-function loadNames(model: RuntimeModel, expression: string, callback: (names: Names | null) => void): void {
+function loadNames(model: RuntimeModel, expression: string, callback: NamesCallback): void {
   model.evaluate(expression, objectGroup, true, true, false, false, (object, wasThrown) => {
     if (!object || wasThrown) callback(null);
     else if (object.type === 'object' || object.type === 'function') {
-      object.callFunctionJSON<Names>({ text: collectNames }, undefined, callback);
+      object.callFunctionJSON({ text: collectNames }, undefined, callback);
     } else if (object.type === 'undefined') callback(null);
     else loadNamesOfPrimitive(model, object, callback);
   });
 }
 
-function loadNamesOfPrimitive(
-  model: RuntimeModel,
-  { type }: RemoteObject,
-  callback: (names: Names | null) => void,
-): void {
+function loadNamesOfPrimitive(model: RuntimeModel, { type }: RemoteObject, callback: NamesCallback): void {
   const call = `(${collectNames})("${type}")`;
   model.evaluate(call, objectGroup, false, true, true, false, (_object, _wasThrown, result) =>
-    callback((result?.value as Names | undefined) ?? null),
+    callback(result?.value),
   );
 }
 

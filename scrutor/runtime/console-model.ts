@@ -1,7 +1,7 @@
 import { settings } from '../foundation/settings/settings.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
-import { numberOf, textOf } from '../protocol/foreign.ts';
+import { numberOf, optionalTextOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import {
   type CallFrame,
@@ -136,14 +136,14 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
       textOf(payload.source) as MessageSource,
       textOf(payload.level) as MessageLevel,
       textOf(payload.text),
-      type && (textOf(type) as MessageType),
+      (textOf(type) || undefined) as MessageType | undefined,
       textOf(payload.url),
       numberOf(payload.line, 0),
       numberOf(payload.column, 0),
       numberOf(payload.repeatCount, 1),
       Array.isArray(parameters) ? parameters : undefined,
       callFramesOf(payload.stackTrace),
-      networkRequestId,
+      optionalTextOf(networkRequestId),
       this._console.enablingConsole,
     );
     this._console.addMessage(message, true);

@@ -1,3 +1,4 @@
+import { isRecord } from '../protocol/foreign.ts';
 import type {
   CallArgument,
   ObjectHandle,
@@ -40,7 +41,7 @@ export class LocalJSONObject implements ObjectHandle {
   get hasChildren(): boolean {
     const value = this._value;
     if (Array.isArray(value)) return value.length > 0;
-    return isObject(value) && Object.keys(value).length > 0;
+    return isRecord(value) && Object.keys(value).length > 0;
   }
 
   getOwnProperties(callback: PropertiesCallback<LocalJSONObject>): void {
@@ -64,19 +65,19 @@ export class LocalJSONObject implements ObjectHandle {
     callback?.(new LocalJSONObject(result), wasThrown);
   }
 
-  callFunctionJSON<Result>(
-    callee: Pick<RuntimeFunction<Result>, 'local'>,
+  callFunctionJSON(
+    callee: Pick<RuntimeFunction, 'local'>,
     args: CallArgument[] | undefined,
-    callback: (result: Result | null) => void,
+    callback: (result: unknown) => void,
   ): void {
     const { result } = this._call(callee, args);
     callback(result ?? null);
   }
 
-  private _call<Result>(
-    callee: Pick<RuntimeFunction<Result>, 'local'>,
+  private _call(
+    callee: Pick<RuntimeFunction, 'local'>,
     args: CallArgument[] = [],
-  ): { result?: Result; wasThrown: boolean } {
+  ): { result?: unknown; wasThrown: boolean } {
     const values = args.map(argument => ('value' in argument ? argument.value : undefined));
     try {
       return { result: callee.local(this._value, ...values), wasThrown: false };
@@ -86,7 +87,7 @@ export class LocalJSONObject implements ObjectHandle {
   }
 
   private _properties(): RemoteObjectProperty<LocalJSONObject>[] {
-    this._children ??= isObject(this._value)
+    this._children ??= isRecord(this._value)
       ? Object.entries(this._value).map(
           ([name, value]) => new RemoteObjectProperty(name, new LocalJSONObject(value)),
         )
@@ -95,13 +96,9 @@ export class LocalJSONObject implements ObjectHandle {
   }
 }
 
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null;
-}
-
 /** Looks at no more members than the text has room for. */
 function describe(value: unknown, depth: number): string {
-  if (!isObject(value) || value instanceof Date) return String(value);
+  if (!isRecord(value) || value instanceof Date) return String(value);
   if (depth === descriptionDepth) return '…';
   const isArray = Array.isArray(value);
   let text = isArray ? '[' : '{';

@@ -1,7 +1,10 @@
 import type { RemoteObjectProperty } from './remote-object-property.ts';
 
-export type ObjectType = 'object' | 'function' | 'undefined' | 'string' | 'number' | 'boolean';
-export type ObjectSubtype = 'array' | 'null' | 'node' | 'regexp' | 'date';
+export const objectTypes = ['object', 'function', 'undefined', 'string', 'number', 'boolean'] as const;
+export const objectSubtypes = ['array', 'null', 'node', 'regexp', 'date'] as const;
+
+export type ObjectType = (typeof objectTypes)[number];
+export type ObjectSubtype = (typeof objectSubtypes)[number];
 
 /**
  * A function that runs where the value lives: its text, in the language of inspected pages, is called with
@@ -39,10 +42,10 @@ export interface ObjectHandle {
     args: CallArgument[] | undefined,
     callback: (result: ObjectHandle | null, wasThrown: boolean) => void,
   ): void;
-  /** Answers with the plain result, or null when there is none. */
-  callFunctionJSON<Result>(
-    callee: RuntimeFunction<Result>,
+  /** Answers with the plain result, which is as foreign as the page that computed it; null when there is none. */
+  callFunctionJSON(
+    callee: RuntimeFunction,
     args: CallArgument[] | undefined,
-    callback: (result: Result | null) => void,
+    callback: (result: unknown) => void,
   ): void;
 }

@@ -14,7 +14,7 @@ export interface PropertyAttributes {
 export class RemoteObjectProperty<Handle extends ObjectHandle = RemoteObject> {
   readonly enumerable: boolean;
   readonly writable: boolean;
-  readonly isOwn?: boolean;
+  readonly isOwn: boolean;
   /** Reading the value threw; the value is the exception. */
   wasThrown: boolean;
   getter?: Handle;
@@ -30,7 +30,7 @@ export class RemoteObjectProperty<Handle extends ObjectHandle = RemoteObject> {
   ) {
     this.enumerable = Boolean(attributes.enumerable);
     this.writable = Boolean(attributes.writable);
-    this.isOwn = attributes.isOwn;
+    this.isOwn = Boolean(attributes.isOwn);
     this.wasThrown = Boolean(attributes.wasThrown);
   }
 

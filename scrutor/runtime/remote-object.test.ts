@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { TestBackend } from '../network/testing.ts';
+import { incompleteReply } from '../protocol/foreign.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import { RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
@@ -150,3 +151,18 @@ function loadPerPropertiesInto(seen: unknown[], object: ObjectHandle): void {
     seen.push(...properties!.map(({ name, value }) => [name, value!.description])),
   );
 }
+
+test('a reply without what was asked for is a refusal', () => {
+  const backend = new TestBackend();
+  const object = RemoteObject.fromPayload({ type: 'object', objectId: '1' });
+  const answers: unknown[] = [];
+  const note = (...values: unknown[]) => answers.push(values);
+  object.getOwnProperties(note);
+  object.getProperty(['a'], note);
+  object.callFunctionJSON({ text: '' }, undefined, note);
+  object.setPropertyValue('a', '1', note);
+  object.setPropertyValue('b', '1', note);
+  backend.answer('Runtime.evaluate', { result: { type: 'number', value: 1 } });
+  while (backend.commands.length) backend.answer(backend.commands[0].method, {});
+  expect(answers).toEqual([[null, null], [null, false], [null], [incompleteReply], [incompleteReply]]);
+});

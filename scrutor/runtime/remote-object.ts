@@ -1,4 +1,5 @@
 import { DOMAgent, RuntimeAgent } from '../protocol/agents.ts';
+import { incompleteReply, isRecord, recordsOf, textOf } from '../protocol/foreign.ts';
 import { LocalJSONObject } from './local-json-object.ts';
 import type {
   CallArgument,
@@ -9,44 +10,13 @@ import type {
   RuntimeFunction,
 } from './object-handle.ts';
 import { type PropertyAttributes, RemoteObjectProperty } from './remote-object-property.ts';
-
-/** A value as the backend sends it: a primitive by value, an object by id. */
-export interface RemoteObjectPayload {
-  type: ObjectType;
-  subtype?: ObjectSubtype;
-  objectId?: string;
-  value?: unknown;
-  description?: string;
-  preview?: ObjectPreview;
-}
-
-/** The first few members of an object, sent along with it. */
-export interface ObjectPreview {
-  /** Nothing of the object is missing. */
-  lossless: boolean;
-  /** There are more members than these. */
-  overflow: boolean;
-  properties: PropertyPreview[];
-}
-
-export interface PropertyPreview {
-  name: string;
-  type: ObjectType | 'accessor';
-  subtype?: ObjectSubtype;
-  value?: string;
-  valuePreview?: ObjectPreview;
-}
+import { type ObjectPreview, type RemoteObjectPayload, remotePayloadOf } from './remote-payload.ts';
 
 interface PropertyPayload extends PropertyAttributes {
   name: string;
   value?: RemoteObjectPayload;
   get?: RemoteObjectPayload;
   set?: RemoteObjectPayload;
-}
-
-interface InternalPropertyPayload {
-  name: string;
-  value?: RemoteObjectPayload;
 }
 
 /** Without a text the value has been assigned. */
@@ -75,21 +45,27 @@ export class RemoteObject implements ObjectHandle {
   readonly description: string;
   readonly preview?: ObjectPreview;
 
-  protected constructor({ objectId, type, subtype, value, description, preview }: RemoteObjectPayload) {
+  protected constructor(payload: unknown) {
+    const { objectId, type, subtype, value, description, preview }: RemoteObjectPayload = remotePayloadOf(
+      payload,
+    ) ?? { type: 'undefined' };
     this.objectId = objectId;
     this.type = type;
     this.subtype = subtype;
     this.value = value;
-    this.description = String(description ?? textOf(value));
+    this.description = description ?? (isRecord(value) ? textOf(value) : String(value));
     this.preview = preview;
   }
 
-  static fromPayload(payload: RemoteObjectPayload): RemoteObject {
-    console.assert(
-      typeof payload === 'object' && payload !== null,
-      'Remote object payload should only be an object',
-    );
-    return new RemoteObject(payload ?? { type: 'undefined' });
+  /** Takes the record as the backend sent it, sound or not. */
+  static fromPayload(payload: unknown): RemoteObject {
+    console.assert(isRecord(payload), 'Remote object payload should only be an object');
+    return new RemoteObject(payload);
+  }
+
+  /** The value that a command was answered with; null after an error, and for a reply without one. */
+  static fromReply(error: string | null, payload: unknown): RemoteObject | null {
+    return (error ? undefined : handleOf(payload)) ?? null;
   }
 
   static fromPrimitiveValue(value: string | number | boolean | undefined): RemoteObject {
@@ -106,8 +82,8 @@ export class RemoteObject implements ObjectHandle {
     objectGroup: string,
     callback?: (object: RemoteObject | null) => void,
   ): void {
-    DOMAgent.resolveNode(node.id, objectGroup, (error, object?: RemoteObjectPayload) =>
-      callback?.(error || !object ? null : RemoteObject.fromPayload(object)),
+    DOMAgent.resolveNode(node.id, objectGroup, (error, object) =>
+      callback?.(RemoteObject.fromReply(error, object)),
     );
   }
 
@@ -181,11 +157,13 @@ export class RemoteObject implements ObjectHandle {
     }
     RuntimeAgent.evaluate.invoke(
       { expression, doNotPauseOnExceptionsAndMuteConsole: true },
-      (error, result: RemoteObjectPayload, wasThrown: boolean) => {
-        if (error || wasThrown) {
-          callback(error || RemoteObject.fromPayload(result).description);
+      (error, payload, wasThrown) => {
+        const failure = failureOf(error, payload, wasThrown);
+        if (failure !== undefined) {
+          callback(failure);
           return;
         }
+        const result = remotePayloadOf(payload)!;
         this.doSetObjectPropertyValue(result, name, callback);
         if (result.objectId) RuntimeAgent.releaseObject(result.objectId);
       },
@@ -201,24 +179,24 @@ export class RemoteObject implements ObjectHandle {
       callback?.(null, false);
       return;
     }
-    const answer = (error: string | null, result: RemoteObjectPayload, wasThrown: boolean) => {
-      if (error) callback?.(null, false);
-      else callback?.(RemoteObject.fromPayload(result), Boolean(wasThrown));
+    const answer = (error: string | null, result: unknown, wasThrown: unknown) => {
+      const handle = RemoteObject.fromReply(error, result);
+      callback?.(handle, Boolean(handle && wasThrown));
     };
     RuntimeAgent.callFunctionOn(this.objectId, callee.text, args, true, answer);
   }
 
-  callFunctionJSON<Result>(
+  callFunctionJSON(
     callee: RuntimeFunctionText,
     args: CallArgument[] | undefined,
-    callback: (result: Result | null) => void,
+    callback: (result: unknown) => void,
   ): void {
     if (!this.objectId) {
       callback(null);
       return;
     }
-    const answer = (error: string | null, result: { value?: Result }, wasThrown: boolean) =>
-      callback(error || wasThrown ? null : (result.value ?? null));
+    const answer = (error: string | null, result: unknown, wasThrown: unknown) =>
+      callback(error || wasThrown ? null : (remotePayloadOf(result)?.value ?? null));
     RuntimeAgent.callFunctionOn(this.objectId, callee.text, args, true, true, false, answer);
   }
 
@@ -241,13 +219,10 @@ export class RemoteObject implements ObjectHandle {
       callback(null, null);
       return;
     }
-    const answer = (
-      error: string | null,
-      properties: PropertyPayload[],
-      internalProperties?: InternalPropertyPayload[],
-    ) => {
-      if (error) callback(null, null);
-      else callback(properties.map(propertyOf), internalProperties?.flatMap(internalPropertyOf) ?? null);
+    const answer = (error: string | null, result: unknown, internal: unknown) => {
+      const properties = recordsOf<PropertyPayload>(result)?.map(propertyOf);
+      if (error || !properties) callback(null, null);
+      else callback(properties, recordsOf<PropertyPayload>(internal)?.flatMap(internalPropertyOf) ?? null);
     };
     RuntimeAgent.getProperties(this.objectId, ownProperties, accessorPropertiesOnly, answer);
   }
@@ -261,30 +236,40 @@ export class RemoteObject implements ObjectHandle {
     const { description, ...value } = result;
     // NaN, the infinities and -0 have no value in JSON, only a description.
     const isUnspeakable =
-      result.type === 'number' && description !== undefined && String(result.value) !== description;
+      result.type === 'number' && description !== undefined && textOf(result.value) !== description;
     const assignment = isUnspeakable
       ? `function(a) { this[a] = ${description}; }`
       : 'function(a, b) { this[a] = b; }';
-    const answer = (error: string | null, thrown: RemoteObjectPayload, wasThrown: boolean) => {
-      if (error || wasThrown) callback(error || RemoteObject.fromPayload(thrown).description);
-      else callback();
-    };
+    const answer = (error: string | null, outcome: unknown, wasThrown: unknown) =>
+      callback(failureOf(error, outcome, wasThrown));
     RuntimeAgent.callFunctionOn(this.objectId!, assignment, [{ value: name }, value], true, answer);
   }
 }
 
-function propertyOf(payload: PropertyPayload): RemoteObjectProperty {
-  const { name, value, get, set } = payload;
-  const property = new RemoteObjectProperty(name, value && RemoteObject.fromPayload(value), payload);
-  if (get && get.type !== 'undefined') property.getter = RemoteObject.fromPayload(get);
-  if (set && set.type !== 'undefined') property.setter = RemoteObject.fromPayload(set);
+function propertyOf(payload: Partial<PropertyPayload>): RemoteObjectProperty {
+  const property = new RemoteObjectProperty(textOf(payload.name), handleOf(payload.value), payload);
+  property.getter = accessorOf(payload.get);
+  property.setter = accessorOf(payload.set);
   return property;
 }
 
-function internalPropertyOf({ name, value }: InternalPropertyPayload): RemoteObjectProperty[] {
-  return value ? [new RemoteObjectProperty(name, RemoteObject.fromPayload(value))] : [];
+function internalPropertyOf({ name, value }: Partial<PropertyPayload>): RemoteObjectProperty[] {
+  const handle = handleOf(value);
+  return handle ? [new RemoteObjectProperty(textOf(name), handle)] : [];
 }
 
-function textOf(value: unknown): string {
-  return typeof value === 'object' ? JSON.stringify(value) : String(value);
+function accessorOf(payload: unknown): RemoteObject | undefined {
+  const handle = handleOf(payload);
+  return handle?.type === 'undefined' ? undefined : handle;
+}
+
+function handleOf(payload: unknown): RemoteObject | undefined {
+  return isRecord(payload) ? RemoteObject.fromPayload(payload) : undefined;
+}
+
+/** Why a command that runs code has no value: it was refused, or the code threw. None when it has one. */
+function failureOf(error: string | null, result: unknown, wasThrown: unknown): string | undefined {
+  const handle = RemoteObject.fromReply(error, result);
+  if (!handle) return error ?? incompleteReply;
+  return wasThrown ? handle.description : undefined;
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Velsor } from '../foundation/velsor.ts';
-import { startModels, type TestBackend } from '../network/testing.ts';
+import { hostile, startModels, type TestBackend } from '../network/testing.ts';
 import { RuntimeModel } from './runtime-model.ts';
 import { TestRuntime } from './testing.ts';
 
@@ -64,8 +64,9 @@ test('contexts are listed by frame, the page before its guests', () => {
     },
   });
   expect(backend.sent('Runtime.enable')).toHaveLength(1);
-  const create = (id: number, name: string | undefined, isPageContext: boolean, frameId = 'top') =>
+  const create = (id: unknown, name: string | undefined, isPageContext: boolean, frameId = 'top') =>
     backend.report('Runtime.executionContextCreated', { context: { id, name, isPageContext, frameId } });
+  create(hostile, 'without an id', false);
   create(1, 'zoo', false);
   create(2, '', true);
   create(3, 'ant', false);
@@ -104,9 +105,12 @@ test('expressions run in the chosen context', () => {
   backend.answer('Runtime.evaluate', { result: { type: 'number', value: 1 } });
   evaluate(false);
   backend.answer('Runtime.evaluate', 'refused');
+  evaluate(false);
+  backend.answer('Runtime.evaluate', {});
   expect(answers).toEqual([
     ['1', true, undefined],
     [undefined, false, { type: 'number', value: 1 }],
+    [undefined, false, undefined],
     [undefined, false, undefined],
   ]);
 });

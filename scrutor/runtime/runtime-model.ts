@@ -3,14 +3,15 @@ import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
-import { textOf } from '../protocol/foreign.ts';
+import { numberOf, recordOf, textOf } from '../protocol/foreign.ts';
 import { type CompletionsCallback, completionsForTextPrompt } from './completions.ts';
 import {
   ExecutionContext,
   type ExecutionContextPayload,
   FrameExecutionContextList,
 } from './execution-context.ts';
-import { RemoteObject, type RemoteObjectPayload } from './remote-object.ts';
+import { RemoteObject } from './remote-object.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from './remote-payload.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -83,11 +84,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
       this._currentExecutionContext?.id,
       returnByValue,
       generatePreview,
-      (error, result: RemoteObjectPayload, wasThrown: boolean) => {
-        if (error) callback(null, false);
-        else if (returnByValue) callback(null, Boolean(wasThrown), wasThrown ? null : result);
-        else callback(RemoteObject.fromPayload(result), Boolean(wasThrown));
-      },
+      evaluationReply(returnByValue, callback),
     );
   }
 
@@ -121,15 +118,29 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
   /** The backend answers with the contexts that exist, so that their frames have to be known by now. */
   private _enable(): void {
     registerRuntimeDispatcher({
-      executionContextCreated: (context?: ExecutionContextPayload) => {
-        if (context) this._executionContextCreated(context);
-      },
+      executionContextCreated: (context?: ExecutionContextPayload) =>
+        this._executionContextCreated(recordOf(context)),
     });
     RuntimeAgent.enable();
   }
 
-  private _executionContextCreated({ id, name, isPageContext, frameId }: ExecutionContextPayload): void {
-    const title = isPageContext && !name ? UIString('<page context>') : textOf(name);
-    this._contextLists.get(frameId)?._addExecutionContext(new ExecutionContext(id, title, isPageContext));
+  /** Nothing can be evaluated in a context without an id. */
+  private _executionContextCreated(payload: Partial<ExecutionContextPayload>): void {
+    const id = numberOf(payload.id, undefined);
+    if (id === undefined) return;
+    const isPageContext = Boolean(payload.isPageContext);
+    const name = textOf(payload.name) || (isPageContext ? UIString('<page context>') : '');
+    const list = this._contextLists.get(textOf(payload.frameId));
+    list?._addExecutionContext(new ExecutionContext(id, name, isPageContext));
   }
+}
+
+/** Reads the backend's reply to an evaluation for the callback. */
+export function evaluationReply(returnByValue: boolean, callback: EvaluationCallback) {
+  return (error: string | null, payload: unknown, wasThrown: unknown): void => {
+    const result = remotePayloadOf(payload);
+    if (error || !result) callback(null, false);
+    else if (returnByValue) callback(null, Boolean(wasThrown), wasThrown ? null : result);
+    else callback(RemoteObject.fromPayload(result), Boolean(wasThrown));
+  };
 }

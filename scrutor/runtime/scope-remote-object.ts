@@ -1,7 +1,8 @@
 import { DebuggerAgent } from '../protocol/agents.ts';
 import type { PropertiesCallback } from './object-handle.ts';
-import { type AssignmentCallback, RemoteObject, type RemoteObjectPayload } from './remote-object.ts';
+import { type AssignmentCallback, RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
+import type { RemoteObjectPayload } from './remote-payload.ts';
 
 /** One scope of the chain of a paused call frame or of a function. */
 export interface ScopeRef {
@@ -16,14 +17,14 @@ export class ScopeRemoteObject extends RemoteObject {
   private _savedProperties: RemoteObjectProperty[] | undefined;
 
   protected constructor(
-    payload: RemoteObjectPayload,
+    payload: unknown,
     readonly scopeRef: ScopeRef,
   ) {
     super(payload);
   }
 
   /** Without a scope the object is an ordinary one. */
-  static override fromPayload(payload: RemoteObjectPayload, scopeRef?: ScopeRef): RemoteObject {
+  static override fromPayload(payload: unknown, scopeRef?: ScopeRef): RemoteObject {
     return scopeRef ? new ScopeRemoteObject(payload, scopeRef) : RemoteObject.fromPayload(payload);
   }
 

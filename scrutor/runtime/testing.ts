@@ -1,7 +1,8 @@
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import type { CallArgument, ObjectSubtype, ObjectType } from './object-handle.ts';
-import { RemoteObject, type RemoteObjectPayload } from './remote-object.ts';
+import { RemoteObject } from './remote-object.ts';
+import type { RemoteObjectPayload } from './remote-payload.ts';
 
 interface Parameters {
   objectId: string;

@@ -29,7 +29,8 @@ export function connect(address: string, opened: () => void): BackendSocket {
     },
     closed: () => {
       ScrutorBackend.connectionClosed();
-      if (!socket._detachReason) new RemoteDebuggingTerminatedScreen('websocket_closed').showModal();
+      if (socket._detachReason === undefined)
+        new RemoteDebuggingTerminatedScreen('websocket_closed').showModal();
     },
   });
   return socket;

@@ -2,7 +2,8 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';
-import { RemoteObject, type RemoteObjectPayload } from '../runtime/remote-object.ts';
+import { isRecord, textOf } from '../protocol/foreign.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
 
@@ -11,14 +12,16 @@ export function listenToBackend(): void {
   registerScrutorDispatcher({ inspect, detached, targetCrashed });
 }
 
-function inspect(payload?: RemoteObjectPayload, hints?: { copyToClipboard?: boolean }): void {
-  if (!payload) return;
+function inspect(payload: unknown, hints?: { copyToClipboard?: boolean }): void {
+  if (!isRecord(payload)) return;
   const object = RemoteObject.fromPayload(payload);
-  if (hints?.copyToClipboard) ScrutorFrontendHost.copyText(String(object.value));
+  if (hints?.copyToClipboard)
+    ScrutorFrontendHost.copyText(isRecord(object.value) ? textOf(object.value) : String(object.value));
   object.release();
 }
 
-function detached(reason: string): void {
+function detached(payload: unknown): void {
+  const reason = textOf(payload);
   if (Velsor.socket) Velsor.socket._detachReason = reason;
   new RemoteDebuggingTerminatedScreen(reason).showModal();
 }

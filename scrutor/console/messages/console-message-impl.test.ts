@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
-import { startModels, type TestBackend } from '../../network/testing.ts';
+import { mutationsOf, startModels, type TestBackend } from '../../network/testing.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import { ConsoleCommandResult } from './console-command.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
@@ -205,9 +205,24 @@ test('a crowded text is marked where it begins', () => {
   expect(element.textContent).toBe('word '.repeat(50_000));
 });
 
-test('a malformed message is its text', () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(textOf(log({ type: 'object', preview: {} }))).toBe('raw text');
+test.for(['log', 'table', 'dir'])('a malformed %s message is drawn, with no class but known ones', type => {
+  const cells = { lossless: true, properties: [property('cell', 'text')] };
+  const table = object([{ ...property('row', {}), subtype: 'array', valuePreview: cells }], {
+    subtype: 'array',
+  });
+  const parameters = [table, { type: 'string', value: 'text' }];
+  const sound = { source: 'console-api', level: 'error', type, text: '', parameters, stackTrace: [frame] };
+  const classes = new Set<string>();
+  for (const message of mutationsOf(sound)) backend.report('Console.messageAdded', { message });
+  for (const message of Velsor.console.messages as ConsoleMessageImpl[]) {
+    const row = message.toMessageElement();
+    document.body.replaceChildren(row);
+    for (const element of [row, ...row.querySelectorAll('*')]) {
+      for (const name of element.classList) classes.add(name);
+    }
+  }
+  expect(classes).toContain('console-error-level');
+  expect([...classes].filter(name => /^b\b|-a$|[^a-z-]/.test(name))).toEqual([]);
 });
 
 test('repeats are counted beside the text', () => {

@@ -2,10 +2,11 @@ import './console-message.css';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { oneOf } from '../../protocol/foreign.ts';
 import {
   type CallFrame,
   ConsoleMessage,
-  type MessageLevel,
+  MessageLevel,
   type MessageSource,
   MessageType,
 } from '../../runtime/console-message.ts';
@@ -80,7 +81,10 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
 
   toMessageElement(): HTMLElement {
     if (this._element) return this._element;
-    const element = createElementWithClass('div', `console-message console-${this.level}-level`);
+    const element = createElementWithClass('div', 'console-message');
+    // The model keeps a level that it does not know as it came.
+    const level = oneOf(this.level, Object.values(MessageLevel));
+    if (level) element.classList.add(`console-${level}-level`);
     this._element = element;
     registerRow(element, this);
     const { StartGroup, StartGroupCollapsed } = MessageType;

@@ -28,20 +28,7 @@ export interface FormattedMessage {
 
 const linkClass = 'console-message-url';
 
-/** Of a message that is malformed its text is shown, so that those after it have their place. */
 export function formatMessage(message: ConsoleMessageImpl): FormattedMessage {
-  try {
-    return createElements(message);
-  } catch (error) {
-    console.error(error);
-    const element = createElementWithClass('span', 'console-message-text source-code');
-    const body = createChild(element, 'span');
-    body.textContent = message.text;
-    return { element, body };
-  }
-}
-
-function createElements(message: ConsoleMessageImpl): FormattedMessage {
   const text = createElementWithClass('span', 'console-message-text source-code');
   const { source, type } = message;
   if (source === MessageSource.ConsoleAPI && type === MessageType.Clear) text.classList.add('console-info');

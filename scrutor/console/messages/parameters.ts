@@ -1,6 +1,6 @@
 import { type Formatters, format } from '../../foundation/text/format.ts';
 import { MessageType } from '../../runtime/console-message.ts';
-import { RemoteObject, type RemoteObjectPayload } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 import { createTable } from './console-table.ts';
@@ -41,7 +41,7 @@ export function formatParameters(message: ConsoleMessageImpl, parameters: unknow
 function toRemoteObject(value: unknown): RemoteObject {
   if (value instanceof RemoteObject) return value;
   if (value === null) return RemoteObject.fromPayload({ type: 'object', subtype: 'null', value });
-  if (typeof value === 'object') return RemoteObject.fromPayload(value as RemoteObjectPayload);
+  if (typeof value === 'object') return RemoteObject.fromPayload(value);
   return RemoteObject.fromPrimitiveValue(value as string);
 }
 

@@ -3,7 +3,8 @@ import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
-import type { ObjectPreview, PropertyPreview, RemoteObject } from '../../runtime/remote-object.ts';
+import type { RemoteObject } from '../../runtime/remote-object.ts';
+import type { ObjectPreview, PropertyPreview } from '../../runtime/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 
