@@ -6,14 +6,14 @@ import type { NetworkRequest } from '../../scrutor/network/request/network-reque
 import { NetworkItemView } from '../../scrutor/network-view/detail/network-item-view.ts';
 import { requestWith, showAlone } from '../../scrutor/network-view/detail/testing.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
-import { loadCodeView } from '../../scrutor/source-view/code-view.ts';
+import { codeViewPiece } from '../../scrutor/source-view/code-view.ts';
 import { frameCost } from '../frame-cost.ts';
 
 const rounds = 5;
 
 /** Milliseconds for each step to the last item of an array of numbers, ten characters each. */
 export async function openArray(count: number) {
-  await loadCodeView();
+  await new Promise(arrived => codeViewPiece.use(arrived));
   const last = 1e8 + count - 1;
   const body = JSON.stringify({ items: Array.from({ length: count }, (_, index) => 1e8 + index) });
   const request = requestWith({ mimeType: 'application/json' });

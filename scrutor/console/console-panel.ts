@@ -1,7 +1,13 @@
 import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { Panel } from '../shell/panel.ts';
-import { View, type ViewFactory } from '../ui/view/view.ts';
+import { View } from '../ui/view/view.ts';
+
+declare module '../shell/scrutor-view.ts' {
+  interface Panels {
+    console: ConsolePanel;
+  }
+}
 
 /** Where the console stands in the drawer. */
 class ConsoleViewWrapper extends View {
@@ -17,7 +23,7 @@ class ConsoleViewWrapper extends View {
 }
 
 /** Takes the console while it is the current panel, and lends it to the drawer for the rest of the time. */
-export class ConsolePanel extends Panel implements ViewFactory {
+export class ConsolePanel extends Panel {
   private readonly _view = Velsor.consoleView;
   private _wrapper: ConsoleViewWrapper | undefined;
   /** Whether the drawer had to give way. */
@@ -28,7 +34,7 @@ export class ConsolePanel extends Panel implements ViewFactory {
   }
 
   /** The drawer's view, the same one each time. */
-  createView(_id: string): View {
+  createView(): View {
     if (!this._wrapper) {
       this._wrapper = new ConsoleViewWrapper();
       if (Velsor.scrutorView.currentPanel() !== this) this._view.show(this._wrapper.element);

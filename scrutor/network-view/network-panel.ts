@@ -21,6 +21,12 @@ import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns
 import { NetworkLogView } from './list/network-log-view.ts';
 import { isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
 
+declare module '../shell/scrutor-view.ts' {
+  interface Panels {
+    network: NetworkPanel;
+  }
+}
+
 /** Width of the list beside the details of a request, until the user drags it. In pixels. */
 const briefListWidth = 300;
 

@@ -1,18 +1,32 @@
+import { Piece } from '../foundation/piece.ts';
+import type { ResourceLink } from '../ui/link/links.ts';
 import type { Panel } from './panel.ts';
+
+/** The code of a panel: what makes it. */
+export type PanelPiece<Kind extends Panel = Panel> = Piece<() => Kind>;
+
+/** For a panel's class that is fetched with `import()`. */
+export function panelPiece<Kind extends Panel>(fetchClass: () => Promise<new () => Kind>): PanelPiece<Kind> {
+  return new Piece(async () => {
+    const PanelClass = await fetchClass();
+    return () => new PanelClass();
+  });
+}
 
 /**
  * One tab of the main window. The panel behind it is made when somebody first asks for it, and from then
- * on kept for the life of the page.
+ * on kept for the life of the page. Questions that need their answer at once are answered here, from the models.
  */
-export class PanelDescriptor {
-  private _panel?: Panel;
-  private _isCreatingPanel = false;
+export class PanelDescriptor<Kind extends Panel = Panel> {
+  private _panel?: Kind;
+  /** Who has asked for the panel while it is being made: its constructor may select its tab. */
+  private _waiting?: (() => void)[];
 
-  /** `name` is also the name of the panel that `create` makes, and unique among the tabs. */
+  /** `name` is also the name of the panel that the piece makes, and unique among the tabs. */
   constructor(
     private readonly _name: string,
     private readonly _title: string,
-    private readonly _create: () => Panel,
+    readonly piece: PanelPiece<Kind>,
   ) {}
 
   name(): string {
@@ -23,18 +37,31 @@ export class PanelDescriptor {
     return this._title;
   }
 
-  panel(): Panel {
-    if (this._panel) return this._panel;
-    console.assert(!this._isCreatingPanel, 'PanelDescriptor.panel() is called from inside itself: ');
-    this._isCreatingPanel = true;
+  /** Calls back as `Piece.use` does. Whoever may show the panel then goes through the main window instead. */
+  withPanel(callback: (panel: Kind) => void, failed?: () => void): void {
+    this.piece.use(create => {
+      const answer = () => callback(this._panel!);
+      if (this._panel) answer();
+      else if (this._waiting) this._waiting.push(answer);
+      else this._createPanel(create, [answer]);
+    }, failed);
+  }
+
+  private _createPanel(create: () => Kind, waiting: (() => void)[]): void {
+    this._waiting = waiting;
     try {
-      this._panel = this._create();
+      this._panel = create();
     } finally {
-      this._isCreatingPanel = false;
+      this._waiting = undefined;
     }
-    return this._panel;
+    for (const answer of waiting) answer();
   }
 
   /** Adds the panel's lines to the keyboard help; called once, before any tab exists. */
   registerShortcuts(): void {}
+
+  /** Whether the panel takes the link, which it then shows as soon as it is there. A "no" builds no panel. */
+  showAnchorLocation(_anchor: ResourceLink): boolean {
+    return false;
+  }
 }

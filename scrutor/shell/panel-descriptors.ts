@@ -1,19 +1,27 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Resource } from '../network/page/resource.ts';
 import { NetworkRequest } from '../network/request/network-request.ts';
+import type { NetworkPanel } from '../network-view/network-panel.ts';
+import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
-import type { Panel } from './panel.ts';
-import { PanelDescriptor } from './panel-descriptor.ts';
+import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
 
-/** Offers to reveal a request in the traffic list, from any context menu, before that list exists. */
-export class NetworkPanelDescriptor extends PanelDescriptor implements ContextMenuProvider {
-  constructor(create: () => Panel & ContextMenuProvider) {
-    super('network', UIString('Network'), create);
+/** The traffic list is in the first load, so it can answer for itself. */
+export class NetworkPanelDescriptor extends PanelDescriptor<NetworkPanel> implements ContextMenuProvider {
+  constructor(piece: PanelPiece<NetworkPanel>) {
+    super('network', UIString('Network'), piece);
+  }
+
+  override showAnchorLocation(anchor: ResourceLink): boolean {
+    let isShown = false;
+    this.withPanel(panel => {
+      isShown = panel.showAnchorLocation(anchor);
+    });
+    return isShown;
   }
 
   appendApplicableItems(event: MouseEvent, contextMenu: ContextMenu, target: unknown): void {
     if (!(target instanceof NetworkRequest || target instanceof Resource)) return;
-    const panel = this.panel() as Panel & ContextMenuProvider;
-    panel.appendApplicableItems(event, contextMenu, target);
+    this.withPanel(panel => panel.appendApplicableItems(event, contextMenu, target));
   }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Piece } from '../foundation/piece.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -21,7 +22,7 @@ for (const name of ['a', 'b', 'c', 'd']) {
     built.push(name);
     return new Panel(name);
   };
-  mainWindow.addPanel(new PanelDescriptor(name, name.toUpperCase(), create));
+  mainWindow.addPanel(new PanelDescriptor(name, name.toUpperCase(), Piece.of(create)));
 }
 const current = () => mainWindow.currentPanel()?.name;
 
@@ -38,10 +39,15 @@ test('begins with the panel shown last, and builds each when it is first needed'
   expect(current()).toBeUndefined();
   mainWindow.showPanel('b');
   mainWindow.showInitialPanel();
-  expect([current(), built]).toEqual(['b', ['c', 'b']]);
+  expect([current(), built]).toEqual(['b', ['b']]);
   expect(document.activeElement).toBe(mainWindow.currentPanel()!.element);
-  expect(mainWindow.panel('nosuch')!.name).toBe('a');
+  const callback = vi.fn();
+  mainWindow.withPanel('nosuch', callback);
+  mainWindow.withPanel('c', callback);
+  expect(callback).toHaveBeenCalledExactlyOnceWith(Velsor.panels.get('c'));
   expect([current(), lastActivePanel.get()]).toEqual(['b', 'b']);
+  mainWindow.showPanel('nosuch', callback);
+  expect([current(), callback.mock.calls.length]).toEqual(['a', 1]);
 });
 
 test('keys lead to neighbours, through the history and to numbered tabs', () => {
@@ -74,6 +80,35 @@ test('keys lead to neighbours, through the history and to numbered tabs', () => 
     expect([code, modifiers, press(code, modifiers), current()]).toEqual([code, modifiers, isTaken, panel]);
   settings.shortcutPanelSwitch.set(false);
   expect(press('Digit1')).toBe(false);
+});
+
+test('a panel that comes late is shown to whoever waits for it, and leaves alone who has moved on', async () => {
+  for (const [name, movesOn] of [
+    ['awaited', false],
+    ['left', true],
+  ] as const) {
+    const code = Promise.withResolvers<() => Panel>();
+    mainWindow.addPanel(new PanelDescriptor(name, name, new Piece(() => code.promise)));
+    const reveal = vi.fn((panel: Panel) => mainWindow.setCurrentPanel(panel));
+    mainWindow.showPanel(name, reveal);
+    expect([current(), lastActivePanel.get()]).toEqual([undefined, name]);
+    if (movesOn) mainWindow.showPanel('a');
+    code.resolve(() => new Panel(name));
+    await expect.poll(() => reveal).toHaveBeenCalledOnce();
+    expect(current()).toBe(movesOn ? 'a' : name);
+    expect(document.activeElement).toBe(mainWindow.currentPanel()!.element);
+  }
+});
+
+test('a panel may bring itself to the front while it is being made', () => {
+  const create = vi.fn(() => {
+    const panel = new Panel('eager');
+    mainWindow.setCurrentPanel(panel);
+    return panel;
+  });
+  mainWindow.addPanel(new PanelDescriptor('eager', 'Eager', Piece.of(create)));
+  mainWindow.withPanel('eager', () => {});
+  expect([current(), create.mock.calls.length]).toEqual(['eager', 1]);
 });
 
 test.each([

@@ -16,7 +16,7 @@ import { SplitView } from '../ui/view/split-view.ts';
 import { TabbedPane } from '../ui/view/tabbed-pane.ts';
 import { View, type ViewFactory, ViewWithResizeCallback } from '../ui/view/view.ts';
 import { DockController } from './dock-controller.ts';
-import type { Panel } from './panel.ts';
+import { Panel } from './panel.ts';
 import type { PanelDescriptor } from './panel-descriptor.ts';
 import { PanelHistory } from './panel-history.ts';
 
@@ -25,6 +25,18 @@ declare module '../foundation/velsor.ts' {
     scrutorView: ScrutorView;
   }
 }
+
+/**
+ * The panels that somebody asks for, by name. Each adds itself beside its class:
+ *
+ *     declare module '../shell/scrutor-view.ts' {
+ *       interface Panels { network: NetworkPanel }
+ *     }
+ */
+// biome-ignore lint/suspicious/noEmptyInterface: the panels fill it in by declaration merging
+export interface Panels {}
+
+type PanelCallback<Name> = (panel: Name extends keyof Panels ? Panels[Name] : Panel) => void;
 
 /** Room for the overlay's resizer beside the inspected page, in px. */
 const overlayResizerWidth = 3;
@@ -49,6 +61,10 @@ export class ScrutorView extends View {
   private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
   private readonly _history = new PanelHistory();
   private _currentPanel?: Panel;
+  /** From the first panel on. Until then a selected tab stays blank. */
+  private _isRunning = false;
+  /** Set while a panel that came late serves a wish from before the user went elsewhere. */
+  private _keepsTab = false;
   private _shownCounts = '';
 
   constructor() {
@@ -102,50 +118,88 @@ export class ScrutorView extends View {
     const name = descriptor.name();
     this._panelDescriptors.set(name, descriptor);
     this._tabbedPane.appendTab(name, descriptor.title(), new View());
+    if (this._isRunning) this._fillTab(name);
     if (this._lastActivePanelSetting.get() === name) this._tabbedPane.selectTab(name);
   }
 
-  /** The named panel, made if needed. An unknown name gives the first tab's panel. */
-  panel(name: string): Panel | undefined {
-    const descriptor = this._panelDescriptors.get(name) ?? this._panelDescriptors.values().next().value;
-    return descriptor?.panel();
+  panelDescriptor(name: string): PanelDescriptor | undefined {
+    return this._panelDescriptors.get(name);
   }
 
-  showPanel(name: string): Panel | undefined {
-    const panel = this.panel(name);
-    if (panel) this.setCurrentPanel(panel);
-    return panel;
+  /**
+   * Calls back with the panel, made if needed: at once when its code is there, else when that has come, in the
+   * order of asking. Does nothing for a name that has no tab. A user who has chosen another tab meanwhile stays
+   * there, whatever the callback shows.
+   */
+  withPanel<Name extends string>(name: Name, callback: PanelCallback<Name>, failed?: () => void): void {
+    const tabId = this._tabbedPane.selectedTabId;
+    const descriptor = this._panelDescriptors.get(name);
+    descriptor?.piece.use(() => {
+      const keptTab = this._keepsTab;
+      this._keepsTab ||= tabId !== this._tabbedPane.selectedTabId;
+      try {
+        descriptor.withPanel(callback as (panel: Panel) => void);
+      } finally {
+        this._keepsTab = keptTab;
+      }
+    }, failed);
   }
 
-  /** None until the first panel is shown. */
+  /** Selects the tab at once, the first one for an unknown name, and calls back as `withPanel` does. */
+  showPanel<Name extends string>(name: Name, callback?: PanelCallback<Name>): void {
+    if (!this._keepsTab) {
+      this._tabbedPane.selectTab(this._panelDescriptors.has(name) ? name : this._tabbedPane.allTabs()[0]);
+    }
+    if (callback) this.withPanel(name, callback);
+  }
+
+  setCurrentPanel(panel: Panel): void {
+    this.showPanel(panel.name);
+  }
+
+  /** None until the first panel is shown, and while that of the selected tab is on its way. */
   currentPanel(): Panel | undefined {
     return this._currentPanel;
   }
 
   /** From now on a selected tab shows its panel; the tab selected now is the first. */
   showInitialPanel(): void {
+    this._isRunning = true;
+    for (const name of this._panelDescriptors.keys()) this._fillTab(name);
     this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
     this._tabSelected();
     this._drawer.showOnLoadIfNecessary();
   }
 
-  private _tabSelected(): void {
-    const name = this._tabbedPane.selectedTabId;
-    const descriptor = name !== undefined && this._panelDescriptors.get(name);
-    if (!descriptor) return;
-    const panel = descriptor.panel();
-    this._tabbedPane.changeTabView(name, panel);
-    this._currentPanel = panel;
-    this._lastActivePanelSetting.set(panel.name);
-    this._history.push(panel.name);
-    userMetrics.panelShown(panel.name);
-    panel.focus();
+  /** Calls back when the selected tab has its panel, or has learnt that it cannot have it. */
+  afterSelectedPanel(callback: () => void): void {
+    this.withPanel(this._tabbedPane.selectedTabId ?? '', callback, callback);
   }
 
-  setCurrentPanel(panel: Panel): void {
-    if (this._currentPanel === panel) return;
-    this._tabbedPane.changeTabView(panel.name, panel);
-    this._tabbedPane.selectTab(panel.name);
+  private _fillTab(name: string): void {
+    this._tabbedPane.setTabViewFactory(name, (arrived, failed) =>
+      this.withPanel(
+        name,
+        panel => {
+          arrived(panel);
+          if (this._tabbedPane.visibleView !== panel) return;
+          this._currentPanel = panel;
+          // While it was on its way the user may have begun to type elsewhere.
+          if (document.activeElement === document.body) panel.focus();
+        },
+        failed,
+      ),
+    );
+  }
+
+  private _tabSelected(): void {
+    const { selectedTabId: name, visibleView } = this._tabbedPane;
+    if (name === undefined) return;
+    this._currentPanel = visibleView instanceof Panel ? visibleView : undefined;
+    this._lastActivePanelSetting.set(name);
+    this._history.push(name);
+    userMetrics.panelShown(name);
+    this._currentPanel?.focus();
   }
 
   closeViewInDrawer(id: string): void {
@@ -266,19 +320,14 @@ export class ScrutorView extends View {
     const step = bracketStepOf(event);
     if (!step) return;
     if (isPlain) this._showNeighbour(step);
-    else if (!event.altKey || !this._history.move(step, name => this._showFromHistory(name))) return;
+    else if (!event.altKey || !this._history.move(step, name => this.showPanel(name))) return;
     consume(event, true);
   }
 
   private _showNeighbour(step: -1 | 1): void {
     const names = this._tabbedPane.allTabs();
-    const index = names.indexOf(this._currentPanel?.name ?? '');
+    const index = names.indexOf(this._tabbedPane.selectedTabId ?? '');
     if (index >= 0) this.showPanel(names.at((index + step) % names.length)!);
-  }
-
-  private _showFromHistory(name: string): void {
-    const panel = Velsor.panels.get(name);
-    if (panel) this.setCurrentPanel(panel);
   }
 }
 

@@ -13,7 +13,10 @@ const open = vi.spyOn(window, 'open').mockReturnValue(null);
 beforeEach(() => {
   vi.useFakeTimers();
   Velsor.panels = new Map([['sources', sources as unknown as Panel]]);
-  Velsor.scrutorView = { showPanel, panel: () => network } as unknown as ScrutorView;
+  Velsor.scrutorView = {
+    showPanel,
+    panelDescriptor: (name: string) => [network, sources].find(panel => panel.name === name),
+  } as unknown as ScrutorView;
   document.addEventListener('click', documentClick, true);
 });
 

@@ -4,7 +4,6 @@ import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isWebAddress } from '../host/links.ts';
-import type { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 
@@ -50,21 +49,13 @@ function follow(clicked: Element, link: Link): void {
   else if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
 }
 
-/** Offers a link to the panels that can show it. */
-function showAnchorLocation(link: Link): boolean {
-  const preferred = link.preferredPanel !== undefined && Velsor.panels.get(link.preferredPanel);
-  if (preferred && showInPanel(link, preferred)) return true;
-  return panelsWithResources.some(name => {
-    const panel = Velsor.scrutorView.panel(name);
-    // An unknown name gives the first tab's panel, which nobody asked for.
-    return panel?.name === name && showInPanel(link, panel);
-  });
-}
-
-function showInPanel(link: Link, panel: Panel): boolean {
-  if (!panel.showAnchorLocation(link)) return false;
-  if (link.classList.contains('gravik-html-external-link')) {
-    link.classList.replace('gravik-html-external-link', 'gravik-html-resource-link');
-  }
+/** Offers a link to the panels that can show it; true when one has taken it. */
+export function showAnchorLocation(link: ResourceLink): boolean {
+  const { preferredPanel } = link;
+  const preferred = preferredPanel && Velsor.panels?.has(preferredPanel) ? [preferredPanel] : [];
+  const names = new Set([...preferred, ...panelsWithResources]);
+  if (![...names].some(name => Velsor.scrutorView.panelDescriptor(name)?.showAnchorLocation(link)))
+    return false;
+  link.classList.replace('gravik-html-external-link', 'gravik-html-resource-link');
   return true;
 }

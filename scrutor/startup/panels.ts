@@ -1,22 +1,33 @@
 import { ConsolePanel } from '../console/console-panel.ts';
-import { CorvaneConnectionsPanel } from '../corvane/connections/connections-panel.ts';
-import { CorvaneLogsPanel } from '../corvane/logs/logs-panel.ts';
-import { CorvaneThreeDimPanel } from '../corvane/three/three-dim-panel.ts';
+import { Piece } from '../foundation/piece.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
-import { PanelDescriptor } from '../shell/panel-descriptor.ts';
+import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 
+/** Where each panel's code comes from. Only the traffic list and the console are in the first load. */
+const pieces = {
+  network: Piece.of(() => new NetworkPanel()),
+  console: Piece.of(() => new ConsolePanel()),
+  connections: panelPiece(
+    async () => (await import('../corvane/connections/connections-panel.ts')).CorvaneConnectionsPanel,
+  ),
+  logs: panelPiece(async () => (await import('../corvane/logs/logs-panel.ts')).CorvaneLogsPanel),
+  threeDim: panelPiece(
+    async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
+  ),
+};
+
 /** The tabs of the main window, in their order. A new user sees the first. */
 export function panelDescriptors(): PanelDescriptor[] {
-  const network = new NetworkPanelDescriptor(() => new NetworkPanel());
+  const network = new NetworkPanelDescriptor(pieces.network);
   ContextMenu.registerProvider(network);
   return [
     network,
-    new PanelDescriptor('connections', UIString('Connections'), () => new CorvaneConnectionsPanel()),
-    new PanelDescriptor('logs', UIString('Logs'), () => new CorvaneLogsPanel()),
-    new PanelDescriptor('threeDimPanel', UIString('3-D'), () => new CorvaneThreeDimPanel()),
-    new PanelDescriptor('console', UIString('Console'), () => new ConsolePanel()),
+    new PanelDescriptor('connections', UIString('Connections'), pieces.connections),
+    new PanelDescriptor('logs', UIString('Logs'), pieces.logs),
+    new PanelDescriptor('threeDimPanel', UIString('3-D'), pieces.threeDim),
+    new PanelDescriptor('console', UIString('Console'), pieces.console),
   ];
 }

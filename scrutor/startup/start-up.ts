@@ -1,4 +1,5 @@
 import { ConsoleView } from '../console/console-view.ts';
+import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -21,11 +22,12 @@ import { TracingAgent } from '../protocol/tracing-wrapper.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { DockController } from '../shell/dock-controller.ts';
+import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
-import { loadCodeView } from '../source-view/code-view.ts';
+import { codeViewPiece } from '../source-view/code-view.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
@@ -36,12 +38,14 @@ import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
 import { connect, socketAddress } from './connection.ts';
 import { addMainEventListeners } from './document-handlers.ts';
 import {
+  evaluateInConsole,
   log,
   showConsole,
   showErrorMessage,
   updateErrorCounts,
   watchErrorCounts,
 } from './frontend-console.ts';
+import { showAnchorLocation } from './links.ts';
 import { panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
 import { listenToBackend } from './scrutor-dispatcher.ts';
@@ -52,6 +56,9 @@ declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
     log: typeof log;
     showErrorMessage: typeof showErrorMessage;
+    showConsole: typeof showConsole;
+    evaluateInConsole: typeof evaluateInConsole;
+    showAnchorLocation: typeof showAnchorLocation;
     /** Whether the inspected page runs on a device of its own. Filled in by the emulation, which alone asks. */
     isInspectingDevice?(): boolean;
   }
@@ -66,7 +73,8 @@ declare module '../foundation/velsor-object.ts' {
 
 /** The document is there: find the backend. */
 export function loaded(): void {
-  Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, log, showErrorMessage, suggestReload, zoomFactor });
+  Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, suggestReload, zoomFactor });
+  Object.assign(Velsor, { log, showErrorMessage, showConsole, evaluateInConsole, showAnchorLocation });
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
@@ -170,18 +178,22 @@ function startUp(): void {
   updateErrorCounts();
 
   Velsor.console.enableAgent();
-  ScrutorAgent.enable(() => {
-    Velsor.scrutorView.showInitialPanel();
-    // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
-    Velsor.scrutorView.panel('network');
-    // Before the first response is opened, and after everything that the first panel needed.
-    loadCodeView().catch(error => console.error(error));
-  });
+  ScrutorAgent.enable(() => showFirstPanel(descriptors));
 
   createRenderingSettings();
   WorkerManager.loadCompleted();
   ScrutorFrontendHost.loaded();
   notifications.dispatchEventToListeners('ScrutorLoaded');
+}
+
+function showFirstPanel(descriptors: PanelDescriptor[]): void {
+  const { scrutorView } = Velsor;
+  scrutorView.showInitialPanel();
+  // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
+  scrutorView.withPanel('network', () => {});
+  scrutorView.afterSelectedPanel(() =>
+    fetchInBackground([codeViewPiece, ...descriptors.map(descriptor => descriptor.piece)]),
+  );
 }
 
 /** Overlays that the backend draws; a choice that was stored goes out at once. */

@@ -11,7 +11,7 @@ import { View } from '../../ui/view/view.ts';
 import { type LayoutName, layoutNames } from './layouts.ts';
 import { createTileElement, tileId, writeTile } from './tile-element.ts';
 import { TileList } from './tile-list.ts';
-import type { TileScene } from './tile-scene.ts';
+import { TileScene } from './tile-scene.ts';
 
 /** The requests as tiles in space, and over them the details of the one that was clicked. */
 export class ThreeDimView extends View {
@@ -83,14 +83,11 @@ export class ThreeDimView extends View {
     this._scene?.resize();
   }
 
-  /** What draws in space is loaded for those who want to see it. */
-  private async _createScene(): Promise<void> {
-    const { TileScene } = await import('./tile-scene.ts');
-    if (this._scene) return;
+  private _createScene(): void {
     this._scene = new TileScene(this._sceneContainer);
     this._drawStaleTiles(this._scene);
     this._scene.arrange(this._selectedLayout);
-    if (this.isShowing()) this._scene.start();
+    this._scene.start();
   }
 
   private _requestFinished({ data: request }: VelsorEvent<NetworkRequest>): void {

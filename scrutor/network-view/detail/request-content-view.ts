@@ -1,6 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { type CodeView, withCodeView } from '../../source-view/code-view.ts';
+import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
@@ -50,14 +50,13 @@ export class RequestContentView extends RequestView {
   private _ensureInnerViewShown(): void {
     if (this._isWaitingForContent) return;
     this._isWaitingForContent = true;
-    this.request.requestContent(() =>
-      withCodeView(codeView => {
-        this._isWaitingForContent = false;
-        // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
-        if (!this.isShowing()) return;
-        if (codeView) this.contentLoaded(codeView);
-        else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
-      }),
-    );
+    const show = (codeView?: CodeView) => {
+      this._isWaitingForContent = false;
+      // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
+      if (!this.isShowing()) return;
+      if (codeView) this.contentLoaded(codeView);
+      else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
+    };
+    this.request.requestContent(() => codeViewPiece.use(show, show));
   }
 }

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels, type TestBackend } from '../../network/testing.ts';
-import { loadCodeView } from '../../source-view/code-view.ts';
+import { codeViewPiece } from '../../source-view/code-view.ts';
 import { FontView } from './content/font-view.ts';
 import { ImageView } from './content/image-view.ts';
 import { RequestHTMLView } from './content/request-html-view.ts';
@@ -14,7 +14,7 @@ import { requestWith, showAlone } from './testing.ts';
 
 let backend: TestBackend;
 
-beforeAll(loadCodeView);
+beforeAll(() => new Promise(arrived => codeViewPiece.use(arrived)));
 
 beforeEach(() => {
   backend = startModels();

@@ -30,9 +30,7 @@ class MainWindow extends View {
   currentPanel(): unknown {
     return undefined;
   }
-  panel() {
-    return undefined;
-  }
+  withPanel() {}
 }
 
 let mainWindow: MainWindow;
@@ -54,8 +52,8 @@ afterEach(() => {
 
 test('opens on a registered view, and comes back as it was left', () => {
   const view = new ToolView();
-  const createView = vi.fn(() => view);
-  drawer.registerView('tool', 'Tool', { createView });
+  const createView = vi.fn(arrived => arrived(view));
+  drawer.registerView('tool', 'Tool', createView);
   expect(createView).not.toHaveBeenCalled();
 
   drawer.showView('tool');
@@ -101,7 +99,7 @@ test('leaves room above and follows the window', () => {
 });
 
 test('remembers across reloads whether it was open and on which lasting tab', () => {
-  drawer.registerView('tool', 'Tool', { createView: () => new View() });
+  drawer.registerView('tool', 'Tool', arrived => arrived(new View()));
   drawer.showView('tool', true);
   const passing = new View();
   drawer.showCloseableView('passing', 'Passing', passing);
@@ -110,7 +108,7 @@ test('remembers across reloads whether it was open and on which lasting tab', ()
 
   const next = new MainWindow();
   next.show(document.body);
-  next.drawer.registerView('tool', 'Tool', { createView: () => new View() });
+  next.drawer.registerView('tool', 'Tool', arrived => arrived(new View()));
   next.drawer.showOnLoadIfNecessary();
   expect([next.drawer.visible(), next.drawer.selectedViewId()]).toEqual([true, 'tool']);
   next.drawer.hide(true);

@@ -6,7 +6,6 @@ import { Preferences } from '../../foundation/settings/preferences.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import type { Panel } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
@@ -28,7 +27,7 @@ const animationDuration = 50;
  * The strip of secondary views at the bottom of the main window. It comes back as it was after a reload; its
  * height lasts as long as the page.
  */
-export class Drawer implements ViewFactory {
+export class Drawer {
   readonly element = createElementWithClass('div', 'drawer');
   private readonly _drawerContentsElement = createChild(this.element, 'div');
   private readonly _tabbedPane = new TabbedPane();
@@ -36,7 +35,6 @@ export class Drawer implements ViewFactory {
     UIString('Show console.'),
     'console-status-bar-item',
   );
-  private readonly _viewFactories = new Map<string, ViewFactory>();
   private readonly _showOnLoadSetting = settings.createSetting('showDrawerOnLoad', false);
   private readonly _lastTabSetting = settings.createSetting('lastSelectedViewInDrawer', 'console');
   private _savedHeight = 200;
@@ -55,8 +53,10 @@ export class Drawer implements ViewFactory {
       event => this._endStatusBarDragging(event),
       'ns-resize',
     );
-    // The first tab is selected at once; its view is only made when the drawer opens.
-    this.registerView('console', UIString('Console'), this);
+    // The console panel lends its view.
+    this.registerView('console', UIString('Console'), arrived =>
+      _scrutorView.withPanel('console', panel => arrived(panel.createView())),
+    );
     this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
   }
 
@@ -69,22 +69,15 @@ export class Drawer implements ViewFactory {
     return this._isHiding;
   }
 
-  /** Adds a tab whose view the factory gives, the same each time, when the tab is shown. */
+  /** Adds a tab whose view the factory gives when the tab is first shown. */
   registerView(id: string, title: string, factory: ViewFactory): void {
     this._tabbedPane.closeTab(id);
-    this._viewFactories.set(id, factory);
     this._tabbedPane.appendTab(id, title, new View());
+    this._tabbedPane.setTabViewFactory(id, factory);
   }
 
   unregisterView(id: string): void {
     this._tabbedPane.closeTab(id);
-    this._viewFactories.delete(id);
-  }
-
-  /** The console panel lends its view. */
-  createView(id: string): View | undefined {
-    const panel = this._scrutorView.panel('console') as (Panel & Partial<ViewFactory>) | undefined;
-    return panel?.name === 'console' ? panel.createView?.(id) : undefined;
   }
 
   closeView(id: string): void {
@@ -94,10 +87,8 @@ export class Drawer implements ViewFactory {
   /** An unknown id opens the drawer on the tab that is selected already. */
   showView(id: string | undefined, immediately?: boolean): void {
     if (!this._toggleDrawerButton.enabled) return;
-    const known = id !== undefined && this._tabbedPane.hasTab(id) ? id : this.selectedViewId();
-    if (known !== undefined) this._takeViewFromFactory(known);
+    if (id !== undefined) this._tabbedPane.selectTab(id, true);
     this._innerShow(immediately);
-    if (known !== undefined) this._tabbedPane.selectTab(known, true);
     this._updateTabStrip();
   }
 
@@ -109,8 +100,8 @@ export class Drawer implements ViewFactory {
     } else {
       this._tabbedPane.appendTab(id, title, view, undefined, false, true);
     }
-    this._innerShow();
     this._tabbedPane.selectTab(id, true);
+    this._innerShow();
     this._updateTabStrip();
   }
 
@@ -227,14 +218,8 @@ export class Drawer implements ViewFactory {
     this._tabbedPane.doResize();
   }
 
-  private _takeViewFromFactory(id: string): void {
-    const view = this._viewFactories.get(id)?.createView(id);
-    if (view) this._tabbedPane.changeTabView(id, view);
-  }
-
   private _tabSelected({ data: { tabId } }: VelsorEvent<TabbedPaneEventData>): void {
     if (!this._tabbedPane.isTabCloseable(tabId)) this._lastTabSetting.set(tabId);
-    this._takeViewFromFactory(tabId);
   }
 
   private _startStatusBarDragging(event: PointerEvent): boolean {

@@ -1,9 +1,11 @@
 import './tabbed-pane.css';
 import { createChild, createElementWithClass, removeChildren } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { invokeOnceAfterBatchUpdate } from '../text/batch-update.ts';
+import { EmptyView } from './empty-view.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPaneTab, type TabbedPaneTabDelegate } from './tabbed-pane-tab.ts';
-import { View } from './view.ts';
+import { View, type ViewFactory } from './view.ts';
 
 export interface TabbedPaneEventData {
   tabId: string;
@@ -51,6 +53,8 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   /** The same tabs, the one selected last first; those never selected stand last, in order of appending. */
   private _tabsHistory: TabbedPaneTab[] = [];
   private readonly _tabsById = new Map<string, TabbedPaneTab>();
+  /** Of the tabs whose view has not been asked for yet, or could not be had. */
+  private readonly _viewFactories = new WeakMap<TabbedPaneTab, ViewFactory>();
   private _currentTab: TabbedPaneTab | undefined;
   private _delegate: TabbedPaneTabDelegate | undefined;
   private _retainTabsOrder = false;
@@ -158,13 +162,18 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   /** Returns true when the selection changed. */
   selectTab(id: string, userGesture?: boolean): true | undefined {
     const tab = this._tabsById.get(id);
-    if (!tab || tab === this._currentTab) return undefined;
+    if (!tab) return undefined;
+    if (tab === this._currentTab) {
+      this._askForView(tab);
+      return undefined;
+    }
     this._hideCurrentTab();
     tab.tabElement.classList.add('selected');
     tab.view.show(this._contentElement);
     this._currentTab = tab;
     this._tabsHistory = [tab, ...this._tabsHistory.filter(other => other !== tab)];
     this._updateTabElements();
+    this._askForView(tab);
     this._dispatch(TabbedPane.EventTypes.TabSelected, tab, userGesture);
     return true;
   }
@@ -203,6 +212,34 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     if (isCurrent) tab.view.detach();
     tab.view = view;
     if (isCurrent) view.show(this._contentElement);
+  }
+
+  /**
+   * The factory is asked when the tab is first on screen, which stays blank until the view is there. After a
+   * failure the tab says so, and its next selection tries again.
+   */
+  setTabViewFactory(id: string, factory: ViewFactory): void {
+    const tab = this._tabsById.get(id)!;
+    this._viewFactories.set(tab, factory);
+    if (tab === this._currentTab) this._askForView(tab);
+  }
+
+  private _askForView(tab: TabbedPaneTab): void {
+    const factory = this._viewFactories.get(tab);
+    if (!factory || !this.isShowing()) return;
+    this._viewFactories.delete(tab);
+    const put = (view: View) => {
+      if (this._tabsById.get(tab.id) === tab) this.changeTabView(tab.id, view);
+    };
+    if (tab.view instanceof EmptyView) put(new View());
+    factory(put, () => {
+      this._viewFactories.set(tab, factory);
+      put(new EmptyView(UIString('This panel could not be loaded.')));
+    });
+  }
+
+  override wasShown(): void {
+    if (this._currentTab) this._askForView(this._currentTab);
   }
 
   changeTabTooltip(id: string, tooltip?: string): void {

@@ -5,10 +5,8 @@ import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts
 import { setCurrentFocusElement } from '../input/focus.ts';
 import { assertView, insertViewElement, removeViewElement, viewOfElement } from './view-tree.ts';
 
-/** Creates the view that belongs to an id. */
-export interface ViewFactory {
-  createView(id: string): View | undefined;
-}
+/** Hands over a view, at once or when its code has come; or says that the code could not be had. */
+export type ViewFactory = (arrived: (view: View) => void, failed: () => void) => void;
 
 interface ScrollPosition {
   top: number;

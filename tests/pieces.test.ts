@@ -1,0 +1,60 @@
+import type { Page, Route } from 'playwright';
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+const tab = (page: Page, name: string) => page.locator('.tabbed-pane-header-tab', { hasText: name });
+const row = (page: Page, name: string) => page.locator('.network-item', { hasText: name });
+const logsPanel = (page: Page) => page.locator('.panel.logs.visible');
+
+/** Loads the window anew, with the requests for the piece of Logs in the test's hands. */
+async function reloadWith(page: Page, serveLogs: (route: Route) => Promise<void>): Promise<void> {
+  await page.route('**/logs-panel-*.js', serveLogs);
+  await page.reload();
+}
+
+describe('a panel that comes after the traffic', () => {
+  test('has its tab selected at once, and appears when its piece comes', async ({ phone, open }) => {
+    const page = await open();
+    await page.locator('.panel.network.visible').waitFor();
+    let release = () => {};
+    const released = new Promise<void>(resolve => (release = resolve));
+    await reloadWith(page, route => released.then(() => route.continue()));
+    await page.locator('.panel.network.visible').waitFor();
+    await phone.show({ url: 'http://h/early', contentType: 'text/plain', body: 'x' });
+    await row(page, 'early').waitFor();
+
+    await tab(page, 'Logs').click();
+    expect(await tab(page, 'Logs').getAttribute('class')).toContain('selected');
+    expect(await page.locator('.main-window-panels').innerText()).toBe('');
+    release();
+    await logsPanel(page).waitFor();
+  });
+
+  test('says that it could not be loaded, and comes at the next click', async ({ open }) => {
+    const page = await open();
+    let isServed = false;
+    await reloadWith(page, route => (isServed ? route.continue() : route.abort()));
+    await tab(page, 'Logs').click();
+    await page.getByText('This panel could not be loaded.').waitFor();
+    isServed = true;
+    await tab(page, 'Logs').click();
+    await logsPanel(page).waitFor();
+  });
+
+  test('opens again after a reload, and no exchange is lost behind it', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    const summary = page.locator('.panel.network .network-summary-bar');
+    await row(page, 'shop.test').first().waitFor();
+    await tab(page, 'Logs').click();
+    await logsPanel(page).waitFor();
+    await page.reload();
+    await logsPanel(page).waitFor();
+    await tab(page, 'Network').click();
+
+    const other = await open('scrutor.html?page=2');
+    const count = async (bar: typeof summary) => Number.parseInt((await bar.textContent())!, 10) || 0;
+    const otherSummary = other.locator('.panel.network .network-summary-bar');
+    await expect.poll(() => count(otherSummary)).toBeGreaterThan(50);
+    await expect.poll(async () => (await count(summary)) - (await count(otherSummary))).toBe(0);
+  });
+});
