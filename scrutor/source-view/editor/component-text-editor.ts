@@ -19,6 +19,7 @@ import { languageOf } from './language/languages.ts';
 import { syntax, tokenAt } from './language/syntax.ts';
 import {
   addLineClasses,
+  linesWithAttribute,
   lineValues,
   newText,
   removeLineClasses,
@@ -449,6 +450,10 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     setAttribute(this._component, line, name, undefined);
   }
 
+  linesWithAttribute(name: string): number[] {
+    return linesWithAttribute(this._component, name);
+  }
+
   setCompletionDictionary(dictionary: CompletionDictionary | undefined): void {
     this._autocomplete.setDictionary(dictionary);
   }
@@ -459,7 +464,8 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     if (this._isSettingText) return;
     if (docChanged) this._delegate.onTextChanged(...changedRanges(update));
     // The delegate may have edited the text meanwhile: the rest was then done for that edit.
-    if ((!docChanged && !selectionSet) || state !== this._component.state) return;
+    const now = this._component.state;
+    if ((!docChanged && !selectionSet) || state.doc !== now.doc || !state.selection.eq(now.selection)) return;
     this._autocomplete.updated(update);
     this._delegate.selectionChanged(this.selection());
   }

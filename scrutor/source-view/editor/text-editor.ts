@@ -109,7 +109,12 @@ export interface TextEditor extends View<TextEditorEvents> {
   setAttribute(line: number, name: string, value: unknown): void;
   getAttribute(line: number, name: string): unknown;
   removeAttribute(line: number, name: string): void;
-  /** The dictionary is filled with the words of the text. Without one, nothing is completed. */
+  /** In ascending order. Takes as long as there are such lines, however long the text is. */
+  linesWithAttribute(name: string): number[];
+  /**
+   * The dictionary is filled with the words of the text. Without one, nothing is completed; a very long text gives
+   * its dictionary up.
+   */
   setCompletionDictionary(dictionary: CompletionDictionary | undefined): void;
 }
 

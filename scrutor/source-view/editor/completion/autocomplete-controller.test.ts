@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { SampleCompletionDictionary } from '../../../foundation/text/completion-dictionary.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
@@ -81,4 +81,21 @@ test('the box closes when the caret leaves the word, and when the focus goes', a
     await leave();
     await expect.poll(suggestions).toEqual([]);
   }
+});
+
+test('an edit counts the words that it touches, not its line', () => {
+  edit('one two 𝒳yz six', 0, 0);
+  const added = vi.spyOn(dictionary, 'addWord');
+  editor.editRange(new TextRange(0, 5, 0, 5), ' ');
+  editor.editRange(new TextRange(0, 12, 0, 13), 'w');
+  expect(added.mock.calls.flat()).toEqual(['t', 'wo', '𝒳yw']);
+  expect(dictionary.wordsWithPrefix('').sort()).toEqual(['one', 'six', 't', 'wo', '𝒳yw']);
+});
+
+test('a very long text has no dictionary, however it came to be so long', () => {
+  const long = 'word '.repeat(100_001);
+  edit(long, 0, 0);
+  edit('short', 0, 0);
+  editor.editRange(new TextRange(0, 0, 0, 0), long);
+  expect(dictionary.hasWord('word')).toBe(false);
 });

@@ -4,10 +4,13 @@ import type { CompletionDictionary } from '../../../foundation/text/completion-d
 import { SuggestBox, type SuggestBoxDelegate } from '../../../grids/prompt/suggest-box.ts';
 import type { EditorComponent, Update } from '../component.ts';
 import { isWordChar, textToWords } from '../text-utils.ts';
-import { changedLines } from './changed-lines.ts';
+import { changedWords } from './changed-words.ts';
 
 /** Rows of the box that are in view at once. */
 const rowsInView = 6;
+
+/** Longer texts get no dictionary: counting their words takes a second for every 5 MB. */
+const longestCompletedText = 500_000;
 
 /** Completes words from a dictionary that holds the words of the text, each as often as it stands there. */
 export class AutocompleteController implements SuggestBoxDelegate {
@@ -27,16 +30,18 @@ export class AutocompleteController implements SuggestBoxDelegate {
   /** Without one, nothing is completed. The dictionary that was there keeps its words. */
   setDictionary(dictionary: CompletionDictionary | undefined): void {
     this.finishAutocomplete();
-    this._dictionary = dictionary;
-    if (dictionary) this._addWords(this._component.doc.iterLines());
+    const { doc } = this._component;
+    this._dictionary = doc.length > longestCompletedText ? undefined : dictionary;
+    if (this._dictionary) this._addWords(doc.iterLines());
   }
 
   /** To be told of every change, also when the whole text is set. */
   followWords({ startState, state, changes }: Update): void {
+    if (state.doc.length > longestCompletedText) this.setDictionary(undefined);
     if (!this._dictionary) return;
-    const lines = changedLines(startState.doc, state.doc, changes);
-    for (const word of completableWords(lines.old)) this._dictionary.removeWord(word);
-    this._addWords(lines.new);
+    const changed = changedWords(startState.doc, state.doc, changes);
+    for (const word of completableWords(changed.old)) this._dictionary.removeWord(word);
+    this._addWords(changed.new);
   }
 
   private _addWords(lines: Iterable<string>): void {

@@ -96,6 +96,13 @@ export function setAttribute(editor: EditorTarget, line: number, name: string, v
   change(editor, line, { ...values, attributes });
 }
 
+export function linesWithAttribute({ state, doc }: EditorTarget, name: string): number[] {
+  return [...state.field(lineTable)]
+    .filter(([, { attributes }]) => attributes.has(name))
+    .map(([start]) => doc.lineAt(start).number - 1)
+    .sort((a, b) => a - b);
+}
+
 export function addLineClasses(editor: EditorTarget, line: number, classes: readonly string[]): void {
   const values = valuesOfLine(editor, line);
   change(editor, line, { ...values, classes: [...without(values.classes, classes), ...classes] });
