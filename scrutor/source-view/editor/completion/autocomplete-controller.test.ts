@@ -64,8 +64,8 @@ test('the dictionary holds the words of the text, as often as they stand there',
   editor.setText('six');
   expect(counts()).toEqual([0, 0, 1, 0]);
   // More lines than a call has room for as its arguments.
-  editor.setText('two\n'.repeat(200_000));
-  expect(counts()).toEqual([0, 200_000, 0, 0]);
+  editor.setText('t\n'.repeat(200_000));
+  expect([...counts(), dictionary.wordCount('t')]).toEqual([0, 0, 0, 0, 200_000]);
 });
 
 test('the box closes when the caret leaves the word, and when the focus goes', async () => {
