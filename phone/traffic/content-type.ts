@@ -18,12 +18,12 @@ export function resourceTypeOf(mimeType: string): ResourceTypeName {
   return 'Other';
 }
 
-/** The text of a body, or undefined for bytes that are no text in the charset they claim. */
+/** The text of a body, a byte order mark included, or undefined for bytes that are no text in their charset. */
 export function textOf(bytes: Uint8Array, contentType = ''): string | undefined {
   if (/^(image\/(?!svg)|font\/|audio\/|video\/)/.test(mimeTypeOf(contentType))) return undefined;
   const charset = /;\s*charset="?([^";\s]+)/i.exec(contentType)?.[1] ?? 'utf-8';
   try {
-    return new TextDecoder(charset, { fatal: true }).decode(bytes);
+    return new TextDecoder(charset, { fatal: true, ignoreBOM: true }).decode(bytes);
   } catch {
     return undefined;
   }

@@ -3,7 +3,7 @@ import { now } from '../clock.ts';
 import type { RequestRecord } from '../messages.ts';
 import { mimeTypeOf, textOf } from './content-type.ts';
 import type { ExchangeEvents } from './exchange-events.ts';
-import { endToEnd, headersRecord, headersText, headerValue, pairs } from './headers.ts';
+import { asWritten, endToEnd, headersRecord, headersText, headerValue, pairs } from './headers.ts';
 import type { ProxyServices } from './proxy.ts';
 import { readAlong } from './response-body.ts';
 import { Stopwatch } from './stopwatch.ts';
@@ -22,6 +22,7 @@ export class Forwarding {
   readonly #stopwatch = new Stopwatch();
   readonly #events: ExchangeEvents;
   readonly #upstream: ClientRequest;
+  /** Of the request, as they are reported. */
   readonly #headers: string[];
   readonly #postData: Buffer[] = [];
   #postDataSize = 0;
@@ -35,11 +36,12 @@ export class Forwarding {
     private readonly target: { host: string; port: number; path: string },
   ) {
     this.#events = services.traffic.beginExchange();
-    this.#headers = headersToSend(incoming);
+    const headers = headersToSend(incoming);
+    this.#headers = headers.map(asWritten);
     this.#upstream = request({
       ...target,
       method: incoming.method,
-      headers: this.#headers,
+      headers,
       // A connection of its own for each request keeps its times and its number simple.
       agent: false,
       maxHeaderSize,
@@ -81,13 +83,15 @@ export class Forwarding {
     this.#announce();
     const { statusCode: status = 0, statusMessage: statusText = '', rawHeaders } = response;
     const contentType = headerValue(rawHeaders, 'content-type');
-    const text = headersText(`HTTP/${response.httpVersion} ${status} ${statusText}`, rawHeaders);
+    const statusLine = `HTTP/${response.httpVersion} ${status} ${statusText}`;
+    const headersSize = headersText(statusLine, rawHeaders).length;
+    const headers = rawHeaders.map(asWritten);
     this.#events.responseReceived(now(), {
       url: this.incoming.url!,
       status,
-      statusText,
-      headers: headersRecord(rawHeaders),
-      headersText: text,
+      statusText: asWritten(statusText),
+      headers: headersRecord(headers),
+      headersText: headersText(asWritten(statusLine), headers),
       mimeType: mimeTypeOf(contentType),
       requestHeaders: headersRecord(this.#headers),
       requestHeadersText: headersText(`${this.incoming.method} ${this.target.path} HTTP/1.1`, this.#headers),
@@ -101,7 +105,7 @@ export class Forwarding {
       this.outgoing.sendDate = false;
       this.outgoing.writeHead(status, statusText, endToEnd(rawHeaders));
       response.pipe(this.outgoing);
-      const body = await readAlong(response, text.length, bodies.capacity, (decoded, encoded) => {
+      const body = await readAlong(response, headersSize, bodies.capacity, (decoded, encoded) => {
         if (!this.#over) this.#events.dataReceived(now(), decoded, encoded);
       });
       if (this.#over) return;

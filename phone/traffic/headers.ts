@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import type { Headers } from '../messages.ts';
 
 /** Names and values in turn, as Node gives and takes them. */
@@ -33,6 +34,12 @@ export function endToEnd(raw: RawHeaders): string[] {
     if (!hopByHop.has(key) && !named.has(key)) passed.push(name, value);
   }
   return passed;
+}
+
+/** Node gives each byte of a head as one character. Bytes that are UTF-8 were meant so; others stay Latin-1. */
+export function asWritten(field: string): string {
+  const bytes = Buffer.from(field, 'latin1');
+  return isUtf8(bytes) ? bytes.toString() : field;
 }
 
 export function headersRecord(raw: RawHeaders): Headers {

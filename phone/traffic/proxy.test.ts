@@ -75,6 +75,26 @@ test.for([
   expect(result).toEqual({ body: text, base64Encoded: false });
 });
 
+test('reports headers in the encoding that they came in and a body with its byte order mark', async () => {
+  const phone = await startPhone();
+  const inUTF8 = (value: string) => Buffer.from(value).toString('latin1');
+  const { url } = await startServer((request, response) => {
+    response.writeHead(200, { 'X-Echo': request.headers['x-town'], 'X-Old': 'Köln' });
+    response.end(Buffer.from('\ufeffid;name'));
+  });
+  const window = await TestWindow.watching(phone);
+  const { headers } = await askProxy(phone, url, { headers: { 'X-Town': inUTF8('京都') } }).answered;
+  expect(headers).toMatchObject({ 'x-echo': inUTF8('京都'), 'x-old': 'Köln' });
+
+  const [{ requestId }] = await window.wait('loadingFinished');
+  const [{ response }] = window.all('responseReceived');
+  expect(window.all('requestWillBeSent')[0].request.headers['X-Town']).toBe('京都');
+  expect(response.headers).toMatchObject({ 'X-Echo': '京都', 'X-Old': 'Köln' });
+  expect(response.headersText).toContain('X-Echo: 京都\r\nX-Old: Köln\r\n');
+  const { result } = await window.send('Network.getResponseBody', { requestId });
+  expect(result).toEqual({ body: '\ufeffid;name', base64Encoded: false });
+});
+
 test('a body that is not what its encoding says passes, and is not shown as an empty one', async () => {
   const phone = await startPhone();
   const { url } = await startServer((_request, response) =>
