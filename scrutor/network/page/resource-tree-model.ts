@@ -97,10 +97,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
 
   private _processTree(error: string | null, tree: FrameResourceTree | undefined): void {
     // A proxy has no page and refuses: then there are no frames.
-    if (error || !tree?.frame) {
-      console.error(JSON.stringify(error));
-      return;
-    }
+    if (error || !tree?.frame) return;
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(textOf(tree.frame.url));
     this._addFrameTree(undefined, tree);
