@@ -1,10 +1,12 @@
 import type { ResourceTiming } from '../scrutor/network/request/request-payloads.ts';
-import type { Registry } from '../scrutor/protocol/registry.ts';
+import type { DomainName, Registry } from '../scrutor/protocol/registry.ts';
 
-export type NetworkEvent = `Network.${keyof Registry['Network']['events']}`;
+export type EventName = {
+  [Domain in DomainName]: `${Domain}.${keyof Registry[Domain]['events'] & string}`;
+}[DomainName];
 
 /** Sends one event to whoever is to hear it. */
-export type Report = (method: NetworkEvent, params: object) => void;
+export type Report = (method: EventName, params: object) => void;
 
 /** By name, in the order of the wire; the values of a repeated header are joined by line feeds. */
 export type Headers = Record<string, string>;

@@ -5,14 +5,14 @@ import { WebSocketServer } from 'ws';
 import { Journal } from './journal.ts';
 import { listen } from './listen.ts';
 import { Connections } from './machine/connections.ts';
+import { ShopPage } from './page/shop-page.ts';
 import { createPageServer } from './pages.ts';
 import { Recording } from './recording/recording.ts';
 import { recordShop } from './recording/shop.ts';
 import { LiveTraffic } from './traffic/live-traffic.ts';
 import { createProxy } from './traffic/proxy.ts';
-import type { Source } from './traffic/source.ts';
 import { answer, type Command, type Reply } from './window/answers.ts';
-import { Session } from './window/session.ts';
+import { type OpenSource, Session } from './window/session.ts';
 
 export interface PhoneSettings {
   /** Port of the pages; the next free one is taken. */
@@ -23,6 +23,8 @@ export interface PhoneSettings {
 }
 
 const builtPages = fileURLToPath(new URL('../dist', import.meta.url));
+
+const shopRecording = new Recording(recordShop);
 
 /** Stands in for the proxy app: serves the pages, answers their windows, and reports the traffic. */
 export class Phone {
@@ -35,9 +37,9 @@ export class Phone {
   readonly #proxy: Server;
   readonly #sockets = new WebSocketServer({ noServer: true });
   /** By the number in the window's address. */
-  readonly #sources = new Map<string, Source>([
-    ['1', this.traffic],
-    ['2', new Recording(recordShop)],
+  readonly #sources = new Map<string, OpenSource>([
+    ['1', () => this.traffic],
+    ['2', send => new ShopPage(send, shopRecording)],
   ]);
   /** The ports in use, once the phone has started. */
   port = 0;
@@ -84,7 +86,7 @@ export class Phone {
 
   /** The reply to a command, now or later. */
   answer(session: Session, command: Command): Reply | Promise<Reply> {
-    return answer(session, command);
+    return session.source.answer?.(command) ?? answer(session, command);
   }
 
   /**

@@ -3,12 +3,12 @@ import { createServer, type IncomingMessage, type RequestOptions, request, type 
 import type { AddressInfo } from 'node:net';
 import { onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import type { ConnectionEntry, LogEntry, RequestRecord, ResponseRecord } from './messages.ts';
+import type { ConnectionEntry, EventName, LogEntry, RequestRecord, ResponseRecord } from './messages.ts';
 import { Phone } from './phone.ts';
 
 interface Reply {
   result?: object;
-  error?: { code: number; message: string };
+  error?: { code: number; message: string; data?: object };
 }
 
 /** What tests read of the events. */
@@ -85,20 +85,40 @@ export class TestWindow {
     return new Promise(resolve => this.#replies.set(id, resolve));
   }
 
-  /** The parameters of all events of this name. */
-  all<Name extends keyof Events>(name: Name): Events[Name][] {
-    const events = this.events.filter(({ method }) => method === `Network.${name}`);
-    return events.map(({ params }) => params as Events[Name]);
+  /** The result of a command; a refusal throws its message. */
+  async ask<Result = object>(method: string, params?: object): Promise<Result> {
+    const { result, error } = await this.send(method, params);
+    if (error) throw new Error(error.message);
+    return result as Result;
+  }
+
+  /** The parameters of the events of any domain that have come under this name, such as "Page.frameNavigated". */
+  heard<Params = Record<string, unknown>>(name: EventName): Params[] {
+    return this.events.filter(({ method }) => method === name).map(({ params }) => params as Params);
   }
 
   /** The same, once there are as many as that. */
-  async wait<Name extends keyof Events>(name: Name, count = 1): Promise<Events[Name][]> {
+  async hear<Params = Record<string, unknown>>(name: EventName, count = 1): Promise<Params[]> {
     await until(() => {
-      if (this.all(name).length < count)
+      if (this.heard(name).length < count)
         throw new Error(`No ${name} yet: ${JSON.stringify(this.events).slice(0, 500)}`);
     });
-    return this.all(name);
+    return this.heard(name);
   }
+
+  /** The parameters of all network events of this name. */
+  all<Name extends keyof Events>(name: Name): Events[Name][] {
+    return this.heard(`Network.${name}`);
+  }
+
+  wait<Name extends keyof Events>(name: Name, count = 1): Promise<Events[Name][]> {
+    return this.hear(`Network.${name}`, count);
+  }
+}
+
+/** A window of its own on the shop's page, which has not asked for the recording. */
+export async function openShop(): Promise<TestWindow> {
+  return TestWindow.open(await startPhone(), 2);
 }
 
 /** Asks the proxy for an address, as a client does that has it in its settings. */

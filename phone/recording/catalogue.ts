@@ -1,5 +1,5 @@
 import type { Color } from './images.ts';
-import type { Random } from './random.ts';
+import { Random } from './random.ts';
 
 export interface Product {
   id: number;
@@ -28,6 +28,9 @@ const sentences = [
   'Holds a laptop of 14 inches and a day’s worth of apples.',
   'Made in batches of forty – when they are gone, they are gone.',
 ];
+
+/** What the shop offers on its home page and in its app. */
+export const products = makeProducts(new Random(2207), 38);
 
 export function makeProducts(random: Random, count: number): Product[] {
   return Array.from({ length: count }, (_, index) => {

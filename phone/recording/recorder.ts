@@ -1,13 +1,13 @@
 import { STATUS_CODES } from 'node:http';
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import type { ResourceTiming } from '../../scrutor/network/request/request-payloads.ts';
-import type { NetworkEvent, RequestRecord, ResponseRecord } from '../messages.ts';
+import type { EventName, RequestRecord, ResponseRecord } from '../messages.ts';
 import { bodyRecord, mimeTypeOf, type ResourceTypeName } from '../traffic/content-type.ts';
-import { ExchangeEvents, type Initiator } from '../traffic/exchange-events.ts';
+import { ExchangeEvents, type Origin } from '../traffic/exchange-events.ts';
 import { headersRecord, headersText } from '../traffic/headers.ts';
 import { Random } from './random.ts';
 
-export interface RecordedExchange {
+export interface RecordedExchange extends Origin {
   url: string;
   method?: string;
   /** Names and values in turn, besides those that every client sends. */
@@ -21,8 +21,6 @@ export interface RecordedExchange {
   encoding?: 'gzip' | 'br' | 'deflate';
   /** What the client loaded it as, where that differs from what its MIME type says. */
   type?: ResourceTypeName;
-  initiator?: Initiator;
-  documentURL?: string;
   /** Earlier addresses of this request: the first is asked for first. */
   redirects?: { url: string; status: number; location: string }[];
   /** Milliseconds until the answer begins. */
@@ -48,7 +46,12 @@ export class Recorder {
   /** Where the exchange that is being written has got to; it may run on while the next one begins. */
   #clock = 0;
 
-  constructor(seed: number, begin: Date) {
+  /** Recorders that write for the same window keep their requests apart by a prefix. */
+  constructor(
+    seed: number,
+    begin: Date,
+    private readonly requestIdPrefix = '',
+  ) {
     this.random = new Random(seed);
     this.time = begin.getTime() / 1000;
   }
@@ -64,20 +67,16 @@ export class Recorder {
   }
 
   /** Notes one event at a time of its own; the order of equal times stays. */
-  note(
-    time: number,
-    method: NetworkEvent | 'Network.getResponseBody',
-    params: object,
-    result?: object,
-  ): void {
+  note(time: number, method: EventName | 'Network.getResponseBody', params: object, result?: object): void {
     this.#messages.push({ time, text: JSON.stringify({ method, params, result }) });
   }
 
   nextRequestId(): string {
-    return String(++this.#requests);
+    return `${this.requestIdPrefix}${++this.#requests}`;
   }
 
-  exchange(exchange: RecordedExchange): void {
+  /** Gives the time of the last thing that happens to it. */
+  exchange(exchange: RecordedExchange): number {
     this.#clock = this.time;
     const events = new ExchangeEvents(
       this.nextRequestId(),
@@ -110,13 +109,14 @@ export class Recorder {
     events.requestWillBeSent(this.#clock, request, redirect);
 
     const { end, wait = 30 } = exchange;
-    if (end === 'no answer') return;
+    if (end === 'no answer') return this.#clock;
     if (typeof end === 'object' && !end.afterAnswer) {
       this.#clock += wait / 1000;
       events.loadingFailed(this.#clock, end.failed, false);
     } else {
       this.#answer(events, request, exchange);
     }
+    return this.#clock;
   }
 
   #answer(events: ExchangeEvents, request: RequestRecord, exchange: RecordedExchange): void {

@@ -1,5 +1,5 @@
 import { useApp } from './app.ts';
-import { makeProducts } from './catalogue.ts';
+import { products } from './catalogue.ts';
 import { meetHostileServer } from './hostile.ts';
 import { Recorder } from './recorder.ts';
 import { visitWebsite } from './website.ts';
@@ -7,8 +7,7 @@ import { visitWebsite } from './website.ts';
 /** Traffic of an invented shop, the same at every start: one protocol message a line. */
 export function recordShop(): string[] {
   const recorder = new Recorder(2207, new Date('2026-05-12T09:30:00Z'));
-  const products = makeProducts(recorder.random, 38);
-  visitWebsite(recorder, products);
+  visitWebsite(recorder);
   useApp(recorder, products);
   meetHostileServer(recorder);
   return recorder.takeLines();

@@ -8,20 +8,28 @@ export interface Initiator {
   stackTrace?: { functionName: string; url: string; lineNumber: number; columnNumber: number }[];
 }
 
+/** Who asked. A proxy knows nothing of this; a browser names the frame, and the loader of its document. */
+export interface Origin {
+  frameId?: string;
+  loaderId?: string;
+  documentURL?: string;
+  initiator?: Initiator;
+}
+
 /** One exchange in the words of the protocol. Times are seconds since 1970, lengths are bytes. */
 export class ExchangeEvents {
   constructor(
     readonly requestId: string,
     private readonly report: Report,
-    private readonly origin: { documentURL?: string; initiator?: Initiator } = {},
+    private readonly origin: Origin = {},
   ) {}
 
   /** Said again with `redirectResponse`, it ends the hop before and begins the next. */
   requestWillBeSent(timestamp: number, request: RequestRecord, redirectResponse?: ResponseRecord): void {
     this.report('Network.requestWillBeSent', {
       requestId: this.requestId,
-      frameId: '',
-      loaderId: '',
+      frameId: this.origin.frameId ?? '',
+      loaderId: this.origin.loaderId ?? '',
       documentURL: this.origin.documentURL ?? '',
       request,
       timestamp,
@@ -37,8 +45,8 @@ export class ExchangeEvents {
   responseReceived(timestamp: number, response: ResponseRecord, type?: ResourceTypeName): void {
     this.report('Network.responseReceived', {
       requestId: this.requestId,
-      frameId: '',
-      loaderId: '',
+      frameId: this.origin.frameId ?? '',
+      loaderId: this.origin.loaderId ?? '',
       timestamp,
       type: type ?? resourceTypeOf(response.mimeType),
       response,

@@ -1,4 +1,5 @@
 import type { BodyRecord, Report } from '../messages.ts';
+import type { Command, Reply } from '../window/answers.ts';
 
 /** Where the traffic of a window comes from. */
 export interface Source {
@@ -6,4 +7,6 @@ export interface Source {
   open(report: Report): void;
   close(report: Report): void;
   body(requestId: string): BodyRecord | undefined;
+  /** A source that knows more than traffic answers before the phone does; undefined leaves it to the phone. */
+  answer?(command: Command): Reply | Promise<Reply> | undefined;
 }

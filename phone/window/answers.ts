@@ -7,10 +7,10 @@ export interface Command {
   params: Record<string, unknown>;
 }
 
-export type Reply = { result: object } | { error: { code: number; message: string } };
+export type Reply = { result: object } | { error: { code: number; message: string; data?: object } };
 
 /** The front-end takes this code for an ordinary "no" and does not log it. */
-const refusal = -32000;
+export const refusalCode = -32000;
 
 const no = () => ({ result: false });
 
@@ -38,7 +38,7 @@ export function answer(session: Session, { method, params }: Command): Reply {
   if (result) return { result };
   const hasReplyFields = !signature.endsWith(')');
   return hasReplyFields
-    ? { error: { code: refusal, message: 'The phone has no such data' } }
+    ? { error: { code: refusalCode, message: 'The phone has no such data' } }
     : { result: {} };
 }
 

@@ -5,11 +5,15 @@ import type { Source } from '../traffic/source.ts';
 import type { Command, Reply } from './answers.ts';
 import { Feed } from './feed.ts';
 
+/** Gives a new window its source, which may be one that all windows share. */
+export type OpenSource = (send: Report) => Source;
+
 /** The traffic view asks these when it is built: it can take traffic once both have come. */
 const signsOfTrafficView = ['Network.canClearBrowserCache', 'Network.canClearBrowserCookies'];
 
 /** One window of the front-end, from its socket's opening to its end. */
 export class Session {
+  readonly source: Source;
   readonly connections = new Feed(() => this.#pushConnections());
   readonly logs = new Feed(() => this.#pushLogs());
   readonly #awaited = new Set(signsOfTrafficView);
@@ -18,8 +22,9 @@ export class Session {
   constructor(
     private readonly phone: Phone,
     readonly socket: WebSocket,
-    readonly source: Source,
+    openSource: OpenSource,
   ) {
+    this.source = openSource(this.send);
     socket.on('message', data => this.#receive(String(data)));
     socket.on('close', () => this.#closed());
     // What follows an error is the close.

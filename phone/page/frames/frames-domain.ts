@@ -1,0 +1,35 @@
+import type { BodyRecord } from '../../messages.ts';
+import { frames } from '../../recording/home-page/frames.ts';
+import { type Commands, type Domain, refuse } from '../domain.ts';
+import type { ShopPage } from '../shop-page.ts';
+import { Reload } from './reload.ts';
+import { contentOf, resourceTree, type ShownFrames } from './resources.ts';
+
+/** The page's frames, what they have loaded, and loading them again. */
+export class FramesDomain implements Domain {
+  readonly #shown: ShownFrames = new Map(frames.map(frame => [frame, 1]));
+  readonly #reloads: Reload[] = [];
+
+  readonly commands: Commands = {
+    'Page.getResourceTree': () => ({ frameTree: resourceTree(this.#shown) }),
+    'Page.getResourceContent': ({ frameId, url }) => {
+      const { body, base64Encoded } = contentOf(frameId, url) ?? refuse('No resource with this address');
+      return { content: body, base64Encoded };
+    },
+    'Page.reload': () => this.reload(),
+  };
+
+  constructor(private readonly page: ShopPage) {}
+
+  /** Begins after the reply, and takes about as long as it did in the recording. */
+  reload(): void {
+    this.#reloads.at(-1)?.abandon();
+    // The recording holds the first load.
+    this.#reloads.push(new Reload(this.page, this.#reloads.length + 2, this.#shown));
+  }
+
+  /** Of an exchange of a reload. */
+  body(requestId: string): BodyRecord | undefined {
+    return this.#reloads.map(reload => reload.body(requestId)).find(Boolean);
+  }
+}

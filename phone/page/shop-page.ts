@@ -1,0 +1,87 @@
+import { now } from '../clock.ts';
+import type { BodyRecord, Report } from '../messages.ts';
+import type { Recording } from '../recording/recording.ts';
+import type { Source } from '../traffic/source.ts';
+import { type Command, type Reply, refusalCode } from '../window/answers.ts';
+import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
+import { FramesDomain } from './frames/frames-domain.ts';
+import { RemoteObjects } from './runtime/remote-objects.ts';
+import { RuntimeDomain } from './runtime/runtime-domain.ts';
+import { Timers } from './timers.ts';
+
+/** The front-end logs a reply with this code: the fault is the stand-in's. */
+const internalErrorCode = -32603;
+
+/**
+ * The shop's home page as one window sees it, behind the recording of its first load. It is rehearsed: it keeps
+ * state and answers as a backend does, but it lays nothing out and never runs a script.
+ *
+ * Its domains are given the page, and reach each other through it.
+ */
+export class ShopPage implements Source {
+  readonly timers = new Timers();
+  readonly objects = new RemoteObjects();
+  readonly #domains: Domain[] = [];
+  readonly #handlers = new Map<string, Handler<never>>();
+  readonly #openedAt = now();
+
+  // They hear of a reload in this order.
+  readonly frames = this.#add(new FramesDomain(this));
+  readonly runtime = this.#add(new RuntimeDomain(this));
+
+  constructor(
+    readonly send: Report,
+    private readonly recording: Recording,
+  ) {}
+
+  /** Seconds since 1970 on the page's clock, which runs on from the end of the recording. */
+  now(): number {
+    return this.recording.endTime + now() - this.#openedAt;
+  }
+
+  open(): void {
+    this.recording.open(this.send);
+  }
+
+  close(): void {
+    this.timers.end();
+  }
+
+  body(requestId: string): BodyRecord | undefined {
+    return this.frames.body(requestId) ?? this.recording.body(requestId);
+  }
+
+  answer({ method, params }: Command): Reply | Promise<Reply> | undefined {
+    const handler = this.#handlers.get(method);
+    if (!handler) return undefined;
+    try {
+      const result = handler(params as never);
+      return result instanceof Promise ? result.then(success, failure) : success(result);
+    } catch (error) {
+      return failure(error);
+    }
+  }
+
+  reach(stage: LoadStage): void {
+    for (const domain of this.#domains) domain.reloading?.(stage);
+  }
+
+  #add<Added extends Domain>(domain: Added): Added {
+    this.#domains.push(domain);
+    for (const [method, handler] of Object.entries(domain.commands)) {
+      if (this.#handlers.has(method)) throw new Error(`Two domains answer ${method}`);
+      this.#handlers.set(method, handler);
+    }
+    return domain;
+  }
+}
+
+function success(result: Fields): Reply {
+  return { result: result ?? {} };
+}
+
+function failure(error: unknown): Reply {
+  return error instanceof Refusal
+    ? { error: { code: refusalCode, message: error.message, data: error.data } }
+    : { error: { code: internalErrorCode, message: String(error) } };
+}

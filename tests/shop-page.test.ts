@@ -1,0 +1,29 @@
+import { describe, expect } from 'vitest';
+import { test } from './browser.ts';
+
+describe("the shop's page", () => {
+  test('loads again in the list at F5, with its blue and red marks', async ({ phone, open }) => {
+    const window = await open('scrutor.html?page=2');
+    const summary = window.locator('.panel.network .network-summary-bar');
+    const requests = async () => Number.parseInt((await summary.textContent()) ?? '', 10);
+    await expect.poll(requests).toBeGreaterThan(150);
+    expect(await window.locator('.network-event-divider').count()).toBe(0);
+
+    await window.keyboard.press('F5');
+    await phone.command('Page.reload');
+    const [blue, red] = ['blue', 'red'].map(colour => window.locator(`.network-${colour}-divider`));
+    await red.waitFor();
+    expect((await blue.boundingBox())!.x).toBeLessThan((await red.boundingBox())!.x);
+    await expect.poll(() => summary.textContent()).toMatch(/load: .*DOMContentLoaded: /);
+    expect(await requests()).toBeGreaterThan(50);
+    expect(await requests()).toBeLessThan(80);
+  });
+
+  test('is not behind the realtime data, and that is no error', async ({ phone, open }) => {
+    const window = await open();
+    await phone.show({ url: 'http://shop.test/' });
+    await window.locator('.network-item').waitFor();
+    const logged = await window.consoleMessages();
+    expect(logged.filter(message => message.type() === 'error').map(message => message.text())).toEqual([]);
+  });
+});
