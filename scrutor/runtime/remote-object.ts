@@ -1,3 +1,4 @@
+import { Velsor } from '../foundation/velsor.ts';
 import { DOMAgent, RuntimeAgent } from '../protocol/agents.ts';
 import { incompleteReply, isRecord, recordsOf, textOf } from '../protocol/foreign.ts';
 import { LocalJSONObject } from './local-json-object.ts';
@@ -170,6 +171,20 @@ export class RemoteObject implements ObjectHandle {
     );
   }
 
+  /** Answers with the id that the node has in the document's model, if it gets one. */
+  pushNodeToFrontend(callback: (nodeId: number | undefined) => void): void {
+    if (this.objectId) Velsor.domAgent.pushNodeToFrontend(this.objectId, callback);
+    else callback(0);
+  }
+
+  highlightAsDOMNode(): void {
+    Velsor.domAgent.highlightDOMNode(undefined, undefined, this.objectId);
+  }
+
+  hideDOMNodeHighlight(): void {
+    Velsor.domAgent.hideDOMNodeHighlight();
+  }
+
   callFunction(
     callee: RuntimeFunctionText,
     args?: CallArgument[],
@@ -244,6 +259,13 @@ export class RemoteObject implements ObjectHandle {
       callback(failureOf(error, outcome, wasThrown));
     RuntimeAgent.callFunctionOn(this.objectId!, assignment, [{ value: name }, value], true, answer);
   }
+}
+
+export function propertyFromPrimitiveValue(
+  name: string,
+  value: string | number | boolean,
+): RemoteObjectProperty {
+  return new RemoteObjectProperty(name, RemoteObject.fromPrimitiveValue(value));
 }
 
 function propertyOf(payload: Partial<PropertyPayload>): RemoteObjectProperty {

@@ -1,4 +1,5 @@
 import { ConsoleView } from '../console/console-view.ts';
+import { DOMAgent } from '../dom/dom-agent.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
@@ -144,6 +145,7 @@ function startUp(): void {
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
   Velsor.networkLog = new NetworkLog();
+  Velsor.domAgent = new DOMAgent();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   applyStoredZoom();
 

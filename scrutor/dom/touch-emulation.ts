@@ -1,0 +1,35 @@
+import { PageAgent } from '../protocol/agents.ts';
+import { touchHandlersScript } from './page-functions.ts';
+
+/** Has the page believe that it runs on a touch screen, also after each load. */
+export class TouchEmulation {
+  private _isWanted = false;
+  private _isRegistering = false;
+  private _scriptId: string | undefined;
+
+  setEnabled(enabled: boolean): void {
+    this._isWanted = enabled;
+    this._updateScript();
+    PageAgent.setTouchEmulationEnabled(enabled);
+  }
+
+  private _updateScript(): void {
+    if (this._isRegistering) return;
+    if (this._isWanted && this._scriptId === undefined) this._registerScript();
+    else if (!this._isWanted && this._scriptId !== undefined) {
+      PageAgent.removeScriptToEvaluateOnLoad(this._scriptId);
+      this._scriptId = undefined;
+    }
+  }
+
+  private _registerScript(): void {
+    this._isRegistering = true;
+    PageAgent.addScriptToEvaluateOnLoad(touchHandlersScript, (error, identifier: unknown) => {
+      this._isRegistering = false;
+      if (error || typeof identifier !== 'string') return;
+      this._scriptId = identifier;
+      // The emulation may have been switched off meanwhile.
+      this._updateScript();
+    });
+  }
+}
