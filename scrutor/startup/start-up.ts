@@ -36,6 +36,7 @@ import { setToolbarColors } from '../ui/input/toolbar-colors.ts';
 import { HandlerRegistry } from '../ui/link/handler-registry.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
+import { createWorkspace, createWorkspaceProviders } from '../workspace/create-workspace.ts';
 import { connect, socketAddress } from './connection.ts';
 import { addMainEventListeners } from './document-handlers.ts';
 import {
@@ -153,6 +154,7 @@ function startUp(): void {
   for (const descriptor of descriptors) descriptor.registerShortcuts();
   Velsor.consoleView = new ConsoleView();
   listenToBackend();
+  createWorkspace();
   Velsor.tracingAgent = new TracingAgent();
   Velsor.settingsController = new SettingsController();
   const { scrutorView, settingsController, dockController } = Velsor;
@@ -165,6 +167,8 @@ function startUp(): void {
   Velsor.openAnchorLocationRegistry = new HandlerRegistry(openLinkHandler);
   Velsor.openAnchorLocationRegistry.registerHandler(automatically, () => false);
   ContextMenu.registerProvider(Velsor.openAnchorLocationRegistry);
+
+  createWorkspaceProviders();
 
   startBatchUpdate();
   for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);

@@ -46,12 +46,13 @@ export class Setting<T> {
     return this._value as T;
   }
 
-  /** Announces the value even when it is the old one, or could not be stored. */
-  set(value: T): void {
+  /** Announces the value even when it is the old one, or could not be stored. False when the storage refused it. */
+  set(value: T): boolean {
     this._value = value;
     this._isRead = true;
-    this._write(value);
+    const isStored = this._write(value);
     this._changes.dispatchEventToListeners(this.name, value);
+    return isStored;
   }
 
   addChangeListener(listener: Listener<T>, thisObject?: unknown): void {
@@ -75,14 +76,16 @@ export class Setting<T> {
     return this._defaultValue;
   }
 
-  private _write(value: T): void {
-    if (!this._storage) return;
+  private _write(value: T): boolean {
+    if (!this._storage) return true;
     try {
       const text = JSON.stringify(value);
       if (text === undefined) throw new TypeError('no JSON for this value');
       this._storage.setItem(this.name, text);
+      return true;
     } catch {
       console.error(`Error saving setting with name:${this.name}`);
+      return false;
     }
   }
 }
@@ -110,7 +113,8 @@ export class BackendSetting<T> extends Setting<T> {
     if (stored !== defaultValue) this.set(stored);
   }
 
-  override set(value: T): void {
+  /** False: nothing is stored before the backend has answered. */
+  override set(value: T): boolean {
     this._setter(value, error => {
       if (!error) {
         super.set(value);
@@ -120,6 +124,7 @@ export class BackendSetting<T> extends Setting<T> {
       // Controls that already show the refused value go back to the old one.
       this._changes.dispatchEventToListeners(this.name, this.get());
     });
+    return false;
   }
 }
 
@@ -209,6 +214,8 @@ export class Settings {
   readonly showWhitespacesInEditor = this.createSetting('showWhitespacesInEditor', false);
   readonly skipStackFramesSwitch = this.createSetting('skipStackFramesSwitch', false);
   readonly skipStackFramesPattern = this.createSetting('skipStackFramesPattern', '');
+  /** The source of a regular expression: paths that it matches are left out of the user's folders. */
+  readonly workspaceFolderExcludePattern = this.createSetting('workspaceFolderExcludePattern', '');
   readonly screencastEnabled = this.createSetting('screencastEnabled', false);
   readonly screencastSidebarWidth = this.createSetting('screencastSidebarWidth', 300);
   readonly showEmulationViewInDrawer = this.createSetting('showEmulationViewInDrawer', true);
@@ -225,7 +232,6 @@ export class Settings {
   // Each is created by the model or view that owns it.
   navigatorHidden?: Setting<boolean>;
   pauseOnExceptionStateString?: Setting<string>;
-  workspaceFolderExcludePattern?: Setting<string>;
   showNativeSnapshotUninstrumentedSize?: Setting<boolean>;
 
   /** The setting of that name; the default of the first call holds. */

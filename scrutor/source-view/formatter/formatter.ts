@@ -4,7 +4,7 @@ import {
   IdentityFormatterSourceMapping,
   locationToPosition,
   positionToLocation,
-} from './formatter-source-mapping.ts';
+} from '../../workspace/formatter-source-mapping.ts';
 import { ScriptFormatter } from './script-formatter.ts';
 
 export type FormattedCallback = (content: string, mapping: FormatterSourceMapping) => void;

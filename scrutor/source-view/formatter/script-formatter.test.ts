@@ -1,8 +1,8 @@
 import { parse } from 'acorn';
 import { afterEach, expect, test, vi } from 'vitest';
 import { resourceTypes } from '../../network/resource-type.ts';
+import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
 import { Formatter } from './formatter.ts';
-import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import { createFormatterWorker, ScriptFormatter } from './script-formatter.ts';
 import type { OutlineChunk } from './worker/messages.ts';
 

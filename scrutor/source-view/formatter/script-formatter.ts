@@ -1,7 +1,7 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { lineEndings } from '../../foundation/text/text.ts';
+import { FormatterSourceMappingImpl } from '../../workspace/formatter-source-mapping.ts';
 import type { FormattedCallback, Formatter } from './formatter.ts';
-import { FormatterSourceMappingImpl } from './formatter-source-mapping.ts';
 import type { FormatParams, FormattedContent, FormatterRequest } from './worker/messages.ts';
 
 interface Task {

@@ -1,4 +1,4 @@
-import type { FormatterMappingPayload } from '../formatter-source-mapping.ts';
+import type { FormatterMappingPayload } from '../../../workspace/formatter-source-mapping.ts';
 
 /**
  * Writes the parts of a text anew, in their order, and notes where they have gone. Between them stands what the

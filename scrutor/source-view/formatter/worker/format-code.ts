@@ -1,4 +1,4 @@
-import type { FormatterMappingPayload } from '../formatter-source-mapping.ts';
+import type { FormatterMappingPayload } from '../../../workspace/formatter-source-mapping.ts';
 import { CSSFormattedContentBuilder } from './css-content-builder.ts';
 import { CSSFormatter } from './css-formatter.ts';
 import { JavaScriptFormattedContentBuilder } from './javascript/javascript-content-builder.ts';

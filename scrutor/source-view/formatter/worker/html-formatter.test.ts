@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { lineEndings } from '../../../foundation/text/text.ts';
-import { FormatterSourceMappingImpl } from '../formatter-source-mapping.ts';
+import { FormatterSourceMappingImpl } from '../../../workspace/formatter-source-mapping.ts';
 import { format } from './format.ts';
 
 const document = `<!doctype html><SCRIPT src="a.js"></SCRIPT>

@@ -1,4 +1,4 @@
-import type { FormatterMappingPayload } from '../formatter-source-mapping.ts';
+import type { FormatterMappingPayload } from '../../../workspace/formatter-source-mapping.ts';
 
 /** What the worker is asked for. It answers in the order of the requests. */
 export type FormatterRequest =

@@ -1,4 +1,4 @@
-import { upperBound } from '../../foundation/lists.ts';
+import { upperBound } from '../foundation/lists.ts';
 
 /** Line and column, both from 0. */
 export type FormatterLocation = [line: number, column: number];

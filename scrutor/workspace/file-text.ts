@@ -1,0 +1,124 @@
+import { Velsor } from '../foundation/velsor.ts';
+import type { ContentCallback } from '../network/content-provider.ts';
+import type { ResourceType } from '../network/resource-type.ts';
+import type { Formatter } from '../source-view/formatter/formatter.ts';
+import { type FormatterSourceMapping, IdentityFormatterSourceMapping } from './formatter-source-mapping.ts';
+import type { UISourceCode } from './ui-source-code.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    /** Filled in by the Sources panel, whose toggle alone formats files. */
+    createFormatter(contentType: ResourceType): Formatter;
+  }
+}
+
+export interface FormattingChange {
+  /** The text that is shown from now on. */
+  content: string;
+  oldFormatter: FormatterSourceMapping;
+  newFormatter: FormatterSourceMapping;
+}
+
+const identity: FormatterSourceMapping = new IdentityFormatterSourceMapping();
+
+/** The committed text of a `UISourceCode`: loads it once, and keeps its plain and its pretty-printed form. */
+export class FileText {
+  isLoaded = false;
+  /** What the project gave or what was last committed; null when there is neither. */
+  plain: string | null = null;
+  /** The plain text, or its pretty-printed form once the formatter has answered. */
+  shown: string | null = null;
+  /** Between those two. */
+  mapping = identity;
+  isFormatted = false;
+  private _isFormattedOnLoad = false;
+  /** Raised whenever an answer of the formatter that is under way has become useless. */
+  private _formatRequestId = 0;
+  private _waitingCallbacks: ContentCallback[] = [];
+  private _original: string | null = null;
+
+  constructor(private readonly _file: UISourceCode) {}
+
+  request(callback: ContentCallback): void {
+    if (this.isLoaded) {
+      callback(this.shown);
+      return;
+    }
+    if (this._waitingCallbacks.push(callback) > 1) return;
+    this.requestOriginal(content => {
+      // A commit that came first is the newer text.
+      if (!this.isLoaded) this._takePlain(content);
+      for (const waiting of this._waitingCallbacks.splice(0)) waiting(this.shown);
+      this._formatIfWished();
+    });
+  }
+
+  /** A project that stores nothing may still change its answer: a script gives its edited text. */
+  requestOriginal(callback: ContentCallback): void {
+    if (this._original !== null) {
+      callback(this._original);
+      return;
+    }
+    const project = this._file.project();
+    project.requestFileContent(this._file, content => {
+      if (!project.canSetFileContent()) this._original ??= content;
+      callback(this._original ?? content);
+    });
+  }
+
+  /** The new text is shown as it is while `announce` runs; that of a formatted file is formatted afterwards. */
+  replace(content: string | null, announce?: () => void): void {
+    const havePositionsMoved = this.mapping !== identity;
+    this._takePlain(content);
+    announce?.();
+    if (havePositionsMoved) this._file.updateLiveLocations();
+    if (this.isFormatted) this._format();
+    else this._formatIfWished();
+  }
+
+  setFormatted(isFormatted: boolean): void {
+    if (!this.isLoaded) {
+      this._isFormattedOnLoad = isFormatted;
+      return;
+    }
+    this._isFormattedOnLoad = false;
+    if (isFormatted === this.isFormatted || this._file.isDirty()) return;
+    this.isFormatted = isFormatted;
+    this._formatRequestId++;
+    if (isFormatted) this._format();
+    else this._show(this.plain ?? '', identity);
+  }
+
+  private _takePlain(content: string | null): void {
+    this.isLoaded = true;
+    this.plain = content;
+    this.shown = content;
+    this.mapping = identity;
+    this._formatRequestId++;
+  }
+
+  private _formatIfWished(): void {
+    if (this._isFormattedOnLoad) this.setFormatted(true);
+  }
+
+  private _format(): void {
+    const file = this._file;
+    const requestId = this._formatRequestId;
+    const formatter = Velsor.createFormatter(file.contentType());
+    formatter.formatContent(file.highlighterType(), this.plain ?? '', (content, mapping) => {
+      if (requestId !== this._formatRequestId) return;
+      // What has been typed meanwhile is worth more than the pretty text.
+      if (file.isDirty()) this.isFormatted = false;
+      else this._show(content, mapping);
+    });
+  }
+
+  private _show(content: string, newFormatter: FormatterSourceMapping): void {
+    const oldFormatter = this.mapping;
+    // A text that could not be had does not become an empty one, which could be saved.
+    this.shown = this.plain === null ? null : content;
+    this.mapping = newFormatter;
+    this._file.dispatchEventToListeners('FormattedChanged', { content, oldFormatter, newFormatter });
+    this._file.updateLiveLocations();
+  }
+}

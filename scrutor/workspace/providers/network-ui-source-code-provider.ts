@@ -1,0 +1,44 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import type { ContentProvider } from '../../network/content-provider.ts';
+import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import type { Workspace } from '../workspace.ts';
+import type { SimpleWorkspaceProvider } from './simple-workspace-provider.ts';
+
+/**
+ * Makes files of the inspected page's documents, scripts and style sheets, and begins anew when the page
+ * navigates. A proxy's exchanges belong to no page and never come here.
+ */
+export class NetworkUISourceCodeProvider {
+  private readonly _processedURLs = new Set<string>();
+
+  constructor(
+    private readonly _networkWorkspaceProvider: SimpleWorkspaceProvider,
+    private readonly _workspace: Workspace,
+  ) {
+    const { resourceTreeModel } = Velsor;
+    resourceTreeModel.addEventListener('ResourceAdded', ({ data }) => this._addFile(data.url, data));
+    resourceTreeModel.addEventListener('MainFrameNavigated', ({ data }) => this._reset(data));
+  }
+
+  /** The first source of a URL wins. */
+  private _addFile(url: string, contentProvider: ContentProvider, isContentScript = false): void {
+    if (this._workspace.hasMappingForURL(url)) return;
+    const type = contentProvider.contentType();
+    const isEditable = type === resourceTypes.Script || type === resourceTypes.Stylesheet;
+    if ((!isEditable && type !== resourceTypes.Document) || this._processedURLs.has(url)) return;
+    this._processedURLs.add(url);
+    this._networkWorkspaceProvider.addFileForURL(url, contentProvider, isEditable, isContentScript);
+  }
+
+  private _reset(mainFrame: ResourceTreeFrame): void {
+    this._processedURLs.clear();
+    this._networkWorkspaceProvider.reset();
+    this._addResourcesOf(mainFrame);
+  }
+
+  private _addResourcesOf(frame: ResourceTreeFrame): void {
+    for (const child of frame.childFrames) this._addResourcesOf(child);
+    for (const resource of frame.resources) this._addFile(resource.url, resource);
+  }
+}

@@ -1,0 +1,501 @@
+import { trimEnd } from '../foundation/text/text.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { notifications, VelsorObject } from '../foundation/velsor-object.ts';
+import type { ContentCallback, ContentProvider, SearchCallback } from '../network/content-provider.ts';
+import { ResourceType } from '../network/resource-type.ts';
+import type { ConsoleMessage } from '../runtime/console-message.ts';
+import { FileText, type FormattingChange } from './file-text.ts';
+import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
+import { extensionOf, joinPath } from './paths.ts';
+import type { Project } from './project.ts';
+import type { MetadataCallback, WriteCallback } from './project-delegate.ts';
+import { StaticContentProvider } from './providers/static-content-provider.ts';
+import { Revision } from './revisions/revision.ts';
+import type { ScriptFile } from './script-file.ts';
+
+/** A message of the console at a line of the shown text. */
+export interface PresentationMessage {
+  readonly originalMessage: ConsoleMessage;
+  readonly lineNumber: number;
+}
+
+export interface UISourceCodeEvents {
+  FormattedChanged: FormattingChange;
+  WorkingCopyChanged: undefined;
+  WorkingCopyCommitted: undefined;
+  /** Carries the `uri` from before the renaming. */
+  TitleChanged: string;
+  SavedStateUpdated: undefined;
+  ConsoleMessageAdded: PresentationMessage;
+  ConsoleMessageRemoved: PresentationMessage;
+  ConsoleMessagesCleared: undefined;
+  SourceMappingChanged: undefined;
+}
+
+const maxDisplayNameLength = 100;
+
+/**
+ * One file as the user sees and edits it: its content, the working copy that an editor makes of it, the
+ * revisions committed so far, and the hooks by which the debugger binds it to scripts. Only its project makes one.
+ *
+ * A page has thousands of files and few are ever opened, so texts, lists and sets are made when first needed.
+ */
+export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements ContentProvider {
+  static readonly Events = {
+    FormattedChanged: 'FormattedChanged',
+    WorkingCopyChanged: 'WorkingCopyChanged',
+    WorkingCopyCommitted: 'WorkingCopyCommitted',
+    TitleChanged: 'TitleChanged',
+    SavedStateUpdated: 'SavedStateUpdated',
+    ConsoleMessageAdded: 'ConsoleMessageAdded',
+    ConsoleMessageRemoved: 'ConsoleMessageRemoved',
+    ConsoleMessagesCleared: 'ConsoleMessagesCleared',
+    SourceMappingChanged: 'SourceMappingChanged',
+  } as const;
+
+  /** Belongs to an extension, not to the page. */
+  isContentScript = false;
+  private _text?: FileText;
+  /** Present while the file is dirty: the text, or how to get it from the editor. */
+  private _workingCopy?: string | (() => string);
+  private _history?: Revision[];
+  private _hasCommittedChanges = false;
+  private _isSavedWithFileManager = false;
+  /** The last write that the project has not answered, with what the project holds meanwhile. */
+  private _pendingWrite?: { storedContent: string | null };
+  private _isCheckingContent = false;
+  /** A text on the disk that the user chose not to load. */
+  private _lastAcceptedContent?: string;
+  private _sourceMapping: SourceMapping | null = null;
+  private _scriptFile: ScriptFile | null = null;
+  private _liveLocations?: Set<LiveLocation>;
+  private _consoleMessages?: Set<PresentationMessage>;
+
+  constructor(
+    private readonly _project: Project,
+    private readonly _parentPath: string,
+    private _name: string,
+    private _originURL: string,
+    private _url: string,
+    private _contentType: ResourceType,
+    private readonly _isEditable: boolean,
+  ) {
+    super();
+    this._restoreRevisionHistory();
+  }
+
+  // Names
+
+  /** What the inspected page knows the file by; empty when it does not. */
+  get url(): string {
+    return this._url;
+  }
+
+  name(): string {
+    return this._name;
+  }
+
+  parentPath(): string {
+    return this._parentPath;
+  }
+
+  path(): string {
+    return joinPath(this._parentPath, this._name);
+  }
+
+  /** Names the file among those of all projects, also from one start to the next. */
+  uri(): string {
+    const path = this.path();
+    return path ? joinPath(this._project.id(), path) : this._project.id();
+  }
+
+  displayName(skipTrim?: boolean): string {
+    const name = this._name || UIString('(index)');
+    return skipTrim ? name : trimEnd(name, maxDisplayNameLength);
+  }
+
+  fullDisplayName(): string {
+    return `${this._project.displayName()}/${joinPath(this._parentPath, this.displayName(true))}`;
+  }
+
+  originURL(): string {
+    return this._originURL;
+  }
+
+  contentURL(): string {
+    return this._originURL;
+  }
+
+  contentType(): ResourceType {
+    return this._contentType;
+  }
+
+  /** The MIME type by which the text is coloured. */
+  highlighterType(): string {
+    const [extension] = extensionOf(this._name).split('?');
+    return ResourceType.mimeTypesForExtensions.get(extension) ?? this._contentType.canonicalMimeType();
+  }
+
+  project(): Project {
+    return this._project;
+  }
+
+  isEditable(): boolean {
+    return this._isEditable;
+  }
+
+  canRename(): boolean {
+    return this._project.canRename();
+  }
+
+  rename(newName: string, callback: (success: boolean) => void): void {
+    this._project.rename(this, newName, (success, name, url, originURL, contentType) => {
+      if (success) {
+        const oldURI = this.uri();
+        this._name = name ?? this._name;
+        this._url = url || this._url;
+        this._originURL = originURL || this._originURL;
+        this._contentType = contentType ?? this._contentType;
+        this.dispatchEventToListeners('TitleChanged', oldURI);
+      }
+      callback(success);
+    });
+  }
+
+  // Content
+
+  /** Answers the committed text, pretty-printed while the file is formatted. Asks the project once. */
+  requestContent(callback: ContentCallback): void {
+    this._fileText().request(callback);
+  }
+
+  /** As `requestContent` answers, without loading: null until then. */
+  content(): string | null {
+    return this._text?.shown ?? null;
+  }
+
+  /** The committed text as it is, also while the file is formatted. */
+  plainContent(): string | null {
+    return this._text?.plain ?? null;
+  }
+
+  contentLoaded(): boolean {
+    return this._text?.isLoaded ?? false;
+  }
+
+  /** What a project that stores has now; of any other, the first text that it gave. */
+  requestOriginalContent(callback: ContentCallback): void {
+    this._fileText().requestOriginal(callback);
+  }
+
+  requestMetadata(callback: MetadataCallback): void {
+    this._project.requestMetadata(this, callback);
+  }
+
+  searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
+    const content = this.content();
+    if (!content) {
+      this._project.searchInFileContent(this, query, caseSensitive, isRegex, callback);
+      return;
+    }
+    const provider = new StaticContentProvider(this._contentType, content);
+    provider.searchInContent(query, caseSensitive, isRegex, callback);
+  }
+
+  /**
+   * Takes up a change that somebody else has made to the stored text. The callback is not called when the project
+   * stores nothing, or while another check runs.
+   */
+  checkContentUpdated(callback?: () => void): void {
+    if (!this._project.canSetFileContent() || this._isCheckingContent) return;
+    this._isCheckingContent = true;
+    const lastRevision = this.history.at(-1);
+    this._project.requestFileContent(this, stored => {
+      // What was read before a commit says nothing about the text after it.
+      if (lastRevision === this.history.at(-1)) this._takeStoredContent(stored);
+      this._isCheckingContent = false;
+      callback?.();
+    });
+  }
+
+  private _takeStoredContent(stored: string | null): void {
+    if (stored === null) {
+      const text = this.isDirty() ? this.workingCopy() : this.plainContent();
+      this.setFormatted(false);
+      this._commit('');
+      this.setWorkingCopy(text ?? '');
+      return;
+    }
+    if (stored === this._lastAcceptedContent) return;
+    const question = 'This file was changed externally. Would you like to reload it?';
+    if (stored === this.plainContent()) this._lastAcceptedContent = undefined;
+    else if (!this.isDirty() || window.confirm(UIString(question))) this._commit(stored);
+    else this._lastAcceptedContent = stored;
+  }
+
+  private _fileText(): FileText {
+    this._text ??= new FileText(this);
+    return this._text;
+  }
+
+  // The working copy
+
+  /** Whether there is a working copy, whatever its text. */
+  isDirty(): boolean {
+    return this._workingCopy !== undefined;
+  }
+
+  /** The content while the file is not dirty. */
+  workingCopy(): string | null {
+    this.removeWorkingCopyGetter();
+    return typeof this._workingCopy === 'string' ? this._workingCopy : this.content();
+  }
+
+  setWorkingCopy(text: string): void {
+    this._changeWorkingCopy(text);
+  }
+
+  /** Spares an editor putting its text together at every key: the getter is called once, when somebody asks. */
+  setWorkingCopyGetter(getter: () => string): void {
+    this._changeWorkingCopy(getter);
+  }
+
+  /** Keeps the getter's present text in its place. */
+  removeWorkingCopyGetter(): void {
+    if (typeof this._workingCopy === 'function') this._workingCopy = this._workingCopy();
+  }
+
+  resetWorkingCopy(): void {
+    this._changeWorkingCopy(undefined);
+  }
+
+  private _changeWorkingCopy(workingCopy: string | (() => string) | undefined): void {
+    this._workingCopy = workingCopy;
+    this.dispatchEventToListeners('WorkingCopyChanged');
+  }
+
+  // Commits
+
+  /** Oldest first. */
+  get history(): readonly Revision[] {
+    return this._history ?? [];
+  }
+
+  /**
+   * The commit is made and announced at once. The callback waits for the project, and receives null or the error
+   * text of a failed write; the file is then dirty again.
+   */
+  commitWorkingCopy(callback: WriteCallback): void {
+    if (!this.isDirty()) {
+      callback(null);
+      return;
+    }
+    this._commitAndWrite(this.workingCopy() ?? '', callback);
+    this._recordAction(UserActionNames.FileSaved);
+  }
+
+  addRevision(content: string): void {
+    this._commitAndWrite(content, showWriteError);
+  }
+
+  revertToOriginal(): void {
+    this.requestOriginalContent(content => {
+      if (content !== null) this.addRevision(content);
+    });
+    this._recordAction(UserActionNames.ApplyOriginalContent);
+  }
+
+  /** The callback is not called when the original cannot be had, or not be written. */
+  revertAndClearHistory(callback: (uiSourceCode: UISourceCode) => void): void {
+    this.requestOriginalContent(content => {
+      if (content === null) return;
+      this._commitAndWrite(content, error => {
+        showWriteError(error);
+        if (error) return;
+        this._clearRevisionHistory();
+        callback(this);
+      });
+    });
+    this._recordAction(UserActionNames.RevertRevision);
+  }
+
+  /** Whether there are commits that would be lost with the page. */
+  hasUnsavedCommittedChanges(): boolean {
+    if (this._isSavedWithFileManager || this._project.canSetFileContent() || !this._isEditable) return false;
+    return this._hasCommittedChanges;
+  }
+
+  /** Hands the text to the file manager, and commits a working copy. */
+  saveToFileSystem(forceSaveAs: boolean): void {
+    if (this.isDirty()) {
+      this._saveWithFileManager(this.workingCopy() ?? '', forceSaveAs);
+      this.commitWorkingCopy(showWriteError);
+      return;
+    }
+    this.requestContent(content => {
+      if (content !== null) this._saveWithFileManager(content, forceSaveAs);
+      else
+        Velsor.showErrorMessage(
+          UIString('Could not save %s: its content is not available.', this._originURL),
+        );
+    });
+  }
+
+  private _commitAndWrite(content: string, callback: WriteCallback): void {
+    const write = {
+      storedContent: this._pendingWrite ? this._pendingWrite.storedContent : this.plainContent(),
+    };
+    this._pendingWrite = write;
+    this._commit(content);
+    this._project.setFileContent(this, content, error => {
+      if (this._pendingWrite === write) {
+        this._pendingWrite = undefined;
+        if (error) this._takeBackCommit(content, write.storedContent);
+      } else if (this._pendingWrite && !error) {
+        this._pendingWrite.storedContent = content;
+      }
+      callback(error || null);
+    });
+  }
+
+  private _commit(content: string): void {
+    this._lastAcceptedContent = undefined;
+    this._workingCopy = undefined;
+    this._hasCommittedChanges = true;
+    if (this.history.at(-1)?._text !== content) {
+      const revision = new Revision(this, content, new Date());
+      this._history ??= [];
+      this._history.push(revision);
+      this._project.workspace.storedRevisions.persist(revision);
+    }
+    this._fileText().replace(content, () => this.dispatchEventToListeners('WorkingCopyCommitted'));
+    if (this._url && Velsor.fileManager.isURLSaved(this._url)) this._saveWithFileManager(content, false);
+  }
+
+  /** The text that could not be written is the working copy again, unless the user has typed on. */
+  private _takeBackCommit(content: string, storedContent: string | null): void {
+    this.setFormatted(false);
+    this._fileText().replace(storedContent);
+    if (!this.isDirty()) this.setWorkingCopy(content);
+  }
+
+  private _saveWithFileManager(content: string, forceSaveAs: boolean): void {
+    Velsor.fileManager.save(this._url, content, forceSaveAs, accepted => {
+      if (!accepted) return;
+      this._isSavedWithFileManager = true;
+      this.dispatchEventToListeners('SavedStateUpdated');
+    });
+    Velsor.fileManager.close(this._url);
+  }
+
+  private _restoreRevisionHistory(): void {
+    const history = this._project.workspace.storedRevisions.restore(this);
+    if (!history.length) return;
+    this._history = history;
+    this._hasCommittedChanges = true;
+    this._fileText().replace(history.at(-1)!._text);
+  }
+
+  private _clearRevisionHistory(): void {
+    this._project.workspace.storedRevisions.clear(this);
+    this._history = undefined;
+  }
+
+  private _recordAction(action: 'fileSaved' | 'applyOriginalContent' | 'revertRevision'): void {
+    notifications.dispatchEventToListeners(userMetrics.UserAction, { action, url: this._url });
+  }
+
+  // Formatting and positions
+
+  /** True from the asking on; `FormattedChanged` follows when the text is there. */
+  formatted(): boolean {
+    return this._text?.isFormatted ?? false;
+  }
+
+  /** Waits for the content to be loaded, and is refused while the file is dirty. */
+  setFormatted(formatted: boolean): void {
+    if (formatted || this._text) this._fileText().setFormatted(formatted);
+  }
+
+  scriptFile(): ScriptFile | null {
+    return this._scriptFile;
+  }
+
+  setScriptFile(scriptFile: ScriptFile | null): void {
+    this._scriptFile = scriptFile;
+  }
+
+  hasSourceMapping(): boolean {
+    return this._sourceMapping !== null;
+  }
+
+  setSourceMapping(sourceMapping: SourceMapping | null): void {
+    if (sourceMapping === this._sourceMapping) return;
+    this._sourceMapping = sourceMapping;
+    this.dispatchEventToListeners('SourceMappingChanged');
+  }
+
+  /** Takes a position in the shown text. */
+  uiLocationToRawLocation(lineNumber: number, columnNumber: number): RawLocation | null {
+    const [line, column] = this._text?.mapping.formattedToOriginal(lineNumber, columnNumber) ?? [
+      lineNumber,
+      columnNumber,
+    ];
+    return this._sourceMapping?.uiLocationToRawLocation(this, line, column) ?? null;
+  }
+
+  /** Moves the location, in place, from the plain text into the shown one. */
+  overrideLocation(location: UILocation): UILocation {
+    if (!this._text) return location;
+    [location.lineNumber, location.columnNumber] = this._text.mapping.originalToFormatted(
+      location.lineNumber,
+      location.columnNumber,
+    );
+    return location;
+  }
+
+  addLiveLocation(liveLocation: LiveLocation): void {
+    this._liveLocations ??= new Set();
+    this._liveLocations.add(liveLocation);
+  }
+
+  removeLiveLocation(liveLocation: LiveLocation): void {
+    this._liveLocations?.delete(liveLocation);
+  }
+
+  /** Locations may come and go meanwhile; one that has gone is not updated, which would bring it back. */
+  updateLiveLocations(): void {
+    for (const liveLocation of [...(this._liveLocations ?? [])]) {
+      if (this._liveLocations?.has(liveLocation)) liveLocation.update();
+    }
+  }
+
+  // Messages of the console
+
+  consoleMessages(): PresentationMessage[] {
+    return [...(this._consoleMessages ?? [])];
+  }
+
+  consoleMessageAdded(message: PresentationMessage): void {
+    this._consoleMessages ??= new Set();
+    this._consoleMessages.add(message);
+    this.dispatchEventToListeners('ConsoleMessageAdded', message);
+  }
+
+  consoleMessageRemoved(message: PresentationMessage): void {
+    this._consoleMessages?.delete(message);
+    this.dispatchEventToListeners('ConsoleMessageRemoved', message);
+  }
+
+  consoleMessagesCleared(): void {
+    this._consoleMessages = undefined;
+    this.dispatchEventToListeners('ConsoleMessagesCleared');
+  }
+}
+
+/** For commits whose caller does not hear the outcome. */
+function showWriteError(error: string | null): void {
+  if (error) Velsor.showErrorMessage(error);
+}
