@@ -1,21 +1,11 @@
 import { Velsor } from '../foundation/velsor.ts';
 import type { DockSide } from '../shell/dock-controller.ts';
+import type { GrantedFolder } from './folder-handle.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
-    ScrutorFrontendAPI: typeof ScrutorFrontendAPI & Partial<FolderAnswers>;
+    ScrutorFrontendAPI: typeof ScrutorFrontendAPI;
   }
-}
-
-/** How a host answers about folders of the user's machine. Whoever asks for folders adds these. */
-interface FolderAnswers {
-  fileSystemsLoaded(fileSystems: object[]): void;
-  fileSystemAdded(errorMessage: string, fileSystem?: object): void;
-  fileSystemRemoved(fileSystemPath: string): void;
-  searchCompleted(requestId: number, files: string[]): void;
-  indexingTotalWorkCalculated(requestId: number, totalWork: number): void;
-  indexingWorked(requestId: number, worked: number): void;
-  indexingDone(requestId: number): void;
 }
 
 const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies DockSide[];
@@ -47,4 +37,38 @@ export const ScrutorFrontendAPI = {
   appendedToURL(url: string): void {
     Velsor.fileManager.appendedToURL(url);
   },
+
+  fileSystemsLoaded(fileSystems: GrantedFolder[]): void {
+    Velsor.isolatedFileSystemDispatcher.fileSystemsLoaded(fileSystems);
+  },
+
+  /** With an error text, or with the folder that the user has picked. */
+  fileSystemAdded(errorMessage: string, fileSystem?: GrantedFolder): void {
+    Velsor.isolatedFileSystemDispatcher.fileSystemAdded(errorMessage, fileSystem);
+  },
+
+  fileSystemRemoved(fileSystemPath: string): void {
+    Velsor.isolatedFileSystemDispatcher.fileSystemRemoved(fileSystemPath);
+  },
+
+  /** Takes the full paths of the files, as the user's machine writes them. */
+  searchCompleted(requestId: number, files: string[]): void {
+    for (const index of folderIndexes()) index.searchCompleted(requestId, files);
+  },
+
+  indexingTotalWorkCalculated(requestId: number, totalWork: number): void {
+    for (const index of folderIndexes()) index.indexingTotalWorkCalculated(requestId, totalWork);
+  },
+
+  indexingWorked(requestId: number, worked: number): void {
+    for (const index of folderIndexes()) index.indexingWorked(requestId, worked);
+  },
+
+  indexingDone(requestId: number): void {
+    for (const index of folderIndexes()) index.indexingDone(requestId);
+  },
 };
+
+function folderIndexes() {
+  return Velsor.fileSystemWorkspaceProvider.indexes();
+}

@@ -6,6 +6,7 @@ import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
 import { copyText } from './copy-text.ts';
 import { useMessages } from './embedder.ts';
 import { Download } from './files/download.ts';
+import type { FolderHandle } from './folder-handle.ts';
 import { ScrutorFrontendAPI } from './frontend-api.ts';
 import { openInNewTab } from './links.ts';
 import { postTask } from './post-task.ts';
@@ -64,7 +65,8 @@ export interface ScrutorFrontendHostAPI {
   requestFileSystems(): void;
   addFileSystem(): void;
   removeFileSystem(fileSystemPath: string): void;
-  isolatedFileSystem(fileSystemId: string, registeredName: string): FileSystem | undefined;
+  /** The root of a granted folder. */
+  isolatedFileSystem?(fileSystemName: string, rootURL: string): FolderHandle | undefined;
   upgradeDraggedFileSystemPermissions(domFileSystem: FileSystem): void;
   indexPath(requestId: number, fileSystemPath: string): void;
   stopIndexing(requestId: number): void;

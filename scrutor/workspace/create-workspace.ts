@@ -1,5 +1,9 @@
 import { Velsor } from '../foundation/velsor.ts';
-import { FileSystemMapping } from './folders/file-system-mapping.ts';
+import { FileSystemWorkspaceProvider } from './folders/file-system-workspace-provider.ts';
+import {
+  IsolatedFileSystemDispatcher,
+  IsolatedFileSystemManager,
+} from './folders/isolated-file-system-manager.ts';
 import { projectTypes } from './project-delegate.ts';
 import { NetworkUISourceCodeProvider } from './providers/network-ui-source-code-provider.ts';
 import { SimpleWorkspaceProvider } from './providers/simple-workspace-provider.ts';
@@ -7,7 +11,10 @@ import { Workspace } from './workspace.ts';
 import { WorkspaceController } from './workspace-controller.ts';
 
 export function createWorkspace(): void {
-  Velsor.workspace = new Workspace(new FileSystemMapping());
+  const manager = new IsolatedFileSystemManager();
+  Velsor.isolatedFileSystemManager = manager;
+  Velsor.isolatedFileSystemDispatcher = new IsolatedFileSystemDispatcher(manager);
+  Velsor.workspace = new Workspace(manager.mapping());
 }
 
 /**
@@ -15,8 +22,9 @@ export function createWorkspace(): void {
  * mappings, which count on finding the file of a new script in place.
  */
 export function createWorkspaceProviders(): void {
-  const { workspace } = Velsor;
+  const { workspace, isolatedFileSystemManager } = Velsor;
   new WorkspaceController(workspace);
+  Velsor.fileSystemWorkspaceProvider = new FileSystemWorkspaceProvider(isolatedFileSystemManager, workspace);
   Velsor.networkWorkspaceProvider = new SimpleWorkspaceProvider(workspace, projectTypes.Network);
   new NetworkUISourceCodeProvider(Velsor.networkWorkspaceProvider, workspace);
 }
