@@ -59,10 +59,15 @@ export function useLowerCaseMenuTitles(): boolean {
   return isWin();
 }
 
+/** The title of a menu item, written as the platform's menus write theirs. */
+export function menuTitle(titleCase: string, lowerCase: string): string {
+  return UIString(useLowerCaseMenuTitles() ? lowerCase : titleCase);
+}
+
 export function openLinkExternallyLabel(): string {
-  return UIString(useLowerCaseMenuTitles() ? 'Open link in new tab' : 'Open Link in New Tab');
+  return menuTitle('Open Link in New Tab', 'Open link in new tab');
 }
 
 export function copyLinkAddressLabel(): string {
-  return UIString(useLowerCaseMenuTitles() ? 'Copy link address' : 'Copy Link Address');
+  return menuTitle('Copy Link Address', 'Copy link address');
 }

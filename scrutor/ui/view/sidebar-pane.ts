@@ -1,6 +1,6 @@
 import './sidebar-pane.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { isEnterKey } from '../../foundation/page/events.ts';
+import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
 import type { EventTable } from '../../foundation/velsor-object.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
@@ -28,6 +28,19 @@ export class SidebarPane<Events extends EventTable = object> extends View<Sideba
 
   title(): string {
     return this._title;
+  }
+
+  /** The class picks the glyph: "add", "refresh", or one of the pane's own that sets `--icon`. */
+  addTitleButton(className: string, tooltip: string, handler: () => void): HTMLButtonElement {
+    const button = createChild(this.titleElement, 'button', `pane-title-button ${className}`);
+    button.type = 'button';
+    button.title = tooltip;
+    button.addEventListener('click', event => {
+      // The title bar would toggle the pane.
+      consume(event);
+      handler();
+    });
+    return button;
   }
 
   /** For panes that must fill themselves before they can be expanded. */
@@ -58,6 +71,13 @@ export class SidebarPane<Events extends EventTable = object> extends View<Sideba
   }
 }
 
+/** A quiet line in a pane's body: what stands there in place of rows, or a remark about them. */
+export function createInfoElement(text = ''): HTMLElement {
+  const element = createElementWithClass('div', 'info');
+  element.textContent = text;
+  return element;
+}
+
 /** The bar over a pane in a stack; it expands and collapses the pane. */
 export class SidebarPaneTitle {
   readonly element: HTMLElement;
@@ -71,6 +91,7 @@ export class SidebarPaneTitle {
     this.element.tabIndex = 0;
     this.element.addEventListener('click', () => this._toggleExpanded());
     this.element.addEventListener('keydown', event => {
+      if (event.target !== this.element) return;
       if (isEnterKey(event) || keyCodeOf(event) === KeyboardShortcut.Keys.Space.code) this._toggleExpanded();
     });
     this.element.append(_pane.titleElement);
