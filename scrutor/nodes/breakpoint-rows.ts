@@ -1,0 +1,36 @@
+import { createElementWithClass } from '../foundation/page/elements.ts';
+import { consume, consumeEvent } from '../foundation/page/events.ts';
+import './breakpoints-list.css';
+
+/** The box that begins a breakpoint's row. Clicks on it are none on the row. */
+export function createBreakpointCheckbox(
+  checked: boolean,
+  onToggle: (checked: boolean) => void,
+): HTMLInputElement {
+  const checkbox = createElementWithClass('input', 'checkbox-elem');
+  checkbox.type = 'checkbox';
+  checkbox.checked = checked;
+  checkbox.addEventListener('click', event => {
+    consume(event);
+    onToggle(checkbox.checked);
+  });
+  checkbox.addEventListener('dblclick', consumeEvent);
+  return checkbox;
+}
+
+/** Marks the row of the breakpoint at which the page is paused: one row at a time. */
+export class HitMark {
+  private _row: Element | undefined;
+
+  /** Without a row nothing is marked. */
+  moveTo(row: Element | undefined): void {
+    this.clear();
+    this._row = row;
+    row?.classList.add('breakpoint-hit');
+  }
+
+  clear(): void {
+    this._row?.classList.remove('breakpoint-hit');
+    this._row = undefined;
+  }
+}
