@@ -3,6 +3,8 @@ import type { BodyRecord, Report } from '../messages.ts';
 import type { Recording } from '../recording/recording.ts';
 import type { Source } from '../traffic/source.ts';
 import { type Command, type Reply, refusalCode } from '../window/answers.ts';
+import { ConsoleDomain } from './console-domain.ts';
+import { DebuggerDomain } from './debugger/debugger-domain.ts';
 import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
 import { FramesDomain } from './frames/frames-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
@@ -28,6 +30,8 @@ export class ShopPage implements Source {
   // They hear of a reload in this order.
   readonly frames = this.#add(new FramesDomain(this));
   readonly runtime = this.#add(new RuntimeDomain(this));
+  readonly debugger = this.#add(new DebuggerDomain(this));
+  readonly console = this.#add(new ConsoleDomain(this));
 
   constructor(
     readonly send: Report,

@@ -5,7 +5,15 @@ export interface Initiator {
   type: 'parser' | 'script' | 'other';
   url?: string;
   lineNumber?: number;
-  stackTrace?: { functionName: string; url: string; lineNumber: number; columnNumber: number }[];
+  stackTrace?: StackFrame[];
+}
+
+/** Line and column count from 1. */
+export interface StackFrame {
+  functionName: string;
+  url: string;
+  lineNumber: number;
+  columnNumber: number;
 }
 
 /** Who asked. A proxy knows nothing of this; a browser names the frame, and the loader of its document. */

@@ -1,9 +1,10 @@
 import type { BodyRecord } from '../../messages.ts';
 import { frames } from '../../recording/home-page/frames.ts';
-import { type Commands, type Domain, refuse } from '../domain.ts';
+import type { Commands, Domain } from '../domain.ts';
+import { searchIn } from '../search.ts';
 import type { ShopPage } from '../shop-page.ts';
 import { Reload } from './reload.ts';
-import { contentOf, resourceTree, type ShownFrames } from './resources.ts';
+import { contentOf, resourceTree, type ShownFrames, textAt } from './resources.ts';
 
 /** The page's frames, what they have loaded, and loading them again. */
 export class FramesDomain implements Domain {
@@ -13,8 +14,16 @@ export class FramesDomain implements Domain {
   readonly commands: Commands = {
     'Page.getResourceTree': () => ({ frameTree: resourceTree(this.#shown) }),
     'Page.getResourceContent': ({ frameId, url }) => {
-      const { body, base64Encoded } = contentOf(frameId, url) ?? refuse('No resource with this address');
+      const { body, base64Encoded } = contentOf(frameId, url);
       return { content: body, base64Encoded };
+    },
+    'Page.searchInResource': ({ frameId, url, ...search }) => {
+      const { body, base64Encoded } = contentOf(frameId, url);
+      return searchIn(base64Encoded ? '' : body, search);
+    },
+    'Network.loadResourceForFrontend': ({ url }) => {
+      const content = textAt(url);
+      return { statusCode: content === undefined ? 404 : 200, responseHeaders: {}, content: content ?? '' };
     },
     'Page.reload': () => this.reload(),
   };

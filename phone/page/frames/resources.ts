@@ -1,8 +1,11 @@
 import type { BodyRecord } from '../../messages.ts';
+import { cartScript } from '../../recording/home-page/addresses.ts';
 import { type Frame, frames, mainFrame } from '../../recording/home-page/frames.ts';
 import { loaderIdOf } from '../../recording/home-page/loading.ts';
+import { cartMapFiles } from '../../recording/home-page/scripts.ts';
 import type { RecordedExchange } from '../../recording/recorder.ts';
 import { bodyRecord, mimeTypeOf, resourceTypeOf } from '../../traffic/content-type.ts';
+import { refuse } from '../domain.ts';
 
 /** For each frame that is there, the load that its document came with. */
 export type ShownFrames = Map<Frame, number>;
@@ -33,10 +36,21 @@ export function framePayload(frame: Frame, load: number): object {
 }
 
 /** What a frame has loaded from this address, as it came. */
-export function contentOf(frameId: string, url: string): BodyRecord | undefined {
+export function contentOf(frameId: string, url: string): BodyRecord {
   const frame = frames.find(({ id }) => id === frameId);
-  const found = frame && [frame.document, ...frame.exchanges].find(exchange => exchange.url === url);
-  return found && isResource(found) ? bodyRecord(Buffer.from(found.body!), found.contentType) : undefined;
+  const { body, contentType } = (frame && resourceOf(frame, url)) ?? refuse('No resource with this address');
+  return bodyRecord(Buffer.from(body!), contentType);
+}
+
+/** A text that the shop's servers have, whether the page asks for it or not. The network is never asked. */
+export function textAt(url: string): string | undefined {
+  for (const [path, text] of cartMapFiles) if (url === new URL(path, cartScript).href) return text;
+  const body = frames.map(frame => resourceOf(frame, url)).find(Boolean)?.body;
+  return typeof body === 'string' ? body : undefined;
+}
+
+function resourceOf({ document, exchanges }: Frame, url: string): RecordedExchange | undefined {
+  return [document, ...exchanges].find(exchange => exchange.url === url && isResource(exchange));
 }
 
 /** A page keeps what has come whole and is no error page. */

@@ -19,6 +19,8 @@ interface CallArgument {
   objectId?: string;
 }
 
+export const noScripts = 'This page runs no scripts';
+
 /** The frames' execution contexts, and everything that is asked of a remote object. */
 export class RuntimeDomain implements Domain {
   readonly #rehearsals = new Map<string, Rehearsal>();
@@ -41,7 +43,7 @@ export class RuntimeDomain implements Domain {
     'Runtime.callFunctionOn': ({ objectId, functionDeclaration, arguments: given = [], ...form }) => {
       const { objects } = this.page;
       const { object, group } = objects.find(objectId);
-      const rehearsal = this.#rehearsals.get(functionDeclaration) ?? refuse('This page runs no scripts');
+      const rehearsal = this.#rehearsals.get(functionDeclaration) ?? refuse(noScripts);
       const values = (given as CallArgument[]).map(({ value, objectId }) =>
         objectId ? objects.find(objectId).object : value,
       );

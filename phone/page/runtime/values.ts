@@ -38,6 +38,19 @@ export class PageFunction extends PageObject {
   }
 }
 
+export class PageError extends PageObject {
+  constructor(
+    className: string,
+    readonly message: string,
+  ) {
+    super(className, { message });
+  }
+
+  override get description(): string {
+    return `${this.className}: ${this.message}`;
+  }
+}
+
 export function isObject(value: unknown): value is object {
   return typeof value === 'object' && value !== null;
 }

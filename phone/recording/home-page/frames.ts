@@ -5,7 +5,7 @@ import { bagAt, drawing, gif, icon, jpeg, png, webp } from '../images.ts';
 import type { RecordedExchange } from '../recorder.ts';
 import * as address from './addresses.ts';
 import { homeMarkup, lineInHome, reviewsMarkup } from './markup.ts';
-import { appSource, reviewsSource, tagSource, vendorSource } from './scripts.ts';
+import { appSource, cartSource, placeInApp, reviewsSource, tagSource, vendorSource } from './scripts.ts';
 import { mainStyles, printStyles, reviewsStyles } from './styles.ts';
 
 /** A frame of the home page, with everything that it asks the network for. */
@@ -75,6 +75,7 @@ function sheetsAndScripts(): RecordedExchange[] {
       encoding: 'gzip',
       body: vendorSource,
     },
+    { ...named(address.cartScript), contentType: 'text/javascript', encoding: 'gzip', body: cartSource },
     { url: address.tagScript, contentType: 'text/plain', type: 'Script', body: tagSource },
   ];
 }
@@ -171,12 +172,11 @@ function fromMarkup(text: string): Initiator {
 }
 
 function fromScript(functionName: string): Initiator {
-  const columnNumber = appSource.indexOf('cart.total', appSource.indexOf(`function ${functionName}(`)) + 1;
-  return {
-    type: 'script',
-    stackTrace: [
-      { functionName, url: address.appScript, lineNumber: 1, columnNumber },
-      { functionName: '', url: address.home, lineNumber: lineInHome('</body>'), columnNumber: 3 },
-    ],
+  const caller = {
+    functionName: '',
+    url: address.home,
+    lineNumber: lineInHome('openCart('),
+    columnNumber: 9,
   };
+  return { type: 'script', stackTrace: [placeInApp(functionName), caller] };
 }

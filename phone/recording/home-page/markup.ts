@@ -1,5 +1,14 @@
 import { products } from '../catalogue.ts';
-import { appScript, mainSheet, reviews, reviewsScript, reviewsSheet, vendorScript } from './addresses.ts';
+import {
+  appScript,
+  cartScript,
+  mainSheet,
+  reviews,
+  reviewsScript,
+  reviewsSheet,
+  vendorScript,
+} from './addresses.ts';
+import { inlineSource } from './scripts.ts';
 
 const cards = products.map(
   ({ id, name, slug, price }) =>
@@ -12,11 +21,13 @@ export const homeMarkup = `<!doctype html>
     <link rel="stylesheet" href="${mainSheet}">
     <script src="${appScript}" defer></script>
     <script src="${vendorScript}" defer></script>
+    <script src="${cartScript}" defer></script>
   </head>
   <body>
     <h1>Bags that last</h1>
 ${cards.join('\n')}
     <iframe name="reviews" src="${reviews}"></iframe>
+    <script>${inlineSource}</script>
   </body>
 </html>
 `;
