@@ -119,6 +119,17 @@ test('names that begin with a colon lose it, and what the address says is left o
   expect(commandFor('http://h/', { headers })).toBe("curl 'http://h/' -H 'authority: h' --compressed");
 });
 
+test('no header names a file, and no word ends early', () => {
+  const headers = { '@/etc/hostname\0': 'a', ':@/etc/hostname': '', 'X-Cut': 'a\0b' };
+  const command = String.raw`curl $'http://h/\ufffd' -H $'X-Cut: a\ufffdb' --compressed`;
+  expect(commandFor('http://h/\0', { headers })).toBe(command);
+});
+
+test('a body that was not captured is not announced', () => {
+  const headers = { 'Content-Length': '2000000', 'Transfer-Encoding': 'chunked' };
+  expect(commandFor('http://h/', { method: 'PUT', headers })).toBe("curl 'http://h/' -X PUT --compressed");
+});
+
 test('an address cannot pass for an option', () => {
   expect(commandFor('-K/etc/hostname', {})).toBe("curl --url '-K/etc/hostname' --compressed");
 });

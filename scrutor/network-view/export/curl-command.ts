@@ -8,8 +8,8 @@ export type RepeatableRequest = Pick<
 
 type Quote = (text: string) => string;
 
-/** The tool derives these from the address, or sends its own. */
-const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version'];
+/** The tool derives these from the address and the body, or sends its own. */
+const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version', 'content-length'];
 
 /**
  * A command line for the cURL tool that sends the request again. It is made to be pasted: into cmd.exe on
@@ -17,7 +17,9 @@ const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version'];
  */
 export function curlCommand(request: RepeatableRequest, isWindows: boolean): string {
   const { url, requestMethod: method, requestFormData: body } = request;
-  const quote = isWindows ? quoteForWindows : quoteForPosix;
+  const quoteForShell = isWindows ? quoteForWindows : quoteForPosix;
+  // A word would end at this character, and so would the clipboard's text.
+  const quote: Quote = text => quoteForShell(text.replaceAll('\0', '\ufffd'));
   // What was captured as an address must not become an option.
   const words = url.startsWith('-') ? ['curl', '--url'] : ['curl'];
   // In an address the tool takes brackets and braces for patterns.
@@ -31,7 +33,11 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   for (const { name: rawName, value } of request.requestHeaders) {
     const name = rawName.replace(/^:/, '');
     const key = name.toLowerCase();
-    if (derivedHeaders.includes(key) || (body && key === 'content-length')) continue;
+    if (derivedHeaders.includes(key)) continue;
+    // The server would wait for a body that never comes.
+    if (!body && key === 'transfer-encoding') continue;
+    // The tool would take it for a file of headers, and send what is in there.
+    if (name.startsWith('@')) continue;
     // Without a value, a colon would tell the tool to leave the header out.
     words.push('-H', quote(value ? `${name}: ${value}` : `${name};`));
   }
@@ -75,8 +81,6 @@ function escapeForPosix(character: string): string {
  */
 function quoteForWindows(text: string): string {
   const inner = text
-    // The clipboard's text would end here.
-    .replaceAll('\0', '\ufffd')
     .replaceAll('"', '""')
     // Variables are replaced inside quotation marks too, but none has a mark in its name.
     .replaceAll('%', '"%"')
