@@ -57,8 +57,13 @@ test('locations count in plain line feeds, whatever the text has', async () => {
   expect(mapping.originalToFormatted(1, 3)).toEqual([1, 0]);
   // What is gone leads to what comes next, what is beyond the text to its start.
   expect(mapping.originalToFormatted(1, 1)).toEqual([1, 0]);
-  expect(mapping.originalToFormatted(3, 0)).toEqual([3, 0]);
+  expect(mapping.originalToFormatted(2, 2)).toEqual([3, 0]);
   expect(mapping.originalToFormatted(5, 0)).toEqual([0, 0]);
+});
+
+test('a line separator stays inside a string, and ends a line of code', async () => {
+  const { content } = await format('text/javascript', 'a="x\u2028y"//z\u2029b');
+  expect(content).toBe('a = "x\u2028y" //z\nb\n');
 });
 
 test('all formatters share a worker, which answers in order', async () => {

@@ -21,7 +21,7 @@ let worker: Worker | undefined;
  */
 export class ScriptFormatter implements Formatter {
   formatContent(mimeType: string, content: string, callback: FormattedCallback): void {
-    const text = content.replace(/\r\n?|[\u2028\u2029]/g, '\n').replace(/^\ufeff/, '');
+    const text = content.replace(/\r\n?/g, '\n').replace(/^\ufeff/, '');
     const params = { mimeType, content: text, indentString: settings.textEditorIndent.get() };
     tasks.push({ params, callback });
     worker ??= startWorker();

@@ -80,5 +80,5 @@ function endOfLine(text: string, start: number): number {
   return lineFeed < 0 ? text.length : lineFeed;
 }
 
-/** White space, words, and each sign for itself. */
-const plainTokens = /\s+|[^\s!-/:-@[-`{-~]+|[^\s]/g;
+/** White space, words, and each sign or rarer blank for itself. */
+const plainTokens = /[ \t\n\r\f]+|[^\s!-/:-@[-`{-~]+|./gs;

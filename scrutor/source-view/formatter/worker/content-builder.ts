@@ -64,10 +64,10 @@ export class FormattedContentBuilder {
     this._end = end;
   }
 
-  /** Between the last part and the one that begins here. */
+  /** Between the last part and the one that begins here. In a script U+2028 and U+2029 end lines too. */
   protected _lineFeedsBefore(start: number): number {
     let count = 0;
-    for (let i = this._end; i < start; i++) if (this._text.charCodeAt(i) === 10) count++;
+    for (let i = this._end; i < start; i++) if ('\n\u2028\u2029'.includes(this._text[i])) count++;
     return count;
   }
 }

@@ -78,3 +78,9 @@ d {
 }
 `);
 });
+
+test('addresses stay whole in capitals too, and a no-break space stays a letter', () => {
+  expect(formatted('.a\u00a0b \u00a0c,\u2028{d:URL(data:a;b);e:\u00a0f}')).toBe(
+    '.a\u00a0b \u00a0c,\u2028 {\n  d: URL(data:a;b);\n  e: \u00a0f\n}\n',
+  );
+});

@@ -1,6 +1,9 @@
 import { createTokenizer, type Token } from '../../editor/language/tokenizer.ts';
 import type { CSSFormattedContentBuilder } from './css-content-builder.ts';
 
+/** All other blanks, such as U+00A0, are letters to a style sheet. */
+const whiteSpace = /^[ \t\r\f]+$/;
+
 /** Writes a style sheet with one declaration a line. */
 export class CSSFormatter {
   private _line = -1;
@@ -18,7 +21,8 @@ export class CSSFormatter {
   ) {}
 
   format(): void {
-    createTokenizer('text/css')(this._text, token => this._write(token));
+    // The grammar knows addresses in small letters only. The builder copies from the text as it is.
+    createTokenizer('text/css')(this._text.replace(/url\(/gi, 'url('), token => this._write(token));
     this._builder.flushNewLines(true);
   }
 
@@ -33,7 +37,7 @@ export class CSSFormatter {
       return;
     }
     if (type === 'css-property' && !this._inPropertyValue) this._seenProperty = true;
-    if (!type && !text.trim()) {
+    if (!type && whiteSpace.test(text)) {
       if (!this._eatWhitespace) this._builder.addSpace();
       return;
     }
