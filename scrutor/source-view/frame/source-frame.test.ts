@@ -261,3 +261,15 @@ test('messages share one bubble a line, and equal ones one row', async () => {
   empty.setContent('');
   expect(empty.element.querySelectorAll('.gravik-html-message-line')).toHaveLength(1);
 });
+
+test.for([
+  ['<p><?php echo 1 ?>', 'application/x-httpd-php'],
+  ['<?php\n?>', 'text/x-php'],
+  ['<?'.repeat(300_000), 'text/x-php'],
+])('PHP is markup when one line holds a whole tag, however long the search: %#', ([text, mimeType]) => {
+  const frame = new SourceFrame(new TextProvider(text));
+  frame.setHighlighterType('text/x-php');
+  const setMimeType = vi.spyOn(frame.textEditor, 'setMimeType');
+  frame.show(root.element);
+  expect(setMimeType).toHaveBeenLastCalledWith(mimeType);
+});

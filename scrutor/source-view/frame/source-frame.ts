@@ -411,6 +411,12 @@ class TextEditorDelegateForSourceFrame implements TextEditorDelegate {
 /** Scripts have many names. PHP without markup around it is a language of its own. */
 function simplifyMimeType(mimeType: string, content: string): string {
   if (/javascript|jscript|ecmascript/.test(mimeType)) return 'text/javascript';
-  if (mimeType === 'text/x-php' && /<\?.*\?>/.test(content)) return 'application/x-httpd-php';
+  if (mimeType === 'text/x-php' && content.split('\n').some(hasServerTag)) return 'application/x-httpd-php';
   return mimeType;
+}
+
+/** Not by an expression, which would start over at every "<?" of a long line. */
+function hasServerTag(line: string): boolean {
+  const start = line.indexOf('<?');
+  return start >= 0 && line.includes('?>', start + 2);
 }
