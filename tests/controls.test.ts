@@ -51,6 +51,8 @@ describe('with the keys alone', () => {
       ['20', 'Escape'],
     ] as const) {
       await page.keyboard.press('Control+G');
+      await page.keyboard.press('F1');
+      expect(await page.locator('.help-window-main:visible').count()).toBe(0);
       await page.keyboard.type(line);
       await page.keyboard.press(key);
       await page.locator('.dialog').waitFor({ state: 'detached' });

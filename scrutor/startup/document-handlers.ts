@@ -4,6 +4,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
+import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { showConsole } from './frontend-console.ts';
@@ -31,9 +32,9 @@ function documentKeyDown(event: KeyboardEvent): void {
   if (isHandled(event)) return;
 
   const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);
-  const isR = keyCodeOf(event) === keyR;
-  // AltGr reports Ctrl as well, and types a character.
-  if (isR && hasCommandKey && !event.getModifierState('AltGraph')) {
+  // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.
+  const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
+  if (isR && hasCommandKey) {
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }
@@ -59,7 +60,8 @@ function zoomByKey(event: KeyboardEvent): void {
 function postDocumentKeyDown(event: KeyboardEvent): void {
   const asksForHelp = event.key === '?' && (event.metaKey || !isBeingEdited(event.target as Node));
   if (event.key === 'F1' || asksForHelp) {
-    Velsor.settingsController.showSettingsScreen('general');
+    // A dialog would keep the focus under the screen.
+    if (!Dialog.currentInstance()) Velsor.settingsController.showSettingsScreen('general');
     consume(event, true);
     return;
   }
