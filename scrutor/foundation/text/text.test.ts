@@ -26,9 +26,9 @@ test('lines, occurrences and escapes', () => {
   expect(text.findAll('aaaa', '')).toEqual([]);
   expect(text.collapseWhitespace(' a\n\t\u00a0b')).toBe(' a b');
   expect(text.numberToStringWithSpacesPadding(7, 4)).toBe('\u00a0\u00a0\u00a07');
-  for (const special of text.regexSpecialCharacters) {
-    expect(new RegExp(`^${text.escapeForRegExp(`a${special}b`)}$`).test(`a${special}b`)).toBe(true);
-  }
+  expect(text.escapeForRegExp('a^[]{}()\\.$*+?|-,/ b')).toBe(
+    String.raw`a\^\[\]\{\}\(\)\\\.\$\*\+\?\|\-\,/ b`,
+  );
 });
 
 test.each([

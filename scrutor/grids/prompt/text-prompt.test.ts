@@ -99,6 +99,7 @@ describe('proposals', () => {
     getSelection()!.removeAllRanges();
     prompt.complete();
     late.at(-1)!(['color', 'cursor']);
+    expect([prompt.text, items()]).toEqual(['', []]);
     elsewhere.remove();
   });
 
@@ -200,7 +201,9 @@ test('attaching changes nothing that detaching does not undo', async () => {
   expect(() => prompt.attach(element)).toThrow('Cannot attach an attached TextPrompt');
   offer(['color']);
   await type('col');
+  expect(document.activeElement).toBe(element);
   prompt.detach();
+  expect(document.activeElement).toBe(before);
   expect(element.textContent).toBe('col');
   expect(element.parentElement).toBe(document.body);
   element.replaceChildren();

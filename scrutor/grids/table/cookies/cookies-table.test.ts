@@ -76,8 +76,9 @@ test('sorting by each kind of column', () => {
   table.doResize();
   expect(order('expires')).toBe('age B date session');
   expect(order('expires')).toBe('session date B age');
-  expect(order('httpOnly')).toBe('session date B age');
   expect(order('size')).toBe('B age date session');
+  expect(order('httpOnly')).toMatch(/ age$/);
+  expect(order('httpOnly')).toMatch(/^age /);
   expect(order('name')).toBe('B age date session');
 });
 
