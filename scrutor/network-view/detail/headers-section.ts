@@ -3,6 +3,9 @@ import { consume } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 
+/** A form may have any number of fields, and 50,000 rows take seconds to draw. */
+const rowsAtOnce = 500;
+
 /** A titled part of the headers tab: rows of names and values, or a text as it was sent. Open at first. */
 export class HeadersSection extends TreeElement {
   /** Whether the parsed form gives way to the text as it was sent. */
@@ -45,10 +48,17 @@ export class HeadersSection extends TreeElement {
     this.appendToTitle(toggle);
   }
 
-  showRows(rows: Node[]): void {
+  showRows<Item>(items: readonly Item[], createRow: (item: Item) => Node): void {
     const hadTree = !this.hasChildren;
     this.removeChildren();
-    for (const row of rows) this._appendRow(row);
+    const appendRows = (parent: TreeElement, first: number) => {
+      for (const item of items.slice(first, first + rowsAtOnce)) appendRow(parent, createRow(item));
+    };
+    appendRows(this, 0);
+    for (let first = rowsAtOnce; first < items.length; first += rowsAtOnce) {
+      const title = UIString('[%d … %d]', first + 1, Math.min(first + rowsAtOnce, items.length));
+      this.appendChild(new RowGroup(title, group => appendRows(group, first)));
+    }
     if (hadTree) this.expand();
   }
 
@@ -62,14 +72,30 @@ export class HeadersSection extends TreeElement {
   showSourceText(text: string): void {
     const source = createElementWithClass('span', 'header-value source-code');
     setLongText(source, text.trim());
-    this.showRows([source]);
+    this.showRows([source], row => row);
+  }
+}
+
+/** A stretch of a long section, which gets its rows when it is opened. */
+class RowGroup extends TreeElement {
+  constructor(
+    title: string,
+    private readonly _fill: (group: RowGroup) => void,
+  ) {
+    super(title, null, true);
+    this.selectable = false;
+    this.toggleOnClick = true;
   }
 
-  private _appendRow(content: Node): void {
-    const row = new TreeElement(content);
-    row.selectable = false;
-    this.appendChild(row);
+  override onpopulate(): void {
+    if (!this.children.length) this._fill(this);
   }
+}
+
+function appendRow(parent: TreeElement, content: Node): void {
+  const row = new TreeElement(content);
+  row.selectable = false;
+  parent.appendChild(row);
 }
 
 /** Texts get the usual cells; elements are taken as they are. */

@@ -113,3 +113,15 @@ test('method and status appear with the response, at the latest with the end of 
     expect(textsOf(shown.view, '.header-value').at(-1)).toBe(`${statusCode} OK (from cache)`);
   }
 });
+
+test('the fields of a huge form get their rows stretch by stretch', () => {
+  const requestFormData = Array.from({ length: 50_001 }, (_, index) => `f${index + 1}=v`).join('&');
+  const request = requestWith({ requestFormData });
+  request.setRequestHeaders([{ name: 'Content-Type', value: form }]);
+  const { view } = show(request);
+  const groups = view.element.querySelectorAll<HTMLElement>('.children > .parent');
+  expect([groups[0].textContent, groups.length]).toEqual(['[501 … 1000]', 100]);
+  groups[99].click();
+  const names = textsOf(view, '.header-name').filter(name => name.startsWith('f'));
+  expect([names.length, ...names.slice(-2)]).toEqual([501, 'f500:', 'f50001:']);
+});

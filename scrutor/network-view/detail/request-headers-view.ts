@@ -121,7 +121,7 @@ export class RequestHeadersView extends RequestView {
   private _refreshHeaders(section: HeadersSection, headers: NameValue[], text: string | undefined): void {
     section.showTitle(headers.length);
     if (text) section.showSourceText(text);
-    else section.showRows(headers.map(({ name, value }) => nameValueRow(name, value)));
+    else section.showRows(headers, ({ name, value }) => nameValueRow(name, value));
     section.hidden = !text && !headers.length;
   }
 
@@ -151,12 +151,10 @@ export class RequestHeadersView extends RequestView {
     section.appendToggle(decode ? UIString('view URL encoded') : UIString('view decoded'), () =>
       this._toggleURLDecoding(),
     );
-    section.showRows(
-      params.map(({ name, value }) =>
-        nameValueRow(
-          formatParameter(`${name}:`, 'header-name', decode),
-          formatParameter(value, 'header-value source-code', decode),
-        ),
+    section.showRows(params, ({ name, value }) =>
+      nameValueRow(
+        formatParameter(`${name}:`, 'header-name', decode),
+        formatParameter(value, 'header-value source-code', decode),
       ),
     );
   }
