@@ -151,3 +151,19 @@ describe('the traffic list', () => {
     await expect.poll(() => window.locator('.highlighted-row').textContent()).toContain('app.js');
   });
 });
+
+test('narrow columns keep what tells their values apart', async ({ phone, open }) => {
+  const page = await open();
+  await phone.show({ url: 'http://h/list', contentType: 'application/json', body: '[]' });
+  const cell = page.locator('.network-item .type-column');
+  const showsEnd = () =>
+    cell.evaluate(element => {
+      const end = document.createRange();
+      end.selectNodeContents([...element.querySelectorAll('span')].at(-1)!);
+      const [text, room] = [end, element].map(part => part.getBoundingClientRect());
+      return String(end) === 'json' && text.left >= room.left && text.right <= room.right;
+    });
+  expect(await showsEnd()).toBe(true);
+  await page.getByTitle('Use small resource rows.').click();
+  expect(await showsEnd()).toBe(true);
+});

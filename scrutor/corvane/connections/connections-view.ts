@@ -66,6 +66,7 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
 
   override writeCell(cell: HTMLElement, columnId: string, connection: ConnectionEntry): void {
     super.writeCell(cell, columnId, connection);
+    breakBetweenParts(cell);
     const { statecode, namespaces } = connection;
     if (columnId === 'state') {
       cell.textContent = stateFromCode(statecode).name;
@@ -74,6 +75,12 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
       cell.title = namespaces.map(name => `${textOf(name)} \u2758 `).join('');
     }
   }
+}
+
+/** Addresses, hosts and packages have no blanks; a second line may begin after a dot or a colon. */
+function breakBetweenParts(cell: HTMLElement): void {
+  const [first, ...rest] = cell.textContent.split(/(?<=[.:])/);
+  cell.replaceChildren(first, ...rest.flatMap(part => [document.createElement('wbr'), part]));
 }
 
 function createColumns(): PhoneListColumn<ConnectionEntry>[] {

@@ -71,3 +71,9 @@ describe('log', () => {
     expect(column(0)).toEqual(['E']);
   });
 });
+
+test('a line that is too long for its row is whole in the tooltip', async () => {
+  const text = 'and so on '.repeat(50);
+  await push([{ text }]);
+  expect(view.element.querySelector<HTMLElement>('.network-item .text-column > div')!.title).toBe(text);
+});

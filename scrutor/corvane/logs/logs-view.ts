@@ -92,6 +92,7 @@ export class LogsView extends PhoneListView<LogEntry> {
 
   override writeCell(cell: HTMLElement, columnId: string, entry: LogEntry): void {
     super.writeCell(cell, columnId, entry);
+    if (columnId === 'text') cell.title = cell.textContent;
     const level = levels.get(entry.level);
     if (level && (columnId === 'level' || columnId === 'text'))
       cell.classList.add(`log-level-${level.toLowerCase()}`);

@@ -62,7 +62,8 @@ test('a long message is copied whole', () => {
   });
   const { rows } = show();
   const [row] = rows();
-  expect(row.cells[0].textContent!.length).toBeLessThan(5000);
+  const shown = `${'x'.repeat(999)}…`;
+  expect(row.cells[0].firstChild).toMatchObject({ textContent: shown, title: shown });
   row.cells[0].dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
   expect(copyText).toHaveBeenCalledExactlyOnceWith(message);
 });

@@ -1,4 +1,5 @@
 import './resource-websocket-frame-view.css';
+import { trimEnd } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
@@ -107,7 +108,7 @@ class FrameRow extends DataGridNode {
   constructor(frame: Entry) {
     const { message, length, kind } = describe(frame);
     const time = frame.time > 0 ? new Date(frame.time * 1000).toLocaleTimeString() : '';
-    super({ data: message.slice(0, shownLength), length: String(length), time });
+    super({ data: trimEnd(message, shownLength), length: String(length), time });
     this.message = message;
     if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);
   }

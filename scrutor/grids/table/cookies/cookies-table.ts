@@ -140,8 +140,8 @@ function createColumns(isExpandable: boolean): ColumnDescriptor[] {
     { id: 'value', title: UIString('Value'), weight: 26 },
     { id: 'domain', title: UIString('Domain'), weight: 10 },
     { id: 'path', title: UIString('Path'), weight: 8 },
-    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 24 },
-    { id: 'size', title: UIString('Size'), align: 'right', weight: 7 },
+    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 21 },
+    { id: 'size', title: UIString('Size'), align: 'right', weight: 10 },
     { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7 },
     { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8 },
   ];

@@ -130,8 +130,18 @@ function stateWithoutStatus(request: NetworkRequest): string {
   return request.finished ? UIString('Finished') : UIString('(pending)');
 }
 
+/** In two parts, so that what follows the slash, which tells types apart, can be given the room. */
 function writeType(cell: HTMLElement, request: NetworkRequest): void {
-  writeText(cell, request.mimeType || request.requestContentType() || '');
+  const type = request.mimeType || request.requestContentType() || '';
+  if (!cell.firstChild) {
+    const line = createChild(cell, 'bdi');
+    for (let part = 0; part < 2; part++) createChild(line, 'span').append('');
+  }
+  const [first, second] = cell.firstChild!.childNodes;
+  const cut = type.indexOf('/') + 1;
+  setText(first.firstChild as Text, type.slice(0, cut));
+  setText(second.firstChild as Text, type.slice(cut));
+  setTitle(cell, type);
   dim(cell, !request.mimeType && !request.isPingRequest());
 }
 

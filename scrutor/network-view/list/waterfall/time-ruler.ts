@@ -2,6 +2,7 @@ import { createChild, createElementWithClass, enableStyleClass } from '../../../
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { DataGrid } from '../../../grids/table/data-grid.ts';
 import { TimelineGrid } from '../../../grids/time/timeline-grid.ts';
+import { textWidth } from '../rows/text-width.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
 
 /** When the inspected page was there, in seconds; -1 while that is not known. */
@@ -9,6 +10,9 @@ export interface PageEventTimes {
   loadTime: number;
   domContentLoadedTime: number;
 }
+
+/** Pixels at the left of the header that the selector of the order takes, with its longest title. */
+const selectorWidth = 110;
 
 /** The scale over the waterfall column, with a line for each event of the page. */
 export class TimeRuler {
@@ -34,8 +38,13 @@ export class TimeRuler {
 
   update(calculator: NetworkTimeCalculator, { loadTime, domContentLoadedTime }: PageEventTimes): void {
     const grid = this._timelineGrid;
-    calculator.setDisplayWindow(grid.dividersElement.clientWidth);
+    const width = grid.dividersElement.clientWidth;
+    calculator.setDisplayWindow(width);
     grid.updateDividers(calculator);
+    for (const label of grid.dividersLabelBarElement.children as HTMLCollectionOf<HTMLElement>) {
+      const start = (Number.parseFloat(label.style.left) * width) / 100 - textWidth(label.textContent);
+      enableStyleClass(label, 'under-selector', start < selectorWidth);
+    }
     grid.removeEventDividers();
     if (calculator.startAtZero) return;
     const addEvent = (time: number, title: string, className: string) => {
