@@ -171,7 +171,7 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
 }
 
 /** The last part of the path. A query would spoil the extension; a site's root is saved under its host. */
-function fileName(url: string): string {
+export function fileName(url: string): string {
   const address = asParsedURL(url);
   return address ? address.lastPathComponent || address.host : url.slice(url.lastIndexOf('/') + 1);
 }

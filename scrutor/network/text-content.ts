@@ -1,13 +1,18 @@
-import type { Resource } from './page/resource.ts';
-import type { NetworkRequest } from './request/network-request.ts';
+import type { Body } from './body/body.ts';
 
 const textualMimeType =
-  /^(text\/.*|application\/(json|xml)|.*\+(json|xml)|application\/(x-)?(java|ecma)script|application\/x-www-form-urlencoded)$/i;
+  /^(text\/.*|.*\+(json|xml|yaml)|application\/(x-)?(json|ndjson|xml|yaml|(java|ecma)script|www-form-urlencoded))$/i;
 
 /**
- * Whether the content can be read as text. Calls of apps have no kind of their own, so for them the MIME type
- * decides.
+ * Whether the content can be read as text: what has come unencoded can. Of all other content, and before it has
+ * come, the kind of resource tells, or the MIME type, since calls of apps have no kind of their own.
  */
-export function hasTextContent({ type, mimeType = '' }: NetworkRequest | Resource): boolean {
-  return type.isTextType() || textualMimeType.test(mimeType.split(';', 1)[0].trim());
+export function hasTextContent(body: Body): boolean {
+  if (body.content && !body.contentEncoded) return true;
+  return body.contentType().isTextType() || textualMimeType.test(essenceOf(body.mimeType));
+}
+
+/** The MIME type without its parameters, in small letters. */
+export function essenceOf(mimeType = ''): string {
+  return mimeType.split(';', 1)[0].trim().toLowerCase();
 }

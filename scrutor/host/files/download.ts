@@ -19,6 +19,11 @@ export class Download {
     if (this._length >= blobLength) this._flush();
   }
 
+  appendBytes(bytes: Uint8Array<ArrayBuffer>): void {
+    this._flush();
+    this._blobs.push(new Blob([bytes]));
+  }
+
   save(fileName: string): void {
     this._flush();
     const content = new Blob(this._blobs, { type: 'application/octet-stream' });

@@ -1,6 +1,7 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
-import { ScrutorFrontendHost } from '../frontend-host.ts';
+import { fileName, ScrutorFrontendHost } from '../frontend-host.ts';
+import { Download } from './download.ts';
 
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -37,6 +38,13 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
     ScrutorFrontendHost.save(url, content, forceSaveAs);
     // Not before: the host may refuse at once, since it still has that file open for an earlier save.
     this._saveCallbacks.set(url, callback);
+  }
+
+  /** A whole file, as a download: hosts write nothing but text. */
+  saveBytes(url: string, bytes: Uint8Array<ArrayBuffer>): void {
+    const download = new Download();
+    download.appendBytes(bytes);
+    download.save(fileName(url));
   }
 
   append(url: string, content: string): void {

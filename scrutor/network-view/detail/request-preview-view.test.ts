@@ -28,6 +28,7 @@ test('each body has the view that tells most about it', () => {
   const page = RequestHTMLView;
   const cases: [Partial<NetworkRequest>, string, unknown][] = [
     [{ type: Other, mimeType: 'application/json' }, json, tree],
+    [{ type: Other, mimeType: 'application/json; charset=utf-8' }, json, tree],
     [{ type: Document, mimeType: 'application/hal+json; v=1' }, json, tree],
     [{ type: XHR, mimeType: 'application/json' }, '{"a":', 'text'],
     [{ type: Document, mimeType: 'text/html', statusCode: 404 }, '<p>', page],
@@ -37,6 +38,8 @@ test('each body has the view that tells most about it', () => {
     [{ type: XHR, mimeType: 'text/html' }, '<p>', page],
     [{ type: Document, mimeType: 'text/html' }, '<p>', 'text'],
     [{ type: Other, mimeType: 'application/xml; charset=utf-8' }, '<a/>', 'text'],
+    [{ type: Other }, 'without a type', 'text'],
+    [{ type: Other, mimeType: 'application/octet-stream' }, 'came unencoded', 'text'],
     [{ type: Image, mimeType: 'image/svg+xml' }, '<svg/>', ImageView],
     [{ type: Font, mimeType: 'font/ttf' }, 'AAAA', FontView],
     [{ type: Other, mimeType: 'video/mp4' }, 'AAAA', 'This request has no preview available.'],
@@ -47,7 +50,7 @@ test('each body has the view that tells most about it', () => {
     const responseView = new RequestResponseView(request);
     const view = showAlone(new RequestPreviewView(request, responseView));
     expect(view.innerView).toBeUndefined();
-    backend.answer('Network.getResponseBody', { body });
+    backend.answer('Network.getResponseBody', { body, base64Encoded: body === 'AAAA' });
 
     const shown = `${JSON.stringify({ ...fields, type: fields.type!.name() })} ${body.slice(0, 9)}`;
     if (expected === 'text') expect(view.innerView, shown).toBe(responseView.textView);
@@ -59,6 +62,9 @@ test('each body has the view that tells most about it', () => {
 test.for([
   ['a drawing', Image, 'image/svg+xml', '<svg/>', false, '<svg/>'],
   ['text that came as base64', Other, 'text/plain', btoa('caf\xc3\xa9 \xff'), true, 'café \ufffd'],
+  ['another charset', Other, 'text/plain; charset="ISO-8859-1"', btoa('caf\xe9'), true, 'café'],
+  ['a charset with zero bytes', Other, 'text/plain; charset=utf-16le', btoa('h\0i\0'), true, 'hi'],
+  ['a charset that nobody knows', Other, 'application/x-ndjson; charset=odd', btoa('{}'), true, '{}'],
   ['bytes that only claim to be text', Other, 'text/plain', btoa('\x1f\x8b\0'), true, 'H4sA'],
   ['what only claims to be base64', Other, 'text/plain', '<p>', true, '<p>'],
 ] as const)('the response can be read: %s', ([, type, mimeType, body, base64Encoded, text]) => {
@@ -67,11 +73,12 @@ test.for([
   expect(view.textView!.textEditor.text()).toBe(text);
 });
 
-test('JSON that came as base64 is a tree all the same', () => {
-  const request = requestWith({ type: Other, mimeType: 'application/json' });
+test('JSON that came as base64 is a tree all the same, in the charset that its header names', () => {
+  const responseHeaders = [{ name: 'content-type', value: 'application/json;charset=windows-1251' }];
+  const request = requestWith({ type: Other, mimeType: 'application/json', responseHeaders });
   const view = showAlone(new RequestPreviewView(request, new RequestResponseView(request)));
-  backend.answer('Network.getResponseBody', { body: btoa('{"a":1}'), base64Encoded: true });
-  expect(view.element.textContent).toContain('a: 1');
+  backend.answer('Network.getResponseBody', { body: btoa('{"\xe6":1}'), base64Encoded: true });
+  expect(view.element.textContent).toContain('ж: 1');
 });
 
 test('preview and response share one text and one fetch, also when they were opened before the end', () => {

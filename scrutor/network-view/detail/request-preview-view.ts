@@ -1,10 +1,11 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { bodyText } from '../../network/body/body-text.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
+import { essenceOf } from '../../network/text-content.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
-import { bodyText } from './content/body-text.ts';
 import { nonSourceViewFor } from './content/content-views.ts';
 import { RequestHTMLView } from './content/request-html-view.ts';
 import { RequestJSONView } from './content/request-json-view.ts';
@@ -24,7 +25,8 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   override contentLoaded(codeView: CodeView): void {
-    if (this.request.content) {
+    const { content, type, parsedURL } = this.request;
+    if (content || (type === resourceTypes.Image && parsedURL.isDataURL())) {
       this._previewView ??= this._createPreviewView(codeView);
       this.innerView = this._previewView;
     } else {
@@ -34,16 +36,17 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   private _createPreviewView(codeView: CodeView): View {
-    const { type, mimeType = '', hasErrorStatusCode } = this.request;
+    const { type, hasErrorStatusCode } = this.request;
+    const mimeType = essenceOf(this.request.mimeType);
     const isXHR = type === resourceTypes.XHR;
     return (
-      (/^application\/(json$|[^;]+\+json)/.test(mimeType) && this._jsonView()) ||
+      (/^application\/(json$|.+\+json)/.test(mimeType) && this._jsonView()) ||
+      // A drawing is a picture here, and text in the other tab.
+      (mimeType.startsWith('image/') && nonSourceViewFor(this.request)) ||
       // What comes with an error is mostly the server's page about it.
       (hasErrorStatusCode && this._htmlView()) ||
       (isXHR && this._jsonView()) ||
       (isXHR && mimeType === 'text/html' && this._htmlView()) ||
-      // A drawing is a picture here, and text in the other tab.
-      (mimeType.startsWith('image/') && nonSourceViewFor(this.request)) ||
       this._responseView.sourceView(codeView) ||
       nonSourceViewFor(this.request) ||
       this._createEmptyView()
@@ -56,7 +59,7 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   private _htmlView(): View | undefined {
-    const dataURL = this.request.asDataURL();
+    const dataURL = RequestHTMLView.dataURLFor(this.request);
     return dataURL === undefined ? undefined : new RequestHTMLView(this.request, dataURL);
   }
 

@@ -1,9 +1,9 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { bodyTextProvider } from '../../network/body/body-text.ts';
 import { hasTextContent } from '../../network/text-content.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import type { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
-import { bodyTextProvider } from './content/body-text.ts';
 import { RequestContentView } from './request-content-view.ts';
 
 /** The response's body as text. */

@@ -2,14 +2,14 @@ import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { Body } from '../body/body.ts';
+import { populateImageSource } from '../body/image-source.ts';
 import {
   type ContentCallback,
-  type ContentProvider,
   performSearchInContent,
   type SearchCallback,
   type SearchMatch,
 } from '../content-provider.ts';
-import { contentAsDataURL } from '../request/data-url.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
 
@@ -19,7 +19,7 @@ export interface ResourceEvents {
 }
 
 /** A file that a frame of the inspected page has loaded. */
-export class Resource extends VelsorObject<ResourceEvents> implements ContentProvider {
+export class Resource extends VelsorObject<ResourceEvents> implements Body {
   static readonly Events = {
     MessageAdded: 'message-added',
     MessagesCleared: 'messages-cleared',
@@ -167,11 +167,13 @@ export class Resource extends VelsorObject<ResourceEvents> implements ContentPro
     PageAgent.searchInResource(this.frameId, this._url, query, caseSensitive, isRegex, answer);
   }
 
-  /** Shows the content, or what the address gives now when there is none or it is too big. */
+  declaredContentType(): string | undefined {
+    return this.request?.declaredContentType() ?? this._mimeType;
+  }
+
+  /** Without content the image fires "error". */
   populateImageSource(image: HTMLImageElement): void {
-    this.requestContent(content => {
-      image.src = contentAsDataURL(content, this.mimeType, this._contentEncoded) ?? this._url;
-    });
+    populateImageSource(this, image);
   }
 
   /** Whether trees leave it out. */

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
+import { contentAsDataURL } from '../body/data-url.ts';
 import { resourceTypes } from '../resource-type.ts';
 import { startModels, type TestBackend } from '../testing.ts';
-import { contentAsDataURL } from './data-url.ts';
 import { NetworkRequest } from './network-request.ts';
 
 let backend: TestBackend;

@@ -3,12 +3,14 @@ import { trimURL } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import type { ContentCallback, ContentProvider, SearchCallback } from '../content-provider.ts';
+import type { Body } from '../body/body.ts';
+import { contentAsDataURL } from '../body/data-url.ts';
+import { populateImageSource } from '../body/image-source.ts';
+import type { ContentCallback, SearchCallback } from '../content-provider.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import { CookieParser } from '../cookies/cookie-parser.ts';
 import type { PageLoad } from '../network-log.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
-import { contentAsDataURL } from './data-url.ts';
 import { headerValue, type NameValue, parseParameters } from './name-value.ts';
 import { type InitiatorInfo, InitiatorType, initiatorInfo } from './request-initiator.ts';
 import type { Initiator, ResourceTiming, WebSocketFrame, WebSocketFrameError } from './request-payloads.ts';
@@ -32,7 +34,7 @@ const none: readonly never[] = [];
  *
  * A capture holds a hundred thousand of these, so what is quickly worked out from the fields is not kept.
  */
-export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implements ContentProvider {
+export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implements Body {
   static readonly Events = {
     FinishedLoading: 'FinishedLoading',
     TimingChanged: 'TimingChanged',
@@ -435,11 +437,13 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return contentAsDataURL(this._content, this.mimeType, this._contentEncoded);
   }
 
-  /** Shows the body, or what the address gives now when there is none or it is too big. */
+  declaredContentType(): string | undefined {
+    return this.responseHeaderValue('Content-Type') ?? this.mimeType;
+  }
+
+  /** Without a body the image fires "error". */
   populateImageSource(image: HTMLImageElement): void {
-    this.requestContent(() => {
-      image.src = this.asDataURL() ?? this._url;
-    });
+    populateImageSource(this, image);
   }
 
   /** The request whose answer led to this one. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { FileManager } from '../../host/files/file-manager.ts';
+import { FileManager } from '../../host/files/file-manager.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { type ResourceType, resourceTypes } from '../../network/resource-type.ts';
 import { ContextMenu } from '../menu/context-menu.ts';
@@ -96,4 +96,16 @@ test('content is saved under its address; content that cannot be had makes no fi
   menuFor(provider('http://a.test/b.js', resourceTypes.Script, null)).choose('Save');
   expect(save).toHaveBeenCalledOnce();
   expect(Velsor.showErrorMessage).toHaveBeenCalledWith(expect.stringContaining('http://a.test/b.js'));
+});
+
+test('content that came as base64 is saved as its bytes', async () => {
+  Velsor.fileManager = new FileManager();
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  const createObjectURL = vi.spyOn(URL, 'createObjectURL');
+  const content = btoa('caf\xe9');
+  const page = provider('http://a.test/a.html', resourceTypes.Document, content);
+  menuFor({ ...page, content, contentEncoded: true }).choose('Save');
+  const file = createObjectURL.mock.calls[0][0] as Blob;
+  expect([...new Uint8Array(await file.arrayBuffer())]).toEqual([0x63, 0x61, 0x66, 0xe9]);
+  expect(click.mock.contexts).toMatchObject([{ download: 'a.html' }]);
 });

@@ -9,6 +9,7 @@ import {
   openLinkExternallyLabel,
   useLowerCaseMenuTitles,
 } from '../../host/platform.ts';
+import { type Body, encodedBytes } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { Resource } from '../../network/page/resource.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
@@ -32,7 +33,7 @@ export interface LinkRecord {
 export type LinkHandler = (link: LinkRecord) => unknown;
 
 /** A source file writes itself, with what the user has changed in it. */
-type Savable = ContentProvider & { saveToFileSystem?(forceSaveAs: boolean): void };
+type Savable = ContentProvider & Partial<Body> & { saveToFileSystem?(forceSaveAs: boolean): void };
 
 /** By `name()` of their type. */
 const savableTypes = new Set(['document', 'stylesheet', 'script']);
@@ -148,6 +149,11 @@ function save(target: Savable, forceSaveAs: boolean): void {
     const url = target.contentURL();
     if (content === null) {
       Velsor.showErrorMessage(UIString('Could not save %s: its content is not available.', url));
+      return;
+    }
+    const bytes = encodedBytes(target);
+    if (bytes) {
+      Velsor.fileManager.saveBytes(url, bytes);
       return;
     }
     Velsor.fileManager.save(url, content, forceSaveAs);

@@ -1,8 +1,8 @@
 import './font-view.css';
 import { createElementWithClass, Size } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
+import { encodedBytes } from '../../../network/body/body.ts';
 import { EmptyView } from '../../../ui/view/empty-view.ts';
-import { bytesOf } from './body-text.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */
@@ -47,9 +47,10 @@ export class FontView extends ResourceView {
     if (this._isRequested) return;
     this._isRequested = true;
     this.element.classList.add('font-view');
-    this.resource.requestContent(async content => {
+    this.resource.requestContent(async () => {
       try {
-        const face = new FontFace(`VelsorFontPreview${++FontView._fontId}`, bytesOf(content ?? ''));
+        const bytes = encodedBytes(this.resource) ?? new Uint8Array();
+        const face = new FontFace(`VelsorFontPreview${++FontView._fontId}`, bytes);
         this._showSample(await face.load());
       } catch {
         new EmptyView(UIString('This font cannot be shown.')).show(this.element);

@@ -53,3 +53,22 @@ test('its menu copies and opens', async () => {
   expect(copyText.mock.calls).toEqual([['http://shop.test/a.gif'], [`data:image/gif;base64,${gif}`]]);
   expect(openInNewTab).toHaveBeenCalledExactlyOnceWith('http://shop.test/a.gif');
 });
+
+test('a picture too large for an address of its own is shown, and its Blob released', async () => {
+  const revoke = vi.spyOn(URL, 'revokeObjectURL');
+  const { image } = await show('image/svg+xml', svg + ' '.repeat(2 ** 20), false);
+  expect([image.src.split(':')[0], image.naturalHeight]).toEqual(['blob', 150]);
+  await expect.poll(() => revoke.mock.calls).toEqual([[image.src]]);
+});
+
+test.for([
+  ['http://shop.test/a.gif', 'This request has no preview available.'],
+  [`data:image/gif;base64,${gif}`, '1 × 1'],
+])('without a body only an address that holds the picture is shown: %s', async ([url, text]) => {
+  const backend = startModels();
+  const view = showAlone(new ImageView(requestWith({ type: resourceTypes.Image }, url)));
+  const image = view.element.querySelector('img')!;
+  backend.answer('Network.getResponseBody', 'gone');
+  expect(image.getAttribute('src')).not.toContain('shop.test');
+  await expect.poll(() => view.element.textContent).toContain(text);
+});

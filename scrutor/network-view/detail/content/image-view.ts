@@ -4,8 +4,10 @@ import { bytesToString } from '../../../foundation/text/numbers.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
 import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { dataURLOf } from '../../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../../ui/link/links.ts';
 import { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import { EmptyView } from '../../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */
@@ -33,6 +35,10 @@ export class ImageView extends ResourceView {
       image.width = image.naturalWidth;
       list.replaceChildren(...this._facts());
       container.append(list);
+    });
+    image.addEventListener('error', () => {
+      this.element.replaceChildren();
+      new EmptyView(UIString('This request has no preview available.')).show(this.element);
     });
     this.resource.populateImageSource(image);
   }
@@ -89,9 +95,10 @@ export class ImageView extends ResourceView {
     ScrutorFrontendHost.copyText(this.resource.url);
   }
 
-  /** An image that is too big for a data URL has its own address as its source. */
+  /** A picture that is shown without content has it in its address. */
   private _copyImageAsDataURL(): void {
-    ScrutorFrontendHost.copyText(this._imagePreviewElement.src);
+    const { content, mimeType, contentEncoded, url } = this.resource;
+    ScrutorFrontendHost.copyText(content ? dataURLOf(content, mimeType, contentEncoded) : url);
   }
 
   private _openInNewTab(): void {

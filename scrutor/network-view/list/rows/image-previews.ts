@@ -20,12 +20,18 @@ export function showPreview(icon: HTMLElement, request: NetworkRequest): void {
   if (request.type !== resourceTypes.Image || requests.has(icon)) return;
   requests.set(icon, request);
   const isWanted = () => icon.isConnected && requests.get(icon) === request;
-  setTimeout(() => {
-    if (!isWanted()) return;
-    const image = createElementWithClass('img', 'image-network-icon-preview');
-    image.addEventListener('load', () => {
-      if (isWanted()) icon.replaceChildren(image);
-    });
+  const image = createElementWithClass('img', 'image-network-icon-preview');
+  if (request.content) {
+    // In place at once: the icon would flash up whenever the rows are drawn anew.
+    image.addEventListener('error', () => image.remove());
+    icon.replaceChildren(image);
     request.populateImageSource(image);
+    return;
+  }
+  image.addEventListener('load', () => {
+    if (isWanted()) icon.replaceChildren(image);
+  });
+  setTimeout(() => {
+    if (isWanted()) request.populateImageSource(image);
   }, restBeforeFetch);
 }

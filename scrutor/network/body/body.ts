@@ -1,0 +1,29 @@
+import type { ContentProvider } from '../content-provider.ts';
+
+/** What a captured response and a file of the inspected page have in common. */
+export interface Body extends ContentProvider {
+  readonly mimeType?: string;
+  /** Null when it could not be had, nothing until somebody asked for it. */
+  readonly content: string | null | undefined;
+  /** Whether the content is base64 text. */
+  readonly contentEncoded: boolean;
+  /** The Content-Type with its parameters, of which `mimeType` may have kept none. */
+  declaredContentType(): string | undefined;
+}
+
+/** Of content that has come as base64. None for any other, also for what only claims to be base64. */
+export function encodedBytes({
+  content,
+  contentEncoded,
+}: Partial<Pick<Body, 'content' | 'contentEncoded'>>): Uint8Array<ArrayBuffer> | undefined {
+  if (!content || !contentEncoded) return undefined;
+  let characters: string;
+  try {
+    characters = atob(content);
+  } catch {
+    return undefined;
+  }
+  const bytes = new Uint8Array(characters.length);
+  for (let index = 0; index < bytes.length; index++) bytes[index] = characters.charCodeAt(index);
+  return bytes;
+}
