@@ -1,0 +1,38 @@
+/** Sends one change, and calls `done` once when it has been answered or when there was nothing to send. */
+export type EditStep = (done: () => void) => void;
+
+/**
+ * The changes of one field on their way to the backend, one at a time. What a change has to send depends on
+ * the reply to the one before (insert a declaration, or overwrite it?), so a step looks at that state when it
+ * runs, not when it is given.
+ */
+export class EditQueue {
+  private _isBusy = false;
+  private readonly _steps: EditStep[] = [];
+  private _preview: EditStep | undefined;
+
+  /** A change that only shows what is being typed. It never runs if anything newer comes while it waits. */
+  preview(step: EditStep): void {
+    this._preview = step;
+    this._runNext();
+  }
+
+  /** A change that must not be lost, such as a commit or a cancel. It runs at once if nothing is in flight. */
+  enqueue(step: EditStep): void {
+    this._preview = undefined;
+    this._steps.push(step);
+    this._runNext();
+  }
+
+  private _runNext(): void {
+    if (this._isBusy) return;
+    const step = this._steps.shift() ?? this._preview;
+    if (!step) return;
+    if (step === this._preview) this._preview = undefined;
+    this._isBusy = true;
+    step(() => {
+      this._isBusy = false;
+      this._runNext();
+    });
+  }
+}
