@@ -1,4 +1,6 @@
 import { ConsoleView } from '../console/console-view.ts';
+import { CSSMetadata } from '../css/css-metadata.ts';
+import { CSSStyleModel } from '../css/css-style-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
@@ -152,9 +154,11 @@ function startUp(): void {
 
   const descriptors = panelDescriptors();
   for (const descriptor of descriptors) descriptor.registerShortcuts();
+  CSSMetadata.requestCSSShorthandData();
   Velsor.consoleView = new ConsoleView();
   listenToBackend();
   createWorkspace();
+  Velsor.cssModel = new CSSStyleModel();
   Velsor.tracingAgent = new TracingAgent();
   Velsor.settingsController = new SettingsController();
   const { scrutorView, settingsController, dockController } = Velsor;

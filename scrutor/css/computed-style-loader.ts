@@ -1,0 +1,38 @@
+import { CSSAgent } from '../protocol/agents.ts';
+import { CSSStyleDeclaration } from './records/css-style-declaration.ts';
+
+/**
+ * Without a style, `wasReset` tells why: the sheets have changed while the answer was on its way, so that it is
+ * worth asking again, or the backend has refused.
+ */
+export type ComputedStyleCallback = (style: CSSStyleDeclaration | null, wasReset: boolean) => void;
+
+/** Several panes want the computed style of the selected node; one command serves them all. */
+export class ComputedStyleLoader {
+  private readonly _waiting = new Map<number, ComputedStyleCallback[]>();
+
+  getComputedStyle(nodeId: number, callback: ComputedStyleCallback): void {
+    const callbacks = this._waiting.get(nodeId);
+    if (callbacks) {
+      callbacks.push(callback);
+      return;
+    }
+    this._waiting.set(nodeId, [callback]);
+    CSSAgent.getComputedStyleForNode(nodeId, (error, payload: unknown) => {
+      // A reply that comes after a reset was made after the change, and so serves those who have asked since.
+      const waiting = this._waiting.get(nodeId);
+      if (!waiting) return;
+      this._waiting.delete(nodeId);
+      const style =
+        !error && Array.isArray(payload) ? CSSStyleDeclaration.parseComputedStylePayload(payload) : null;
+      for (const answer of waiting) answer(style, false);
+    });
+  }
+
+  /** The callbacks may ask again at once. */
+  reset(): void {
+    const waiting = [...this._waiting.values()].flat();
+    this._waiting.clear();
+    for (const answer of waiting) answer(null, true);
+  }
+}

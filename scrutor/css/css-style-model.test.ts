@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { TestPage } from '../dom/testing.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { TestBackend } from '../network/testing.ts';
+import { UILocation } from '../workspace/locations.ts';
+import { addFile, loadPage, navigate } from '../workspace/testing.ts';
+import { CSSStyleModel } from './css-style-model.ts';
+import { CSSLocation } from './records/css-location.ts';
+import type { CSSSourceMapping } from './records/css-style-sheet-header.ts';
+import { addStyleSheet, computedPayload, rulePayload, sheetURL, startCSSModel } from './testing.ts';
+
+let backend: TestBackend;
+beforeEach(() => {
+  backend = startCSSModel();
+  loadPage(backend);
+});
+
+test('a refusal leaves the model disabled', () => {
+  const model = new CSSStyleModel();
+  backend.answer('CSS.enable', 'No');
+  expect([Velsor.cssModel.isEnabled(), model.isEnabled()]).toEqual([true, false]);
+});
+
+test('a change of a sheet is put down to the edit or the undo in flight, and else not announced', () => {
+  const marks: boolean[] = [];
+  Velsor.cssModel.addEventListener('StyleSheetChanged', ({ data }) => marks.push(data.majorChange));
+  const change = () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+  Velsor.cssModel.setStyleSheetText('main', '', false);
+  change();
+  Velsor.domAgent.undo();
+  change();
+  backend.answer('DOM.undo', 'No');
+  change();
+  backend.answer('CSS.setStyleSheetText');
+  change();
+  expect(marks).toEqual([false, true, false]);
+  expect(backend.sent('DOM.markUndoableState')).toEqual([]);
+});
+
+test('one command serves all who want a computed style; after a reset they may ask again at once', () => {
+  const answers: unknown[] = [];
+  const ask = () =>
+    Velsor.cssModel.getComputedStyleAsync(1, (style, wasReset) => {
+      answers.push(wasReset ? 'reset' : style?.getPropertyValue('top'));
+      if (wasReset) ask();
+    });
+  ask();
+  ask();
+  expect(backend.sent('CSS.getComputedStyleForNode')).toHaveLength(1);
+  addStyleSheet(backend);
+  backend.answer('CSS.getComputedStyleForNode', { computedStyle: computedPayload({ top: '1px' }) });
+  backend.answer('CSS.getComputedStyleForNode', { computedStyle: [] });
+  ask();
+  backend.answer('CSS.getComputedStyleForNode', {});
+  expect(answers).toEqual(['reset', 'reset', '1px', '1px', undefined]);
+});
+
+test('an edited rule knows which of its selectors match the node', () => {
+  const page = new TestPage(backend, '<p></p>');
+  page.load();
+  const [done, failed] = [vi.fn(), vi.fn()];
+  Velsor.cssModel.addRule(page.id('p'), 'a, p, *', rule => done(rule.matchingSelectors), failed);
+  backend.answer('CSS.addRule', { rule: rulePayload('a, p, * {}') });
+  for (const reply of ['No', { nodeIds: [page.id('p')] }, { nodeIds: [1, page.id('p')] }]) {
+    backend.answer('DOM.querySelectorAll', reply);
+  }
+  Velsor.cssModel.setRuleSelector({ styleSheetId: 'main' }, 0, 'b', done, failed);
+  backend.answer('CSS.setRuleSelector', { rule: rulePayload('b {}') });
+  Velsor.cssModel.addRule(page.id('p'), 'a[', done, failed);
+  backend.answer('CSS.addRule', 'No');
+  expect(done.mock.calls).toEqual([[[1, 2]]]);
+  expect([failed.mock.calls.length, backend.sent('DOM.markUndoableState').length]).toEqual([2, 2]);
+});
+
+test('sheets are listed frame by frame; a known id replaces its sheet, and a navigation takes all in silence', () => {
+  const removed = vi.fn();
+  Velsor.cssModel.addEventListener('StyleSheetRemoved', removed);
+  for (const [styleSheetId, frameId] of ['ax', 'by', 'cx']) addStyleSheet(backend, { styleSheetId, frameId });
+  expect(Velsor.cssModel.styleSheetIdsForURL(sheetURL)).toEqual(['a', 'c', 'b']);
+  addStyleSheet(backend, { styleSheetId: 'b', sourceURL: 'http://shop.test/other.css' });
+  expect([...Velsor.cssModel.styleSheetIdsByFrameIdForURL(sheetURL)]).toEqual([['x', ['a', 'c']]]);
+  navigate(backend);
+  expect([Velsor.cssModel.styleSheetHeaders(), removed.mock.calls.length]).toEqual([[], 1]);
+});
+
+test('flows are followed once they have been fetched, until the page navigates', () => {
+  const seen = vi.fn();
+  const create = (name: string) =>
+    backend.report('CSS.namedFlowCreated', { namedFlow: { documentNodeId: 1, name } });
+  const ask = (name: string) => Velsor.cssModel.getFlowByNameAsync(1, name, flow => seen(flow?.name));
+  create('early');
+  ask('early');
+  backend.answer('CSS.getNamedFlowCollection', { namedFlows: [{ documentNodeId: 1, name: 'a' }] });
+  create('b');
+  backend.report('CSS.namedFlowRemoved', { documentNodeId: 1, flowName: 'a' });
+  ask('a');
+  ask('b');
+  navigate(backend);
+  ask('b');
+  expect(seen.mock.calls.flat()).toEqual([undefined, undefined, 'b']);
+});
+
+test('a live location follows the sheets of its address and their latest mapping, until it ends', () => {
+  const mappingTo = (name: string, isMute = false): CSSSourceMapping => {
+    const file = addFile(`http://shop.test/${name}`);
+    return {
+      rawLocationToUILocation: ({ lineNumber }) => (isMute ? null : new UILocation(file, lineNumber, 0)),
+    };
+  };
+  const links: string[] = [];
+  const place = new CSSLocation(sheetURL, 3);
+  const location = Velsor.cssModel.createLiveLocation(null, place, shown => links.push(shown.linkText()))!;
+  const once = vi.fn(() => true);
+  Velsor.cssModel.createLiveLocation(null, place, once);
+
+  const first = addStyleSheet(backend);
+  first.pushSourceMapping(mappingTo('a.css'));
+  first.pushSourceMapping(mappingTo('b.css'));
+  first.pushSourceMapping(mappingTo('c.css', true));
+  backend.report('CSS.styleSheetRemoved', { styleSheetId: 'main' });
+  first.updateLocations();
+  const second = addStyleSheet(backend);
+  second.pushSourceMapping(mappingTo('d.css'));
+  location.dispose();
+  second.updateLocations();
+  expect(links).toEqual(['a.css:4', 'b.css:4', 'b.css:4', 'd.css:4']);
+  expect(once).toHaveBeenCalledOnce();
+  expect(Velsor.cssModel.hasEventListeners('StyleSheetRemoved')).toBe(false);
+});
