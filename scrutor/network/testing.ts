@@ -1,3 +1,4 @@
+import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
@@ -71,6 +72,9 @@ export function startModels(): TestBackend {
   Velsor.console = new ConsoleModel();
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
+  Velsor.debuggerModel = new DebuggerModel();
+  // What it says by itself is no test's business but its own.
+  backend.commands.splice(-2);
   Velsor.networkLog = new NetworkLog();
   return backend;
 }

@@ -1,3 +1,4 @@
+import type { DebuggerLocation } from '../debugger/debugger-location.ts';
 import type { NetworkRequest } from '../network/request/network-request.ts';
 import { numberOf, recordsOf, textOf } from '../protocol/foreign.ts';
 
@@ -128,6 +129,11 @@ export abstract class ConsoleMessage {
   /** The exchange that the message is about. */
   request(): NetworkRequest | undefined {
     return undefined;
+  }
+
+  /** The place in a script that the message speaks of; null while no script has its address. */
+  location(): DebuggerLocation | null {
+    return null;
   }
 
   /** Refreshes the repeat bubble of a message that is shown. */

@@ -1,6 +1,8 @@
 import { ConsoleView } from '../console/console-view.ts';
 import { CSSMetadata } from '../css/css-metadata.ts';
 import { CSSStyleModel } from '../css/css-style-model.ts';
+import { createScriptModels } from '../debugger/create-script-models.ts';
+import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
@@ -147,6 +149,7 @@ function startUp(): void {
   watchErrorCounts();
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
+  Velsor.debuggerModel = new DebuggerModel();
   Velsor.networkLog = new NetworkLog();
   Velsor.domAgent = new DOMAgent();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
@@ -173,6 +176,7 @@ function startUp(): void {
   ContextMenu.registerProvider(Velsor.openAnchorLocationRegistry);
 
   createWorkspaceProviders();
+  createScriptModels();
 
   startBatchUpdate();
   for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);

@@ -220,6 +220,8 @@ export class Settings {
   readonly screencastSidebarWidth = this.createSetting('screencastSidebarWidth', 300);
   readonly showEmulationViewInDrawer = this.createSetting('showEmulationViewInDrawer', true);
   readonly showRenderingViewInDrawer = this.createSetting('showRenderingViewInDrawer', true);
+  /** "none", "all" or "uncaught". */
+  readonly pauseOnExceptionStateString = this.createSetting('pauseOnExceptionStateString', 'none');
   readonly enableAsyncStackTraces = this.createSetting('enableAsyncStackTraces', false);
 
   // Filled in by start-up, with the backend's consent.
@@ -231,7 +233,6 @@ export class Settings {
 
   // Each is created by the model or view that owns it.
   navigatorHidden?: Setting<boolean>;
-  pauseOnExceptionStateString?: Setting<string>;
   showNativeSnapshotUninstrumentedSize?: Setting<boolean>;
 
   /** The setting of that name; the default of the first call holds. */

@@ -1,3 +1,5 @@
+import type { Script } from '../../debugger/script.ts';
+import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
@@ -19,6 +21,14 @@ export class NetworkUISourceCodeProvider {
     const { resourceTreeModel } = Velsor;
     resourceTreeModel.addEventListener('ResourceAdded', ({ data }) => this._addFile(data.url, data));
     resourceTreeModel.addEventListener('MainFrameNavigated', ({ data }) => this._reset(data));
+    Velsor.debuggerModel.addEventListener('ParsedScriptSource', ({ data }) => this._scriptParsed(data));
+  }
+
+  private _scriptParsed(script: Script): void {
+    const { sourceURL, isContentScript } = script;
+    if (!sourceURL || script.isInlineScript() || script.isSnippet()) return;
+    if (isContentScript && !script.hasSourceURL && !asParsedURL(sourceURL)) return;
+    this._addFile(sourceURL, script, isContentScript);
   }
 
   /** The first source of a URL wins. */

@@ -1,0 +1,200 @@
+import { remove } from '../../foundation/lists.ts';
+import type { Setting, StoredBreakpoint } from '../../foundation/settings/settings.ts';
+import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { Workspace } from '../../workspace/workspace.ts';
+import type { DebuggerModel } from '../debugger-model.ts';
+import { Breakpoint } from './breakpoint.ts';
+import { BreakpointLines, type BreakpointLocation } from './breakpoint-lines.ts';
+import { BreakpointStorage, sourceFileIdOf } from './breakpoint-storage.ts';
+import { RequestQueues } from './request-queues.ts';
+
+export type { BreakpointLocation };
+
+declare module '../../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    breakpointManager: BreakpointManager;
+  }
+}
+
+/** Once for each place that a breakpoint gains or loses; a change of its condition or flag brings both. */
+export interface BreakpointManagerEvents {
+  'breakpoint-added': BreakpointLocation;
+  'breakpoint-removed': BreakpointLocation;
+}
+
+/** The user's breakpoints on lines: stored, set in the backend, and brought back when their file returns. */
+export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
+  static readonly Events = {
+    BreakpointAdded: 'breakpoint-added',
+    BreakpointRemoved: 'breakpoint-removed',
+  } as const;
+
+  readonly _storage: BreakpointStorage;
+  /** All that are set in the backend. Those whose file has left the workspace are called provisional. */
+  readonly _breakpointForDebuggerId = new Map<string, Breakpoint>();
+  /**
+   * By line, not by breakpoint: a backend takes one breakpoint for a place, so a new one has to wait until its
+   * predecessor has an id by which it can be removed.
+   */
+  readonly _requests = new RequestQueues();
+  private readonly _lines = new BreakpointLines();
+  /** By the file that they were set in, wherever they show. */
+  private readonly _breakpointsByFile = new Map<UISourceCode, Breakpoint[]>();
+  private readonly _restoredSourceFileIds = new Set<string>();
+
+  constructor(
+    breakpointsSetting: Setting<StoredBreakpoint[]>,
+    readonly _debuggerModel: DebuggerModel,
+    readonly _workspace: Workspace,
+  ) {
+    super();
+    this._storage = new BreakpointStorage(breakpointsSetting);
+    _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._fileAdded(data));
+    _workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._fileLeft(data));
+    _workspace.addEventListener('ProjectWillReset', ({ data }) => {
+      for (const uiSourceCode of data.uiSourceCodes()) this._fileLeft(uiSourceCode);
+    });
+    _debuggerModel.addEventListener('BreakpointResolved', ({ data }) => {
+      this._breakpointForDebuggerId.get(data.breakpointId)?._addResolvedLocation(data.location);
+    });
+  }
+
+  /** At the user's wish: deactivated breakpoints become active. One that shows on the line is changed. */
+  setBreakpoint(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    condition: string,
+    enabled: boolean,
+  ): Breakpoint {
+    this._debuggerModel.setBreakpointsActive(true);
+    return this.restoreBreakpoint(uiSourceCode, lineNumber, condition, enabled);
+  }
+
+  /** Like `setBreakpoint`, for one that the user had set before: deactivated breakpoints stay so. */
+  restoreBreakpoint(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    condition: string,
+    enabled: boolean,
+  ): Breakpoint {
+    let breakpoint = this.findBreakpoint(uiSourceCode, lineNumber);
+    if (!breakpoint) {
+      const projectId = uiSourceCode.project().id();
+      breakpoint = new Breakpoint(
+        this,
+        projectId,
+        uiSourceCode.path(),
+        sourceFileIdOf(uiSourceCode),
+        lineNumber,
+      );
+      this._adopt(uiSourceCode, breakpoint);
+    }
+    breakpoint._updateBreakpoint(condition, enabled);
+    return breakpoint;
+  }
+
+  findBreakpoint(uiSourceCode: UISourceCode, lineNumber: number): Breakpoint | null {
+    return this._lines.first(uiSourceCode, lineNumber);
+  }
+
+  /** From the top down, each once for every place where it shows. */
+  breakpointsForUISourceCode(uiSourceCode: UISourceCode): Breakpoint[] {
+    return this._lines.inFile(uiSourceCode).map(({ breakpoint }) => breakpoint);
+  }
+
+  allBreakpoints(): Breakpoint[] {
+    return this._lines.all().map(({ breakpoint }) => breakpoint);
+  }
+
+  breakpointLocationsForUISourceCode(uiSourceCode: UISourceCode): BreakpointLocation[] {
+    return this._lines.inFile(uiSourceCode);
+  }
+
+  allBreakpointLocations(): BreakpointLocation[] {
+    return this._lines.all();
+  }
+
+  toggleAllBreakpoints(toggleState: boolean): void {
+    for (const breakpoint of this.allBreakpoints()) breakpoint.setEnabled(toggleState);
+  }
+
+  /** Those that show. What is stored for files that are not here stays. */
+  removeAllBreakpoints(): void {
+    for (const breakpoint of this.allBreakpoints()) breakpoint.remove();
+  }
+
+  /** Takes all breakpoints out of the backend, and changes nothing here. */
+  removeProvisionalBreakpoints(): void {
+    for (const id of this._breakpointForDebuggerId.keys()) this._debuggerModel.removeBreakpoint(id);
+  }
+
+  _uiLocationAdded(location: BreakpointLocation): void {
+    this._lines.add(location);
+    this.dispatchEventToListeners('breakpoint-added', location);
+  }
+
+  _uiLocationRemoved(location: BreakpointLocation): void {
+    if (this._lines.remove(location)) this.dispatchEventToListeners('breakpoint-removed', location);
+  }
+
+  _dropBreakpoint(breakpoint: Breakpoint): void {
+    for (const breakpoints of this._breakpointsByFile.values()) remove(breakpoints, breakpoint);
+  }
+
+  private _adopt(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
+    this._breakpointsByFile.set(uiSourceCode, [...this._breakpointsSetIn(uiSourceCode), breakpoint]);
+  }
+
+  private _breakpointsSetIn(uiSourceCode: UISourceCode): Breakpoint[] {
+    return [...(this._breakpointsByFile.get(uiSourceCode) ?? [])];
+  }
+
+  private _fileAdded(uiSourceCode: UISourceCode): void {
+    this._restoreBreakpoints(uiSourceCode);
+    const type = uiSourceCode.contentType();
+    if (type !== resourceTypes.Script && type !== resourceTypes.Document) return;
+    uiSourceCode.addEventListener('SourceMappingChanged', this._mappingChanged, this);
+    uiSourceCode.addEventListener('FormattedChanged', this._formattedChanged, this);
+  }
+
+  private _mappingChanged(event: VelsorEvent): void {
+    for (const breakpoint of this._breakpointsSetIn(fileOf(event))) breakpoint._updateInDebugger();
+  }
+
+  private _formattedChanged(event: VelsorEvent): void {
+    this._restoreBreakpoints(fileOf(event));
+  }
+
+  private _restoreBreakpoints(uiSourceCode: UISourceCode): void {
+    const sourceFileId = sourceFileIdOf(uiSourceCode);
+    if (!sourceFileId || this._restoredSourceFileIds.has(sourceFileId)) return;
+    this._restoredSourceFileIds.add(sourceFileId);
+    this._storage.mute();
+    for (const { lineNumber, condition, enabled } of this._storage.breakpointItems(uiSourceCode)) {
+      const provisional = [...this._breakpointForDebuggerId.values()].find(
+        breakpoint => breakpoint.sourceFileId === sourceFileId && breakpoint.lineNumber() === lineNumber,
+      );
+      if (provisional) {
+        this._adopt(uiSourceCode, provisional);
+        provisional._updateInDebugger();
+      } else this.restoreBreakpoint(uiSourceCode, lineNumber, condition, enabled);
+    }
+    this._storage.unmute();
+  }
+
+  private _fileLeft(uiSourceCode: UISourceCode): void {
+    for (const breakpoint of this._breakpointsSetIn(uiSourceCode)) breakpoint._fileLeft();
+    this._breakpointsByFile.delete(uiSourceCode);
+    this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, false));
+    this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, true));
+    uiSourceCode.removeEventListener('SourceMappingChanged', this._mappingChanged, this);
+    uiSourceCode.removeEventListener('FormattedChanged', this._formattedChanged, this);
+  }
+}
+
+/** All files share two listeners, since there are many thousands of them. */
+function fileOf(event: VelsorEvent): UISourceCode {
+  return event.target as unknown as UISourceCode;
+}

@@ -1,0 +1,186 @@
+import { UILocation } from '../../workspace/locations.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { DebuggerLocation } from '../debugger-location.ts';
+import type { BreakpointCallback } from '../debugger-model.ts';
+import type { ScriptLocation } from '../script.ts';
+import type { BreakpointManager } from './breakpoint-manager.ts';
+
+/** The key of the line that the user chose, among those of the places where the backend has put it. */
+const primaryKey = '';
+
+/**
+ * A breakpoint on one line of one file. It shows on that line until the backend says where it has put it, and
+ * from then on wherever those places show.
+ */
+export class Breakpoint {
+  private _condition: string | undefined;
+  private _enabled: boolean | undefined;
+  /** While it is set in the backend. */
+  private _debuggerId: string | undefined;
+  /** Grows with every change, so that a request can tell that it has been overtaken. */
+  private _revision = 0;
+  private _liveLocations: ScriptLocation[] = [];
+  private readonly _uiLocations = new Map<string, UILocation>();
+
+  /** For the manager, which gives it condition and flag next. */
+  constructor(
+    private readonly _manager: BreakpointManager,
+    private readonly _projectId: string,
+    private readonly _path: string,
+    readonly sourceFileId: string,
+    private readonly _lineNumber: number,
+  ) {}
+
+  projectId(): string {
+    return this._projectId;
+  }
+
+  path(): string {
+    return this._path;
+  }
+
+  /** In the text that the file showed when the breakpoint was made. */
+  lineNumber(): number {
+    return this._lineNumber;
+  }
+
+  /** Looked up each time: after a reload it is another object. */
+  uiSourceCode(): UISourceCode | null {
+    return this._manager._workspace.uiSourceCode(this._projectId, this._path);
+  }
+
+  condition(): string {
+    return this._condition!;
+  }
+
+  setCondition(condition: string): void {
+    this._updateBreakpoint(condition, this.enabled());
+  }
+
+  enabled(): boolean {
+    return this._enabled!;
+  }
+
+  setEnabled(enabled: boolean): void {
+    this._updateBreakpoint(this.condition(), enabled);
+  }
+
+  remove(keepInStorage = false): void {
+    this._resetLocations();
+    this._removeFromDebugger();
+    this._manager._dropBreakpoint(this);
+    if (!keepInStorage) this._manager._storage._removeBreakpoint(this);
+  }
+
+  _updateBreakpoint(condition: string, enabled: boolean): void {
+    if (condition === this._condition && enabled === this._enabled) return;
+    this._removeFromDebugger();
+    this._condition = condition;
+    this._enabled = enabled;
+    this._manager._storage._updateBreakpoint(this);
+    this._showAtPrimaryLocation();
+    this._updateInDebugger();
+  }
+
+  /** What the backend has stays there, to be adopted when the file returns; what it has not yet is called off. */
+  _fileLeft(): void {
+    this._revision++;
+    this._resetLocations();
+  }
+
+  _updateInDebugger(): void {
+    const file = this.uiSourceCode();
+    if (!this._enabled || !file?.hasSourceMapping() || file.scriptFile()?.hasDivergedFromVM()) return;
+    this._removeFromDebugger();
+    const revision = this._revision;
+    const line = `${this._projectId}/${this._path}:${this._lineNumber}`;
+    this._manager._requests.enqueue(line, done => {
+      const isSent =
+        revision === this._revision &&
+        this._send((id, locations) => {
+          if (revision === this._revision) this._didSetBreakpointInDebugger(id, locations);
+          else if (id) this._manager._debuggerModel.removeBreakpoint(id);
+          done();
+        });
+      if (!isSent) done();
+    });
+  }
+
+  /** False when the backend could not be told which line is meant. */
+  private _send(callback: BreakpointCallback): boolean {
+    const model = this._manager._debuggerModel;
+    const file = this.uiSourceCode();
+    const location = file?.uiLocationToRawLocation(this._lineNumber, 0) as
+      | DebuggerLocation
+      | null
+      | undefined;
+    if (location) model.setBreakpointByScriptLocation(location, this.condition(), callback);
+    else if (file?.url) model.setBreakpointByURL(file.url, this._lineNumber, 0, this.condition(), callback);
+    else return false;
+    return true;
+  }
+
+  private _didSetBreakpointInDebugger(id: string | null, locations: DebuggerLocation[]): void {
+    if (!id) {
+      this._resetLocations();
+      this._manager._dropBreakpoint(this);
+      return;
+    }
+    this._debuggerId = id;
+    this._manager._breakpointForDebuggerId.set(id, this);
+    const model = this._manager._debuggerModel;
+    const uiLocations = locations.flatMap(location => model.rawLocationToUILocation(location) ?? []);
+    if (!uiLocations.length) {
+      this._showAtPrimaryLocation();
+      return;
+    }
+    this._resetLocations();
+    if (uiLocations.some(at => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber))) {
+      this.remove();
+      return;
+    }
+    for (const location of locations) this._addResolvedLocation(location);
+  }
+
+  private _removeFromDebugger(): void {
+    this._revision++;
+    if (this._debuggerId === undefined) return;
+    this._manager._debuggerModel.removeBreakpoint(this._debuggerId);
+    this._manager._breakpointForDebuggerId.delete(this._debuggerId);
+    this._debuggerId = undefined;
+  }
+
+  _addResolvedLocation(location: DebuggerLocation): void {
+    const key = location.key();
+    const liveLocation = this._manager._debuggerModel.createLiveLocation(location, uiLocation => {
+      this._hide(key);
+      this._hide(primaryKey);
+      this._show(key, uiLocation);
+    });
+    if (liveLocation) this._liveLocations.push(liveLocation);
+  }
+
+  private _showAtPrimaryLocation(): void {
+    this._resetLocations();
+    const file = this.uiSourceCode();
+    if (file) this._show(primaryKey, new UILocation(file, this._lineNumber, 0));
+  }
+
+  private _resetLocations(): void {
+    for (const key of [...this._uiLocations.keys()]) this._hide(key);
+    for (const liveLocation of this._liveLocations) liveLocation.dispose();
+    this._liveLocations = [];
+  }
+
+  private _show(key: string, uiLocation: UILocation): void {
+    this._uiLocations.set(key, uiLocation);
+    this._manager._uiLocationAdded({ breakpoint: this, uiLocation });
+  }
+
+  private _hide(key: string): void {
+    const uiLocation = this._uiLocations.get(key);
+    if (!uiLocation) return;
+    this._uiLocations.delete(key);
+    this._manager._uiLocationRemoved({ breakpoint: this, uiLocation });
+  }
+}

@@ -1,0 +1,422 @@
+import { CallbackBarrier } from '../foundation/callback-barrier.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { userMetrics } from '../foundation/user-metrics.ts';
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { DebuggerAgent, registerDebuggerDispatcher } from '../protocol/agents.ts';
+import { recordOf, textOf } from '../protocol/foreign.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
+import { type EvaluationCallback, evaluationReply } from '../runtime/runtime-model.ts';
+import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts';
+import type { DebuggerCallFrame } from './call-frame.ts';
+import { DebuggerDispatcher } from './debugger-dispatcher.ts';
+import { DebuggerLocation } from './debugger-location.ts';
+import { BreakReason, DebuggerPausedDetails, type StackTracePayload } from './paused-details.ts';
+import type { Script, ScriptEditError, ScriptLocation, StackChange } from './script.ts';
+
+declare module '../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    debuggerModel: DebuggerModel;
+  }
+}
+
+export interface DebuggerModelEvents {
+  DebuggerWasEnabled: undefined;
+  DebuggerWasDisabled: undefined;
+  /** Also without a resume in between: after a live edit, after the restart of a frame. */
+  DebuggerPaused: DebuggerPausedDetails;
+  DebuggerResumed: undefined;
+  ParsedScriptSource: Script;
+  BreakpointResolved: { breakpointId: string; location: DebuggerLocation };
+  /** The page has begun anew: all scripts are gone, and a pause has ended without `DebuggerResumed`. */
+  GlobalObjectCleared: undefined;
+  /** Not when the selection is cleared. */
+  CallFrameSelected: DebuggerCallFrame;
+  ConsoleCommandEvaluatedInSelectedCallFrame: undefined;
+  BreakpointsActiveStateChanged: boolean;
+}
+
+/** Without an id the backend has refused. */
+export type BreakpointCallback = (breakpointId: string | null, locations: DebuggerLocation[]) => void;
+
+/** The backend's reply to a command; with an error, the page stays as it was. */
+export type CommandCallback = (error: string | null) => void;
+
+/** How many of the stacks that scheduled the present one the backend is to keep. */
+const maxAsyncStackChainDepth = 4;
+
+/**
+ * The backend's debugger: its scripts, the present pause, and the commands that move on from it. Stepping and
+ * resuming only send commands; the state changes when the backend's events say so.
+ */
+export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
+  static readonly Events = {
+    DebuggerWasEnabled: 'DebuggerWasEnabled',
+    DebuggerWasDisabled: 'DebuggerWasDisabled',
+    DebuggerPaused: 'DebuggerPaused',
+    DebuggerResumed: 'DebuggerResumed',
+    ParsedScriptSource: 'ParsedScriptSource',
+    BreakpointResolved: 'BreakpointResolved',
+    GlobalObjectCleared: 'GlobalObjectCleared',
+    CallFrameSelected: 'CallFrameSelected',
+    ConsoleCommandEvaluatedInSelectedCallFrame: 'ConsoleCommandEvaluatedInSelectedCallFrame',
+    BreakpointsActiveStateChanged: 'BreakpointsActiveStateChanged',
+  } as const;
+  static readonly PauseOnExceptionsState = {
+    DontPauseOnExceptions: 'none',
+    PauseOnAllExceptions: 'all',
+    PauseOnUncaughtExceptions: 'uncaught',
+  } as const;
+  static readonly BreakReason = BreakReason;
+  static readonly Location = DebuggerLocation;
+
+  private _isEnabled = false;
+  private _canSetScriptSource = false;
+  private _breakpointsActive = true;
+  private readonly _scripts = new Map<string, Script>();
+  /** In the order of parsing. */
+  private readonly _scriptsBySourceURL = new Map<string, Script[]>();
+  private _pausedDetails: DebuggerPausedDetails | null = null;
+  private _selectedCallFrame: DebuggerCallFrame | null = null;
+  /** The call that the page is running to, in order to step into it. */
+  private _stepIntoTarget: DebuggerLocation | undefined;
+  private _skipTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    super();
+    registerDebuggerDispatcher(new DebuggerDispatcher(this));
+    settings.pauseOnExceptionStateString.addChangeListener(applyPauseOnExceptions);
+    settings.enableAsyncStackTraces.addChangeListener(applyAsyncStackDepth);
+    this.enableDebugger();
+  }
+
+  /** Tells the backend which scripts a step passes over. */
+  static applySkipStackFrameSettings(): void {
+    if (!experimentsSettings.frameworksDebuggingSupport.isEnabled()) return;
+    const { skipStackFramesSwitch, skipStackFramesPattern } = settings;
+    DebuggerAgent.skipStackFrames(skipStackFramesSwitch.get() ? skipStackFramesPattern.get() : undefined);
+  }
+
+  enableDebugger(): void {
+    if (this._isEnabled) return;
+    DebuggerAgent.canSetScriptSource((_error, result) => {
+      this._canSetScriptSource = Boolean(result);
+    });
+    DebuggerAgent.enable(() => {
+      this._isEnabled = true;
+      applyPauseOnExceptions();
+      applyAsyncStackDepth();
+      DebuggerModel.applySkipStackFrameSettings();
+      this.dispatchEventToListeners('DebuggerWasEnabled');
+    });
+  }
+
+  /** Scripts and pause stay. */
+  disableDebugger(): void {
+    if (!this._isEnabled) return;
+    DebuggerAgent.disable(() => {
+      this._isEnabled = false;
+      this.dispatchEventToListeners('DebuggerWasDisabled');
+    });
+  }
+
+  debuggerEnabled(): boolean {
+    return this._isEnabled;
+  }
+
+  canSetScriptSource(): boolean {
+    return this._canSetScriptSource;
+  }
+
+  // Scripts and places in them
+
+  /** By id. */
+  get scripts(): ReadonlyMap<string, Script> {
+    return this._scripts;
+  }
+
+  scriptForId(scriptId: string): Script | null {
+    return this._scripts.get(scriptId) ?? null;
+  }
+
+  scriptsForSourceURL(url: string): readonly Script[] {
+    return this._scriptsBySourceURL.get(url) ?? [];
+  }
+
+  /** Among the scripts of one address, the result may lie in another one: that which holds the position. */
+  createRawLocation(script: Script, lineNumber: number, columnNumber: number): DebuggerLocation | null {
+    if (script.sourceURL) return this.createRawLocationByURL(script.sourceURL, lineNumber, columnNumber);
+    return new DebuggerLocation(script.scriptId, lineNumber, columnNumber);
+  }
+
+  /** In the script that holds the position, else in the first one of the address. */
+  createRawLocationByURL(url: string, lineNumber: number, columnNumber: number): DebuggerLocation | null {
+    const scripts = this.scriptsForSourceURL(url);
+    const script = scripts.find(script => script.contains(lineNumber, columnNumber)) ?? scripts[0];
+    return script ? new DebuggerLocation(script.scriptId, lineNumber, columnNumber) : null;
+  }
+
+  /** Null when the script has gone. */
+  createLiveLocation(
+    location: DebuggerLocation,
+    updateDelegate: LiveLocationDelegate,
+  ): ScriptLocation | null {
+    return this.scriptForId(location.scriptId)?.createLiveLocation(location, updateDelegate) ?? null;
+  }
+
+  /** Null when the script has gone. */
+  rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
+    return this.scriptForId(scriptId)?.rawLocationToUILocation(lineNumber, columnNumber) ?? null;
+  }
+
+  /** Replaces the text of a running script. No answer when the script has gone. */
+  setScriptSource(
+    scriptId: string,
+    newSource: string,
+    callback: (error: string | null, errorData?: ScriptEditError | null) => void,
+  ): void {
+    const script = this.scriptForId(scriptId);
+    script?.editSource(newSource, (error, errorData, callFrames, asyncStackTrace, needsStepIn) => {
+      callback(error, errorData);
+      if (needsStepIn) this.stepInto();
+      else if (!error) this._replaceStack(callFrames, asyncStackTrace);
+    });
+  }
+
+  _scriptParsed(script: Script): void {
+    this._scripts.set(script.scriptId, script);
+    const { sourceURL } = script;
+    const siblings = this._scriptsBySourceURL.get(sourceURL);
+    if (siblings) siblings.push(script);
+    else if (sourceURL) this._scriptsBySourceURL.set(sourceURL, [script]);
+    this.dispatchEventToListeners('ParsedScriptSource', script);
+  }
+
+  _globalObjectCleared(): void {
+    this._endPause();
+    this._scripts.clear();
+    this._scriptsBySourceURL.clear();
+    this.dispatchEventToListeners('GlobalObjectCleared');
+  }
+
+  // Breakpoints in the backend
+
+  /** Where the script has an address, the breakpoint holds for every script of it, after a reload too. */
+  setBreakpointByScriptLocation(
+    location: DebuggerLocation,
+    condition: string,
+    callback?: BreakpointCallback,
+  ): void {
+    const url = this.scriptForId(location.scriptId)?.sourceURL;
+    if (url) this.setBreakpointByURL(url, location.lineNumber, location.columnNumber, condition, callback);
+    else this.setBreakpointBySourceId(location, condition, callback);
+  }
+
+  setBreakpointByURL(
+    url: string,
+    lineNumber: number,
+    columnNumber: number,
+    condition: string,
+    callback?: BreakpointCallback,
+  ): void {
+    // On the first line of an inline script, the markup before it can hold no breakpoint.
+    let firstColumn = 0;
+    for (const { lineOffset, columnOffset } of this.scriptsForSourceURL(url)) {
+      if (lineOffset === lineNumber) firstColumn = Math.min(firstColumn || columnOffset, columnOffset);
+    }
+    const column = Math.max(columnNumber, firstColumn);
+    DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, (_error, id, locations) =>
+      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray(locations)),
+    );
+    userMetrics.ScriptsBreakpointSet.record();
+  }
+
+  setBreakpointBySourceId(
+    location: DebuggerLocation,
+    condition: string,
+    callback?: BreakpointCallback,
+  ): void {
+    DebuggerAgent.setBreakpoint(location, condition, (_error, id, actualLocation) =>
+      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray([actualLocation])),
+    );
+    userMetrics.ScriptsBreakpointSet.record();
+  }
+
+  removeBreakpoint(breakpointId: string, callback?: CommandCallback): void {
+    DebuggerAgent.removeBreakpoint(breakpointId, callback);
+  }
+
+  breakpointsActive(): boolean {
+    return this._breakpointsActive;
+  }
+
+  setBreakpointsActive(active: boolean): void {
+    if (this._breakpointsActive === active) return;
+    this._breakpointsActive = active;
+    DebuggerAgent.setBreakpointsActive(active);
+    this.dispatchEventToListeners('BreakpointsActiveStateChanged', active);
+  }
+
+  skipAllPauses(skip: boolean, untilReload?: boolean): void {
+    clearTimeout(this._skipTimer);
+    DebuggerAgent.setSkipAllPauses(skip, untilReload);
+  }
+
+  /** `timeout` in milliseconds. */
+  skipAllPausesUntilReloadOrTimeout(timeout: number): void {
+    this.skipAllPauses(true, true);
+    this._skipTimer = setTimeout(() => this.skipAllPauses(false), timeout);
+  }
+
+  // The pause
+
+  isPaused(): boolean {
+    return this._pausedDetails !== null;
+  }
+
+  debuggerPausedDetails(): DebuggerPausedDetails | null {
+    return this._pausedDetails;
+  }
+
+  get callFrames(): DebuggerCallFrame[] | null {
+    return this._pausedDetails?.callFrames ?? null;
+  }
+
+  resume(callback?: CommandCallback): void {
+    withoutOverlay(() => DebuggerAgent.resume(callback));
+  }
+
+  stepInto(callback?: CommandCallback): void {
+    withoutOverlay(() => DebuggerAgent.stepInto(callback));
+  }
+
+  stepOver(callback?: CommandCallback): void {
+    withoutOverlay(() => DebuggerAgent.stepOver(callback));
+  }
+
+  stepOut(callback?: CommandCallback): void {
+    withoutOverlay(() => DebuggerAgent.stepOut(callback));
+  }
+
+  continueToLocation(location: DebuggerLocation, callback?: CommandCallback): void {
+    DebuggerAgent.continueToLocation(location, callback);
+  }
+
+  /** Runs to the call at the location and steps into it; nobody hears of the pause in between. */
+  stepIntoSelection(location: DebuggerLocation, callback?: CommandCallback): void {
+    DebuggerAgent.continueToLocation(location, true, error => {
+      if (!error) this._stepIntoTarget = location;
+      callback?.(error);
+    });
+  }
+
+  /** Takes the backend's answer to the restart of a frame. */
+  callStackModified(
+    newCallFrames: unknown,
+    details?: StackChange,
+    asyncStackTrace?: StackTracePayload,
+  ): void {
+    if (recordOf(details).stack_update_needs_step_in) this.stepInto();
+    else this._replaceStack(newCallFrames, asyncStackTrace);
+  }
+
+  private _replaceStack(callFrames: unknown, asyncStackTrace: StackTracePayload | undefined): void {
+    if (!this._pausedDetails || !Array.isArray(callFrames) || !callFrames.length) return;
+    const { reason, auxData, breakpointIds } = this._pausedDetails;
+    this._paused(new DebuggerPausedDetails(callFrames, reason, auxData, breakpointIds, asyncStackTrace));
+  }
+
+  _paused(details: DebuggerPausedDetails): void {
+    const target = this._stepIntoTarget;
+    this._stepIntoTarget = undefined;
+    const [topFrame = null] = details.callFrames;
+    if (target && target.key() === topFrame?.location.key()) {
+      this.stepInto(error => {
+        if (error) this._paused(details);
+      });
+      return;
+    }
+    this._pausedDetails?.dispose();
+    this._pausedDetails = details;
+    this.dispatchEventToListeners('DebuggerPaused', details);
+    this.setSelectedCallFrame(topFrame);
+    DebuggerAgent.setOverlayMessage(UIString('Paused in debugger'));
+  }
+
+  _resumed(): void {
+    this._endPause();
+    this.dispatchEventToListeners('DebuggerResumed');
+  }
+
+  private _endPause(): void {
+    this._pausedDetails?.dispose();
+    this._pausedDetails = null;
+    this._selectedCallFrame = null;
+    DebuggerAgent.setOverlayMessage();
+  }
+
+  // The selected frame
+
+  selectedCallFrame(): DebuggerCallFrame | null {
+    return this._selectedCallFrame;
+  }
+
+  /** Announces the frame even when it is the selected one. */
+  setSelectedCallFrame(callFrame: DebuggerCallFrame | null): void {
+    this._selectedCallFrame = callFrame;
+    if (callFrame) this.dispatchEventToListeners('CallFrameSelected', callFrame);
+  }
+
+  /** Only while a frame is selected. */
+  evaluateOnSelectedCallFrame(
+    code: string,
+    objectGroup: string,
+    includeCommandLineAPI: boolean,
+    doNotPauseOnExceptionsAndMuteConsole: boolean,
+    returnByValue: boolean,
+    generatePreview: boolean,
+    callback: EvaluationCallback,
+  ): void {
+    this._selectedCallFrame!.evaluate(
+      code,
+      objectGroup,
+      includeCommandLineAPI,
+      doNotPauseOnExceptionsAndMuteConsole,
+      returnByValue,
+      generatePreview,
+      (result, wasThrown) => {
+        evaluationReply(returnByValue, callback)(null, result, wasThrown);
+        if (objectGroup === 'console')
+          this.dispatchEventToListeners('ConsoleCommandEvaluatedInSelectedCallFrame');
+      },
+    );
+  }
+
+  /** The names of all its scopes, and "this". */
+  getSelectedCallFrameVariables(callback: (names: Set<string>) => void): void {
+    const names = new Set(['this']);
+    const barrier = new CallbackBarrier();
+    for (const { object } of this._selectedCallFrame?.scopeChain ?? []) {
+      const answered = barrier.createCallback();
+      RemoteObject.fromPayload(object).getAllProperties(false, properties => {
+        for (const { name } of properties ?? []) names.add(name);
+        answered();
+      });
+    }
+    barrier.callWhenDone(() => callback(names));
+  }
+}
+
+function applyPauseOnExceptions(): void {
+  DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get());
+}
+
+function applyAsyncStackDepth(): void {
+  DebuggerAgent.setAsyncCallStackDepth(settings.enableAsyncStackTraces.get() ? maxAsyncStackChainDepth : 0);
+}
+
+/** The page must not run on under the notice that it is paused. */
+function withoutOverlay(proceed: () => void): void {
+  DebuggerAgent.setOverlayMessage(proceed);
+}

@@ -1,0 +1,17 @@
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import type { ScriptFile, ScriptFileEvents } from '../../workspace/script-file.ts';
+
+/** A script file that changes its state without a passage and has nothing to compare. */
+export abstract class BaseScriptFile extends VelsorObject<ScriptFileEvents> implements ScriptFile {
+  abstract hasDivergedFromVM(): boolean;
+
+  isDivergingFromVM(): boolean {
+    return false;
+  }
+
+  isMergingToVM(): boolean {
+    return false;
+  }
+
+  checkMapping(): void {}
+}

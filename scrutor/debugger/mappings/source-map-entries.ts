@@ -1,0 +1,159 @@
+import { bisect } from '../../foundation/lists.ts';
+
+/** One map of a payload: the whole of it, or a section. */
+export interface MappingsText {
+  mappings: string;
+  /** Where in the generated text it begins. */
+  lineNumber: number;
+  columnNumber: number;
+  /** For each of its own sources, the number that this has among the sources of all sections. */
+  sources: number[];
+}
+
+/** The source of an entry that has none. */
+export const noSource = -1;
+
+/**
+ * The decoded entries of a source map in the order of the generated text, one list for each field: a big map
+ * has millions, and as records they would take several times the memory.
+ */
+export class SourceMapEntries {
+  readonly lines: Int32Array;
+  readonly columns: Int32Array;
+  readonly sources: Int32Array;
+  readonly sourceLines: Int32Array;
+  readonly sourceColumns: Int32Array;
+  private _count = 0;
+  /** For the sources that were asked for: the first entry of each line, in the order of the lines. */
+  private readonly _reverseIndex = new Map<number, Int32Array>();
+
+  /** Throws when a text is malformed. */
+  constructor(texts: MappingsText[]) {
+    const length = texts.reduce((sum, { mappings }) => sum + countSegments(mappings), 0);
+    this.lines = new Int32Array(length);
+    this.columns = new Int32Array(length);
+    this.sources = new Int32Array(length).fill(noSource);
+    this.sourceLines = new Int32Array(length);
+    this.sourceColumns = new Int32Array(length);
+    for (const text of texts) this._decode(text);
+  }
+
+  /** The last entry that is not after the generated position; -1 when there is none. */
+  indexAt(line: number, column: number): number {
+    let low = 0;
+    let high = this._count;
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      if ((this.lines[middle] - line || this.columns[middle] - column) <= 0) low = middle + 1;
+      else high = middle;
+    }
+    return low - 1;
+  }
+
+  /** The first entry of the source's line, else of the next line that has one; -1 when there is none. */
+  indexOfSourceLine(source: number, line: number): number {
+    const entries = this._reverseIndex.get(source) ?? this._indexSource(source);
+    return entries[bisect(entries, entry => this.sourceLines[entry] < line)] ?? -1;
+  }
+
+  private _indexSource(source: number): Int32Array {
+    const { sources, sourceLines } = this;
+    const firstByLine = new Map<number, number>();
+    for (let entry = this._count - 1; entry >= 0; entry--) {
+      if (sources[entry] === source) firstByLine.set(sourceLines[entry], entry);
+    }
+    const entries = Int32Array.from(firstByLine.values()).sort((a, b) => sourceLines[a] - sourceLines[b]);
+    this._reverseIndex.set(source, entries);
+    return entries;
+  }
+
+  /** Every field is the difference to the same field of the segment before; columns begin anew on each line. */
+  private _decode({ mappings, lineNumber, columnNumber, sources }: MappingsText): void {
+    const reader = new SegmentReader(mappings);
+    let line = lineNumber;
+    let column = columnNumber;
+    let source = 0;
+    let sourceLine = 0;
+    let sourceColumn = 0;
+    while (reader.hasNext()) {
+      if (reader.isAtSegmentEnd()) {
+        if (reader.skip() !== semicolon) continue;
+        line++;
+        column = 0;
+        continue;
+      }
+      const entry = this._count++;
+      column += reader.value();
+      this.lines[entry] = line;
+      this.columns[entry] = column;
+      if (reader.isAtSegmentEnd()) continue;
+      source += reader.value();
+      sourceLine += reader.value();
+      sourceColumn += reader.value();
+      this.sources[entry] = sources[source] ?? noSource;
+      this.sourceLines[entry] = sourceLine;
+      this.sourceColumns[entry] = sourceColumn;
+      // The name, which nobody shows.
+      while (!reader.isAtSegmentEnd()) reader.value();
+    }
+  }
+}
+
+const comma = 0x2c;
+const semicolon = 0x3b;
+
+/** Base64 VLQ: five bits a digit, the lowest first; the sixth says that another digit follows. */
+const digitBits = 5;
+const digitMask = 31;
+const continuationBit = 32;
+
+/** By character code; -1 outside the alphabet. */
+const digits = Int8Array.from({ length: 128 }, (_, code) =>
+  'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'.indexOf(String.fromCharCode(code)),
+);
+
+class SegmentReader {
+  private _position = 0;
+
+  constructor(private readonly _text: string) {}
+
+  hasNext(): boolean {
+    return this._position < this._text.length;
+  }
+
+  isAtSegmentEnd(): boolean {
+    return !this.hasNext() || isSeparator(this._text.charCodeAt(this._position));
+  }
+
+  /** The code of the character that is passed. */
+  skip(): number {
+    return this._text.charCodeAt(this._position++);
+  }
+
+  value(): number {
+    let bits = 0;
+    for (let shift = 0; shift < 32; shift += digitBits) {
+      const digit = digits[this.skip()] ?? -1;
+      if (digit < 0) break;
+      bits |= (digit & digitMask) << shift;
+      // The lowest bit is the sign.
+      if (!(digit & continuationBit)) return bits & 1 ? 0 - (bits >>> 1) : bits >>> 1;
+    }
+    throw new SyntaxError(`Malformed mappings at position ${this._position - 1}`);
+  }
+}
+
+function countSegments(mappings: string): number {
+  let count = 0;
+  let wasSeparator = true;
+  for (let position = 0; position < mappings.length; position++) {
+    const separator = isSeparator(mappings.charCodeAt(position));
+    if (wasSeparator && !separator) count++;
+    wasSeparator = separator;
+  }
+  return count;
+}
+
+function isSeparator(code: number): boolean {
+  return code === comma || code === semicolon;
+}

@@ -1,0 +1,200 @@
+import { VelsorObject } from '../foundation/velsor-object.ts';
+import { type ContentProvider, type SearchCallback, SearchMatch } from '../network/content-provider.ts';
+import { type ResourceType, resourceTypes } from '../network/resource-type.ts';
+import { DebuggerAgent } from '../protocol/agents.ts';
+import { recordOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import type { SourceMapping, UILocation } from '../workspace/locations.ts';
+import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
+import { DebuggerLocation, positionOf } from './debugger-location.ts';
+import type { StackTracePayload } from './paused-details.ts';
+
+export interface ScriptEvents {
+  /** The backend has accepted this text. */
+  ScriptEdited: string;
+}
+
+export interface ScriptSourceMapping extends SourceMapping {
+  /** A mapping that can answer for the script pushes itself onto it. */
+  addScript(script: Script): void;
+}
+
+/** What the backend says about an edit that it has refused, as it was sent. */
+export interface ScriptEditError {
+  compileError?: { message: string; lineNumber: number; columnNumber: number };
+}
+
+/** What the backend says about the stack after an edit or a restart. */
+export interface StackChange {
+  stack_update_needs_step_in?: unknown;
+}
+
+export type EditSourceCallback = (
+  error: string | null,
+  errorData?: ScriptEditError | null,
+  callFrames?: unknown,
+  asyncStackTrace?: StackTracePayload,
+  needsStepIn?: boolean,
+) => void;
+
+/** A piece of code that the backend has compiled: a file, an inline script, an evaluated text. */
+export class Script extends VelsorObject<ScriptEvents> implements ContentProvider {
+  static readonly Events = { ScriptEdited: 'ScriptEdited' } as const;
+  static readonly snippetSourceURLPrefix = 'snippets:///';
+
+  private _source = '';
+  /** The last one is asked first. */
+  private readonly _sourceMappings: SourceMapping[] = [];
+  /** Absent until there is one: scripts are many, places of interest few. */
+  private _liveLocations: Set<ScriptLocation> | undefined;
+
+  /** Start and end count from 0 in the resource that holds the script; the end is not part of it. */
+  constructor(
+    readonly scriptId: string,
+    /** Empty for an anonymous script. */
+    readonly sourceURL: string,
+    readonly lineOffset: number,
+    readonly columnOffset: number,
+    readonly endLine: number,
+    readonly endColumn: number,
+    readonly isContentScript: boolean,
+    /** As it is written in the script; empty when it names none. */
+    readonly sourceMapURL: string,
+    /** Whether the address comes from a comment in the text. */
+    readonly hasSourceURL: boolean,
+  ) {
+    super();
+  }
+
+  contentURL(): string {
+    return this.sourceURL;
+  }
+
+  contentType(): ResourceType {
+    return resourceTypes.Script;
+  }
+
+  /** A text that cannot be had is empty, and is asked for again the next time. */
+  requestContent(callback: (content: string) => void): void {
+    if (this._source || !this.scriptId) {
+      callback(this._source);
+      return;
+    }
+    DebuggerAgent.getScriptSource(this.scriptId, (error, source: unknown) => {
+      this._source = error ? '' : textOf(source);
+      callback(this._source);
+    });
+  }
+
+  searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
+    if (!this.scriptId) {
+      callback([]);
+      return;
+    }
+    DebuggerAgent.searchInContent(this.scriptId, query, caseSensitive, isRegex, (error, result) => {
+      if (error) console.error(error);
+      const matches = recordsOf<SearchMatch>(result) ?? [];
+      callback(
+        matches.map(match => new SearchMatch(positionOf(match.lineNumber), textOf(match.lineContent))),
+      );
+    });
+  }
+
+  /** For the debugger model, which sees to the stack afterwards. */
+  editSource(newSource: string, callback: EditSourceCallback): void {
+    if (!this.scriptId) {
+      callback('Script failed to parse');
+      return;
+    }
+    DebuggerAgent.setScriptSource(
+      this.scriptId,
+      newSource,
+      (error, errorData, callFrames, change: StackChange | undefined, asyncStackTrace) => {
+        if (!error) this._source = newSource;
+        const needsStepIn = recordOf(change).stack_update_needs_step_in === true;
+        callback(error, errorData, callFrames, asyncStackTrace, needsStepIn);
+        if (!error) this.dispatchEventToListeners('ScriptEdited', newSource);
+      },
+    );
+  }
+
+  /** Whether it stands inside a document. */
+  isInlineScript(): boolean {
+    return Boolean(this.sourceURL) && (this.lineOffset !== 0 || this.columnOffset !== 0);
+  }
+
+  isAnonymousScript(): boolean {
+    return !this.sourceURL;
+  }
+
+  isSnippet(): boolean {
+    return this.sourceURL.startsWith(Script.snippetSourceURLPrefix);
+  }
+
+  contains(lineNumber: number, columnNumber: number): boolean {
+    const sinceStart = lineNumber - this.lineOffset || columnNumber - this.columnOffset;
+    const untilEnd = this.endLine - lineNumber || this.endColumn - columnNumber;
+    return sinceStart >= 0 && untilEnd > 0;
+  }
+
+  /** The mapping comes before all earlier ones, and stays; where it has no answer they are asked. */
+  pushSourceMapping(mapping: SourceMapping): void {
+    this._sourceMappings.push(mapping);
+    this.updateLocations();
+  }
+
+  /** Where the user sees the position now. */
+  rawLocationToUILocation(lineNumber: number, columnNumber = 0): UILocation | null {
+    const rawLocation = new DebuggerLocation(this.scriptId, lineNumber, columnNumber);
+    for (const mapping of this._sourceMappings.toReversed()) {
+      const uiLocation = mapping.rawLocationToUILocation(rawLocation);
+      if (uiLocation) return uiLocation.uiSourceCode.overrideLocation(uiLocation);
+    }
+    console.assert(false, 'Script raw location can not be mapped to any ui location.');
+    return null;
+  }
+
+  /** For mappings whose answers have changed. */
+  updateLocations(): void {
+    const liveLocations = this._liveLocations;
+    if (!liveLocations) return;
+    for (const liveLocation of [...liveLocations]) {
+      // The delegate of one may end another.
+      if (liveLocations.has(liveLocation)) liveLocation.update();
+    }
+  }
+
+  /** The delegate is called before this returns, and at every change until the location is disposed. */
+  createLiveLocation(rawLocation: DebuggerLocation, updateDelegate: LiveLocationDelegate): ScriptLocation {
+    console.assert(rawLocation.scriptId === this.scriptId, 'The location belongs to another script.');
+    const liveLocation = new ScriptLocation(this, rawLocation, updateDelegate);
+    this._liveLocations ??= new Set();
+    this._liveLocations.add(liveLocation);
+    liveLocation.update();
+    return liveLocation;
+  }
+
+  _removeLiveLocation(liveLocation: ScriptLocation): void {
+    this._liveLocations?.delete(liveLocation);
+  }
+}
+
+/** Follows a position of a script through every change of its mappings. */
+export class ScriptLocation extends LiveLocation<DebuggerLocation> {
+  constructor(
+    private readonly _script: Script,
+    rawLocation: DebuggerLocation,
+    updateDelegate: LiveLocationDelegate,
+  ) {
+    super(rawLocation, updateDelegate);
+  }
+
+  uiLocation(): UILocation | null {
+    const { lineNumber, columnNumber } = this.rawLocation();
+    return this._script.rawLocationToUILocation(lineNumber, columnNumber);
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this._script._removeLiveLocation(this);
+  }
+}
