@@ -2,6 +2,7 @@ import { trimMiddle } from '../../foundation/text/text.ts';
 import { sanitizeHref } from '../../host/links.ts';
 import { formatLinkText, resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { urlsInText } from './urls-in-text.ts';
 
 /** What a link says to those who follow it. Line and column count from 0. */
@@ -11,6 +12,8 @@ export interface ResourceLink extends HTMLAnchorElement {
   /** The panel that should show the link first. */
   preferredPanel?: string;
   requestId?: string;
+  /** The file in which line and column count, where the address alone would not say. */
+  uiSourceCode?: UISourceCode;
 }
 
 export type CustomLinkifier = (

@@ -1,0 +1,77 @@
+import type { DebuggerLocation } from '../../debugger/debugger-location.ts';
+import { trimMiddle } from '../../foundation/text/text.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { sanitizeHref } from '../../host/links.ts';
+import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
+import {
+  linkifyResourceAsNode,
+  linkifyURLAsNode,
+  maxLengthForDisplayedURLs,
+  type ResourceLink,
+} from './links.ts';
+
+export interface LinkifierFormatter {
+  /** Writes the link's text and tooltip. */
+  formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void;
+}
+
+/** The file's name and the line; the tooltip has the whole address. */
+export class DefaultLinkFormatter implements LinkifierFormatter {
+  constructor(private readonly _maxLength?: number) {}
+
+  formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
+    const text = uiLocation.linkText();
+    anchor.textContent = this._maxLength ? trimMiddle(text, this._maxLength) : text;
+    anchor.title = `${uiLocation.uiSourceCode.originURL()}:${uiLocation.lineNumber + 1}`;
+  }
+}
+
+const defaultFormatter = new DefaultLinkFormatter(maxLengthForDisplayedURLs);
+
+/**
+ * Makes links that follow their place when a source map comes, or the file is pretty-printed or edited. Each
+ * costs until `reset`, which the view calls when it throws its links away. Lines and columns count from 0.
+ */
+export class Linkifier {
+  static readonly DefaultFormatter = DefaultLinkFormatter;
+  static readonly MaxLengthForDisplayedURLs = maxLengthForDisplayedURLs;
+
+  private _liveLocations: LiveLocation[] = [];
+
+  constructor(private readonly _formatter: LinkifierFormatter = defaultFormatter) {}
+
+  /** Where no script has the address, a plain link that never changes. */
+  linkifyLocation(sourceURL: string, lineNumber: number, columnNumber = 0, classes?: string): ResourceLink {
+    const rawLocation = Velsor.debuggerModel.createRawLocationByURL(sourceURL, lineNumber, columnNumber);
+    if (rawLocation) return this.linkifyRawLocation(rawLocation, classes)!;
+    const link = linkifyResourceAsNode(sourceURL, lineNumber, classes);
+    link.columnNumber = columnNumber;
+    return link;
+  }
+
+  /** Null when the script has gone. */
+  linkifyRawLocation(rawLocation: DebuggerLocation, classes?: string): ResourceLink | null {
+    const anchor = linkifyURLAsNode('', '', classes, false);
+    const liveLocation = Velsor.debuggerModel.createLiveLocation(rawLocation, uiLocation =>
+      this._updateAnchor(anchor, uiLocation),
+    );
+    if (!liveLocation) return null;
+    this._liveLocations.push(liveLocation);
+    return anchor;
+  }
+
+  /** The links made so far stay as they are. */
+  reset(): void {
+    for (const liveLocation of this._liveLocations) liveLocation.dispose();
+    this._liveLocations = [];
+  }
+
+  private _updateAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
+    const { uiSourceCode, lineNumber, columnNumber } = uiLocation;
+    const href = sanitizeHref(uiSourceCode.originURL());
+    if (href) anchor.setAttribute('href', href);
+    else anchor.removeAttribute('href');
+    Object.assign(anchor, { preferredPanel: 'sources', uiSourceCode, lineNumber, columnNumber });
+    this._formatter.formatLiveAnchor(anchor, uiLocation);
+  }
+}
