@@ -1,6 +1,7 @@
 import type { Script } from '../../debugger/script.ts';
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { bodyTextProvider } from '../../network/body/body-text.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
@@ -19,7 +20,9 @@ export class NetworkUISourceCodeProvider {
     private readonly _workspace: Workspace,
   ) {
     const { resourceTreeModel } = Velsor;
-    resourceTreeModel.addEventListener('ResourceAdded', ({ data }) => this._addFile(data.url, data));
+    resourceTreeModel.addEventListener('ResourceAdded', ({ data }) =>
+      this._addFile(data.url, bodyTextProvider(data)),
+    );
     resourceTreeModel.addEventListener('MainFrameNavigated', ({ data }) => this._reset(data));
     Velsor.debuggerModel.addEventListener('ParsedScriptSource', ({ data }) => this._scriptParsed(data));
   }
@@ -49,6 +52,6 @@ export class NetworkUISourceCodeProvider {
 
   private _addResourcesOf(frame: ResourceTreeFrame): void {
     for (const child of frame.childFrames) this._addResourcesOf(child);
-    for (const resource of frame.resources) this._addFile(resource.url, resource);
+    for (const resource of frame.resources) this._addFile(resource.url, bodyTextProvider(resource));
   }
 }
