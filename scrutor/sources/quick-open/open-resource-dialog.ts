@@ -1,0 +1,39 @@
+import { Dialog } from '../../ui/dialogs/dialog.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { type DefaultScores, SelectUISourceCodeDialog } from './select-ui-source-code-dialog.ts';
+
+/** What the dialog needs of the panel in which it opens files. */
+export interface FileOpener {
+  currentUISourceCode(): UISourceCode | undefined;
+  showUISourceCode(uiSourceCode: UISourceCode, lineNumber?: number): void;
+}
+
+/** Opens a file by its name; ":12" goes to that line of the current one. */
+export class OpenResourceDialog extends SelectUISourceCodeDialog {
+  constructor(
+    private readonly _panel: FileOpener,
+    defaultScores?: DefaultScores,
+  ) {
+    super(project => !project.isServiceProject(), defaultScores);
+  }
+
+  /** Ignored while a dialog is open. */
+  static show(
+    panel: FileOpener,
+    relativeToElement: HTMLElement,
+    name?: string,
+    defaultScores?: DefaultScores,
+  ): void {
+    if (Dialog.currentInstance()) return;
+    new OpenResourceDialog(panel, defaultScores)._showOver(relativeToElement, name);
+  }
+
+  override shouldShowMatchingItems(query: string): boolean {
+    return !query.startsWith(':');
+  }
+
+  protected uiSourceCodeSelected(uiSourceCode: UISourceCode | undefined, lineNumber?: number): void {
+    const file = uiSourceCode ?? this._panel.currentUISourceCode();
+    if (file) this._panel.showUISourceCode(file, lineNumber);
+  }
+}

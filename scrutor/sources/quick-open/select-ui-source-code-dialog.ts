@@ -1,0 +1,127 @@
+import { FilePathScoreFunction } from '../../foundation/text/file-path-score.ts';
+import { trimEnd } from '../../foundation/text/text.ts';
+import { SourceRange } from '../../foundation/text/text-range.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { FilteredItemSelectionDialog } from '../../grids/find/filtered-item-selection-dialog.ts';
+import { SelectionDialogContentProvider } from '../../grids/find/selection-dialog-content-provider.ts';
+import { Dialog } from '../../ui/dialogs/dialog.ts';
+import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
+import type { Project } from '../../workspace/project.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+
+/** The caller's preference: the higher, the earlier a file is listed. Files without an entry score 0. */
+export type DefaultScores = ReadonlyMap<UISourceCode, number>;
+
+/** How well a path matches counts so many times as much as the caller's preference. */
+const pathScoreWeight = 10;
+const maxSubtitleLength = 100;
+
+/**
+ * The base of the file pickers: the workspace's files, ranked by how well their paths match. The prompt may end
+ * with a line, as in "cart.ts:12". Files that come while the dialog is open are listed; those that go, stay.
+ */
+export abstract class SelectUISourceCodeDialog extends SelectionDialogContentProvider {
+  private readonly _uiSourceCodes: UISourceCode[];
+  private _query = '';
+  private _scorer = new FilePathScoreFunction('');
+
+  constructor(
+    private readonly _filterProject: (project: Project) => boolean,
+    private readonly _defaultScores?: DefaultScores,
+  ) {
+    super();
+    const projects = Velsor.workspace.projects().filter(_filterProject);
+    this._uiSourceCodes = projects.flatMap(project => project.uiSourceCodes());
+    Velsor.workspace.addEventListener('UISourceCodeAdded', this._uiSourceCodeAdded, this);
+  }
+
+  /** There is no file when none matches, or the prompt is a line alone. Lines count from zero. */
+  protected abstract uiSourceCodeSelected(uiSourceCode: UISourceCode | undefined, lineNumber?: number): void;
+
+  override itemCount(): number {
+    return this._uiSourceCodes.length;
+  }
+
+  override itemKeyAt(itemIndex: number): string {
+    return this._uiSourceCodes[itemIndex].fullDisplayName();
+  }
+
+  /** One letter says too little about a path: then the preference alone decides. */
+  override itemScoreAt(itemIndex: number, query: string): number {
+    const score = this._defaultScores?.get(this._uiSourceCodes[itemIndex]) ?? 0;
+    if (query.length < 2) return score;
+    return score + pathScoreWeight * this._scorerFor(query).score(this.itemKeyAt(itemIndex));
+  }
+
+  override rewriteQuery(query: string): string {
+    return splitPrompt(query).name;
+  }
+
+  /** What matched is marked in the title when it all lies in the file's name, else in the path below. */
+  override renderItem(
+    itemIndex: number,
+    query: string,
+    titleElement: Element,
+    subtitleElement: Element,
+  ): void {
+    const { name, lineSuffix } = splitPrompt(query);
+    const path = trimEnd(this.itemKeyAt(itemIndex), maxSubtitleLength);
+    titleElement.textContent = this._uiSourceCodes[itemIndex].displayName() + lineSuffix;
+    subtitleElement.textContent = path;
+
+    const matched: number[] = [];
+    this._scorerFor(name).score(path, matched);
+    if (!matched.length) return;
+    const fileNameStart = path.lastIndexOf('/') + 1;
+    const [element, offset] =
+      matched[0] >= fileNameStart ? [titleElement, fileNameStart] : [subtitleElement, 0];
+    const ranges = matched.map(index => new SourceRange(index - offset, 1));
+    highlightRangesWithStyleClass(element, ranges, 'highlight');
+  }
+
+  override selectItem(itemIndex: number | undefined, promptValue: string): void {
+    if (/^:\d+$/.test(promptValue)) {
+      const line = Number(promptValue.slice(1));
+      if (line > 0) this.uiSourceCodeSelected(undefined, line - 1);
+      return;
+    }
+    const digits = splitPrompt(promptValue).lineSuffix.slice(1);
+    this.uiSourceCodeSelected(
+      itemIndex === undefined ? undefined : this._uiSourceCodes[itemIndex],
+      digits ? Math.max(Number(digits) - 1, 0) : undefined,
+    );
+  }
+
+  override dispose(): void {
+    Velsor.workspace.removeEventListener('UISourceCodeAdded', this._uiSourceCodeAdded, this);
+  }
+
+  protected _showOver(relativeToElement: HTMLElement, query = ''): void {
+    const dialog = new FilteredItemSelectionDialog(this);
+    dialog.renderAsTwoRows();
+    dialog.setQuery(query);
+    Dialog.show(relativeToElement, dialog);
+  }
+
+  private _scorerFor(query: string): FilePathScoreFunction {
+    if (query !== this._query) {
+      this._query = query;
+      this._scorer = new FilePathScoreFunction(query);
+    }
+    return this._scorer;
+  }
+
+  private _uiSourceCodeAdded({ data: uiSourceCode }: VelsorEvent<UISourceCode>): void {
+    if (!this._filterProject(uiSourceCode.project())) return;
+    this._uiSourceCodes.push(uiSourceCode);
+    this.refresh();
+  }
+}
+
+/** "main:12" is the name "main" and the suffix ":12"; so is "lib:main:12". The digits may be missing. */
+function splitPrompt(prompt: string): { name: string; lineSuffix: string } {
+  const text = prompt.trim();
+  const [, name = text, lineSuffix = ''] = /(?:^|:)([^:]+)(:\d*)$/.exec(text) ?? [];
+  return { name, lineSuffix };
+}
