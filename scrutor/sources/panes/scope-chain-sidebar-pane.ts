@@ -1,0 +1,107 @@
+import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
+import { BreakReason } from '../../debugger/paused-details.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
+import { DebuggerAgent } from '../../protocol/agents.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { ScopeRemoteObject } from '../../runtime/scope-remote-object.ts';
+import { createInfoElement, SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { rememberingRowClass } from './remembering-rows.ts';
+import './value-panes.css';
+
+/** How a scope is shown. */
+interface ScopeDescription {
+  title: string;
+  /** Variables are assigned through the debugger; other scopes are ordinary objects, named beside the title. */
+  holdsVariables?: boolean;
+  emptyText?: string;
+}
+
+/** The variables that a frame sees, the innermost scope first. What the user has opened opens again. */
+export class ScopeChainSidebarPane extends SidebarPane {
+  private _sections: ObjectPropertiesSection[] = [];
+  /** By title; of several sections with one title the last decides. */
+  private readonly _expandedSections = new Set<string | Node>();
+  /** Like "Local:cart.items" and "Global:Window:document". */
+  private readonly _expandedProperties = new Set<string>();
+
+  constructor() {
+    super(UIString('Scopes'));
+    this.bodyElement.classList.add('scope-chain');
+    this.update(null);
+  }
+
+  /** Without a frame the page is running. */
+  update(callFrame: DebuggerCallFrame | null): void {
+    if (!callFrame) {
+      this.bodyElement.replaceChildren(createInfoElement(UIString('Not Paused')));
+      return;
+    }
+    this._rememberExpandedSections();
+    const { Local, Global } = DebuggerAgent.ScopeType;
+    let isBeyondLocal = false;
+    this._sections = callFrame.scopeChain.map(({ type }, index) => {
+      const section = this._createSection(callFrame, index);
+      // The global object has hundreds of properties, which would be fetched at every step.
+      section.expanded =
+        type !== Global && (type === Local || !isBeyondLocal || this._expandedSections.has(section.title));
+      isBeyondLocal ||= type === Local;
+      return section;
+    });
+    this.bodyElement.replaceChildren(...this._sections.map(section => section.element));
+  }
+
+  private _rememberExpandedSections(): void {
+    for (const { title, expanded } of this._sections) {
+      if (title && expanded) this._expandedSections.add(title);
+      else this._expandedSections.delete(title);
+    }
+  }
+
+  private _createSection(callFrame: DebuggerCallFrame, index: number): ObjectPropertiesSection {
+    const { type, object: payload } = callFrame.scopeChain[index];
+    const { title, holdsVariables, emptyText } = describeScope(type);
+    const scopeRef = holdsVariables ? { number: index, callFrameId: callFrame.id } : undefined;
+    const object = ScopeRemoteObject.fromPayload(payload, scopeRef);
+    const description = title && !holdsVariables ? payload.description : undefined;
+    const subtitle = description === title ? undefined : description;
+    const extraProperties = type === DebuggerAgent.ScopeType.Local ? localExtras(callFrame, index === 0) : [];
+    const keyPrefix = subtitle ? `${title}:${subtitle}:` : `${title}:`;
+    const rowClass = rememberingRowClass(this._expandedProperties, keyPrefix);
+    return new ObjectPropertiesSection(object, title, subtitle, emptyText, true, extraProperties, rowClass);
+  }
+}
+
+function describeScope(type: string): ScopeDescription {
+  const { Local, Closure, Catch, With, Global } = DebuggerAgent.ScopeType;
+  switch (type) {
+    case Local:
+      return { title: UIString('Local'), holdsVariables: true, emptyText: UIString('No Variables') };
+    case Closure:
+      return { title: UIString('Closure'), holdsVariables: true, emptyText: UIString('No Variables') };
+    case Catch:
+      return { title: UIString('Catch'), holdsVariables: true };
+    case With:
+      return { title: UIString('With Block') };
+    case Global:
+      return { title: UIString('Global') };
+    default:
+      return { title: '' };
+  }
+}
+
+/** What the local scope lists besides its variables. How the frame is being left shows only in the innermost. */
+function localExtras(callFrame: DebuggerCallFrame, isInnermost: boolean): RemoteObjectProperty[] {
+  const details = Velsor.debuggerModel.debuggerPausedDetails();
+  const exception = details?.reason === BreakReason.Exception ? details.auxData : undefined;
+  const extras = {
+    this: callFrame.this,
+    '<exception>': isInnermost && exception,
+    '<return>': isInnermost && callFrame.returnValue,
+  };
+  return Object.entries(extras).flatMap(([name, payload]) =>
+    payload ? [new RemoteObjectProperty(name, RemoteObject.fromPayload(payload))] : [],
+  );
+}
