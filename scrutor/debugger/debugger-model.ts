@@ -1,4 +1,5 @@
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
+import { keySet } from '../foundation/lists.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -393,18 +394,18 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     );
   }
 
-  /** The names of all its scopes, and "this". */
-  getSelectedCallFrameVariables(callback: (names: Set<string>) => void): void {
-    const names = new Set(['this']);
+  /** The names of all its scopes, and "this", as the keys of a record. */
+  getSelectedCallFrameVariables(callback: (names: Record<string, true>) => void): void {
+    const names = ['this'];
     const barrier = new CallbackBarrier();
     for (const { object } of this._selectedCallFrame?.scopeChain ?? []) {
       const answered = barrier.createCallback();
       RemoteObject.fromPayload(object).getAllProperties(false, properties => {
-        for (const { name } of properties ?? []) names.add(name);
+        for (const { name } of properties ?? []) names.push(name);
         answered();
       });
     }
-    barrier.callWhenDone(() => callback(names));
+    barrier.callWhenDone(() => callback(keySet(names)));
   }
 }
 

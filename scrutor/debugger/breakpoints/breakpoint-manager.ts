@@ -1,3 +1,4 @@
+import { EditQueue } from '../../foundation/edit-queue.ts';
 import { remove } from '../../foundation/lists.ts';
 import type { Setting, StoredBreakpoint } from '../../foundation/settings/settings.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
@@ -8,7 +9,6 @@ import type { DebuggerModel } from '../debugger-model.ts';
 import { Breakpoint } from './breakpoint.ts';
 import { BreakpointLines, type BreakpointLocation } from './breakpoint-lines.ts';
 import { BreakpointStorage, sourceFileIdOf } from './breakpoint-storage.ts';
-import { RequestQueues } from './request-queues.ts';
 
 export type { BreakpointLocation };
 
@@ -34,11 +34,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   readonly _storage: BreakpointStorage;
   /** All that are set in the backend. Those whose file has left the workspace are called provisional. */
   readonly _breakpointForDebuggerId = new Map<string, Breakpoint>();
-  /**
-   * By line, not by breakpoint: a backend takes one breakpoint for a place, so a new one has to wait until its
-   * predecessor has an id by which it can be removed.
-   */
-  readonly _requests = new RequestQueues();
+  private readonly _requestQueues = new Map<string, EditQueue>();
   private readonly _lines = new BreakpointLines();
   /** By the file that they were set in, wherever they show. */
   private readonly _breakpointsByFile = new Map<UISourceCode, Breakpoint[]>();
@@ -128,6 +124,17 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   /** Takes all breakpoints out of the backend, and changes nothing here. */
   removeProvisionalBreakpoints(): void {
     for (const id of this._breakpointForDebuggerId.keys()) this._debuggerModel.removeBreakpoint(id);
+  }
+
+  /**
+   * One for each line, not for each breakpoint: a backend takes one breakpoint for a place, so a new one has to
+   * wait until its predecessor has an id by which it can be removed.
+   */
+  _requestQueueFor(breakpoint: Breakpoint): EditQueue {
+    const line = `${breakpoint.projectId()}/${breakpoint.path()}:${breakpoint.lineNumber()}`;
+    const queue = this._requestQueues.get(line) ?? new EditQueue();
+    this._requestQueues.set(line, queue);
+    return queue;
   }
 
   _uiLocationAdded(location: BreakpointLocation): void {

@@ -93,8 +93,7 @@ export class Breakpoint {
     if (!this._enabled || !file?.hasSourceMapping() || file.scriptFile()?.hasDivergedFromVM()) return;
     this._removeFromDebugger();
     const revision = this._revision;
-    const line = `${this._projectId}/${this._path}:${this._lineNumber}`;
-    this._manager._requests.enqueue(line, done => {
+    this._manager._requestQueueFor(this).enqueue(done => {
       const isSent =
         revision === this._revision &&
         this._send((id, locations) => {
