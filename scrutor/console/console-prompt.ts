@@ -6,6 +6,8 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.ts';
 import { isMac } from '../host/platform.ts';
+import { loadFunctionDetails } from '../runtime/function-details.ts';
+import type { RemoteObject } from '../runtime/remote-object.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ConsoleCommand, ConsoleCommandResult } from './messages/console-command.ts';
 
@@ -103,7 +105,7 @@ export class ConsolePrompt {
       (result, wasThrown) => {
         if (!result) return;
         if (command) this._remember(text);
-        Velsor.console.addMessage(new ConsoleCommandResult(result, wasThrown, command));
+        printResult(result, wasThrown, command);
       },
     );
     userMetrics.ConsoleEvaluated.record();
@@ -113,4 +115,20 @@ export class ConsolePrompt {
     this.prompt.pushHistoryItem(text);
     settings.consoleHistory.set(this.prompt.historyData.slice(-storedHistoryLength));
   }
+}
+
+/** A function comes a little later, with a link to its definition. */
+function printResult(result: RemoteObject, wasThrown: boolean, command: ConsoleCommand | undefined): void {
+  const print = (...place: [url?: string, line?: number, column?: number]) =>
+    Velsor.console.addMessage(new ConsoleCommandResult(result, wasThrown, command, ...place));
+  if (result.type !== 'function') {
+    print();
+    return;
+  }
+  loadFunctionDetails(result, details => {
+    const location = details?.location;
+    const url = location && Velsor.debuggerModel.scriptForId(location.scriptId)?.sourceURL;
+    if (url) print(url, location.lineNumber + 1, location.columnNumber + 1);
+    else print();
+  });
 }

@@ -20,6 +20,7 @@ import { ConsoleViewFilter } from './console-view-filter.ts';
 import { createContextSelectors } from './context-selectors.ts';
 import { type ConsoleEntry, entryOfNode } from './messages/console-entry.ts';
 import { ConsoleMessageImpl } from './messages/console-message-impl.ts';
+import { messageLinkifier } from './messages/message-links.ts';
 import { RowList } from './row-list.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -166,6 +167,7 @@ export class ConsoleView extends View {
     this._rows = [];
     this._visibleRows = [];
     this._currentGroup = undefined;
+    messageLinkifier.reset();
     this._list.setRows([]);
     this._list.scrollToEnd();
     this._search.update();

@@ -1,4 +1,5 @@
 import { escapeCharacters } from '../foundation/text/text.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
 import type { RemoteObject } from './remote-object.ts';
@@ -91,6 +92,10 @@ function lastExpression(text: string): string {
 }
 
 function loadNames(model: RuntimeModel, expression: string, callback: NamesCallback): void {
+  if (!expression && Velsor.debuggerModel.selectedCallFrame()) {
+    Velsor.debuggerModel.getSelectedCallFrameVariables(callback);
+    return;
+  }
   model.evaluate(expression, objectGroup, true, true, false, false, (object, wasThrown) => {
     if (!object || wasThrown) callback(null);
     else if (object.type === 'object' || object.type === 'function') {

@@ -11,6 +11,7 @@ import {
   type MessageSource,
   type MessageType,
 } from './console-message.ts';
+import { hasSourceMapRequestHeader } from './source-map-request.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -60,7 +61,9 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
     return this._enablingConsole;
   }
 
+  /** What the backend says about our own requests for source maps is dropped. */
   addMessage(message: ConsoleMessage, isFromBackend = false): void {
+    if (isFromBackend && hasSourceMapRequestHeader(message.request())) return;
     message.index = this.messages.length;
     this.messages.push(message);
     this._count(message);

@@ -1,4 +1,5 @@
 import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
@@ -66,7 +67,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
     return this._contextLists.get(frame.id);
   }
 
-  /** An expression without text is `this`. */
+  /** In the selected frame while the page is paused. Else an expression without text is `this`. */
   evaluate(
     expression: string,
     objectGroup: string,
@@ -76,6 +77,18 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
     generatePreview: boolean,
     callback: EvaluationCallback,
   ): void {
+    if (Velsor.debuggerModel.selectedCallFrame()) {
+      Velsor.debuggerModel.evaluateOnSelectedCallFrame(
+        expression,
+        objectGroup,
+        includeCommandLineAPI,
+        doNotPauseOnExceptionsAndMuteConsole,
+        returnByValue,
+        generatePreview,
+        callback,
+      );
+      return;
+    }
     RuntimeAgent.evaluate(
       expression || 'this',
       objectGroup,

@@ -35,6 +35,8 @@ function documentKeyDown(event: KeyboardEvent): void {
   // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.
   const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
   if (isR && hasCommandKey) {
+    // A breakpoint in what the page runs as it goes would hold the reload up.
+    Velsor.debuggerModel.skipAllPauses(true, true);
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }

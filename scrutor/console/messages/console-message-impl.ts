@@ -1,4 +1,5 @@
 import './console-message.css';
+import type { DebuggerLocation } from '../../debugger/debugger-location.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -57,6 +58,15 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
 
   override request(): NetworkRequest | undefined {
     return this._request;
+  }
+
+  /** The top of its stack, else its own line. Formats nothing. */
+  override location(): DebuggerLocation | null {
+    const frame = this.stackTrace?.[0];
+    const [line, column] = frame
+      ? [frame.lineNumber - 1, Math.max(frame.columnNumber - 1, 0)]
+      : [this.line - 1, 0];
+    return Velsor.debuggerModel.createRawLocationByURL(this.url ?? '', line, column);
   }
 
   get message(): string {

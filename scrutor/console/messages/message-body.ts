@@ -6,7 +6,6 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
 import {
   linkifyRequestAsNode,
-  linkifyResourceAsNode,
   linkifyStringAsFragmentWithCustomLinkifier,
   linkifyURLAsNode,
   maxLengthForDisplayedURLs,
@@ -15,6 +14,7 @@ import { urlsInText } from '../../ui/link/urls-in-text.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
+import { linkClass, linkToFrame, linkToLine } from './message-links.ts';
 import { formatParameters, substitute } from './parameters.ts';
 
 /** The elements of a message. */
@@ -25,8 +25,6 @@ export interface FormattedMessage {
   /** Where the message comes from. */
   link?: HTMLElement;
 }
-
-const linkClass = 'console-message-url';
 
 export function formatMessage(message: ConsoleMessageImpl): FormattedMessage {
   const text = createElementWithClass('span', 'console-message-text source-code');
@@ -148,17 +146,6 @@ function createLocationLink(message: ConsoleMessageImpl): HTMLElement | undefine
   const frame = stackTrace?.[0];
   if (frame?.scriptId) return linkToFrame(frame);
   return url && url !== 'undefined' ? linkToLine(url, line, column) : undefined;
-}
-
-function linkToFrame({ url, lineNumber, columnNumber }: CallFrame): HTMLElement | undefined {
-  return url ? linkToLine(url, lineNumber, columnNumber) : undefined;
-}
-
-/** Line and column count from 1 here, in links from 0. */
-function linkToLine(url: string, line: number, column: number): HTMLElement {
-  const link = linkifyResourceAsNode(url, Math.max(line - 1, 0), linkClass);
-  link.columnNumber = Math.max(column - 1, 0);
-  return link;
 }
 
 function hasVisibleStackTrace({ source, level, type, stackTrace }: ConsoleMessageImpl): boolean {

@@ -2,7 +2,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
-import { linkifyResourceAsNode } from '../../ui/link/links.ts';
+import { Linkifier } from '../../ui/link/linkifier.ts';
 import { RequestTimingView } from '../detail/request-timing-view.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
@@ -14,6 +14,7 @@ export class RequestPopovers {
   private _isAllowed = true;
   /** The row that the popover belongs to. */
   private _row?: NetworkDataGridNode;
+  private readonly _linkifier = new Linkifier();
   private readonly _helper: PopoverHelper<HTMLElement>;
 
   constructor(
@@ -29,10 +30,11 @@ export class RequestPopovers {
         const { request } = this._row;
         const isBar = anchor.closest('.network-graph-side');
         popover.show(
-          isBar ? RequestTimingView.createTimingTable(request) : createStackTable(request),
+          isBar ? RequestTimingView.createTimingTable(request) : createStackTable(request, this._linkifier),
           anchor,
         );
       },
+      () => this._linkifier.reset(),
     );
     this._helper.setTimeout(hoverDelay);
   }
@@ -60,15 +62,13 @@ export class RequestPopovers {
 }
 
 /** The calls that led to the request, the innermost first. */
-function createStackTable({ initiator }: NetworkRequest): HTMLTableElement {
+function createStackTable({ initiator }: NetworkRequest, linkifier: Linkifier): HTMLTableElement {
   const table = createElementWithClass('table', 'network-stack-trace');
   for (const { functionName, url, lineNumber, columnNumber } of initiator?.stackTrace ?? []) {
     const row = createChild(table, 'tr');
     createChild(row, 'td').textContent = functionName || UIString('(anonymous function)');
     createChild(row, 'td').textContent = ' @ ';
-    const link = linkifyResourceAsNode(url, lineNumber - 1);
-    link.columnNumber = columnNumber - 1;
-    createChild(row, 'td').append(link);
+    createChild(row, 'td').append(linkifier.linkifyLocation(url, lineNumber - 1, columnNumber - 1));
   }
   return table;
 }

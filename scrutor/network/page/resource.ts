@@ -1,4 +1,5 @@
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import type { ConsoleMessage } from '../../runtime/console-message.ts';
@@ -6,12 +7,14 @@ import type { Body } from '../body/body.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {
   type ContentCallback,
+  type ContentProvider,
   performSearchInContent,
   type SearchCallback,
   type SearchMatch,
 } from '../content-provider.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
+import { ConcatenatedScriptsContentProvider } from './concatenated-scripts-content-provider.ts';
 
 export interface ResourceEvents {
   'message-added': ConsoleMessage;
@@ -138,9 +141,30 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   }
 
   private _takeContent(error: string | null, content: string | null, encoded: boolean): void {
-    if (error || content === null) console.error(`Resource content request failed: ${error}`);
-    this._content = error ? null : content;
-    this._contentEncoded = this._content !== null && encoded;
+    if (!error && content !== null) {
+      this._setContent(content, encoded);
+      return;
+    }
+    const fallback = this._scriptsAsContent();
+    if (fallback) {
+      fallback.requestContent(text => this._setContent(text, false));
+      return;
+    }
+    console.error(`Resource content request failed: ${error}`);
+    this._setContent(null, false);
+  }
+
+  /** The debugger may still have what the backend no longer has as a resource. */
+  private _scriptsAsContent(): ContentProvider | undefined {
+    const scripts = Velsor.debuggerModel.scriptsForSourceURL(this._url);
+    if (!scripts.length) return undefined;
+    if (this.type === resourceTypes.Document) return new ConcatenatedScriptsContentProvider([...scripts]);
+    return this.type === resourceTypes.Script ? scripts[0] : undefined;
+  }
+
+  private _setContent(content: string | null, encoded: boolean): void {
+    this._content = content;
+    this._contentEncoded = encoded;
     const callbacks = this._waitingForContent;
     this._waitingForContent = [];
     this._isFetchingContent = false;

@@ -30,12 +30,15 @@ test('events gather while many come, and a single one does not wait', () => {
   expect(delivered.slice(1)).toEqual([[event(2), event(3)]]);
 });
 
-test('a reply comes at once, behind the events before it', () => {
-  for (const message of [event(1), event(2), reply]) batches.add(message);
-  expect(delivered).toEqual([[event(1), event(2), reply]]);
-  vi.runAllTimers();
-  expect(delivered).toHaveLength(1);
-});
+test.for([reply, '{"method":"Debugger.paused"}'])(
+  '%s comes at once, behind the events before it',
+  awaited => {
+    for (const message of [event(1), event(2), awaited]) batches.add(message);
+    expect(delivered).toEqual([[event(1), event(2), awaited]]);
+    vi.runAllTimers();
+    expect(delivered).toHaveLength(1);
+  },
+);
 
 test('a burst comes in parts, complete and in order', () => {
   const burst = Array.from({ length: 1000 }, (_, index) => event(index));

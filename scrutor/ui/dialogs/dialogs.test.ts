@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { startModels } from '../../network/testing.ts';
 import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { installFocusTracking } from '../input/focus.ts';
@@ -120,12 +120,11 @@ test('a screen that comes while a menu is open closes by key after it', async ()
 });
 
 test('a notice about the inspected page goes when that reloads', () => {
-  const debuggerModel = new VelsorObject<{ GlobalObjectCleared: undefined }>();
-  Object.assign(Velsor, { debuggerModel });
+  const backend = startModels();
   const notice = new HelpScreenUntilReload('Crashed', 'It crashed.');
   notice.showModal();
-  debuggerModel.dispatchEventToListeners('GlobalObjectCleared');
-  expect([HelpScreen.isVisible(), debuggerModel.hasEventListeners('GlobalObjectCleared')]).toEqual([
+  backend.report('Debugger.globalObjectCleared');
+  expect([HelpScreen.isVisible(), Velsor.debuggerModel.hasEventListeners('GlobalObjectCleared')]).toEqual([
     false,
     false,
   ]);

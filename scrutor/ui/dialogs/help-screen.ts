@@ -2,8 +2,8 @@ import './help-screen.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
-import { Velsor, type VelsorNamespace } from '../../foundation/velsor.ts';
-import type { EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { EventTable } from '../../foundation/velsor-object.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 import { View } from '../view/view.ts';
@@ -80,22 +80,16 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
   };
 }
 
-/** What tells that the inspected page has begun anew: the debugger model. */
-type ReloadSource = VelsorObject<{ GlobalObjectCleared: unknown }>;
-
 /** A notice that goes by itself when the inspected page reloads. */
 export class HelpScreenUntilReload extends HelpScreen {
-  private readonly _reloadSource = (Velsor as VelsorNamespace & { debuggerModel?: ReloadSource })
-    .debuggerModel;
-
   constructor(title: string, message: string) {
     super(title);
     createChild(this.contentElement, 'p', 'help-section').textContent = message;
-    this._reloadSource?.addEventListener('GlobalObjectCleared', this.hide, this);
+    Velsor.debuggerModel.addEventListener('GlobalObjectCleared', this.hide, this);
   }
 
   override willHide(): void {
-    this._reloadSource?.removeEventListener('GlobalObjectCleared', this.hide, this);
+    Velsor.debuggerModel.removeEventListener('GlobalObjectCleared', this.hide, this);
     super.willHide();
   }
 }

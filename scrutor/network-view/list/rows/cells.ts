@@ -2,13 +2,14 @@ import { createChild, createElementWithClass, enableStyleClass } from '../../../
 import { bytesToString, secondsToString } from '../../../foundation/text/numbers.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { linkifyRequestAsNode, linkifyResourceAsNode } from '../../../ui/link/links.ts';
+import { Linkifier } from '../../../ui/link/linkifier.ts';
+import { linkifyRequestAsNode, linkifyResourceAsNode, type ResourceLink } from '../../../ui/link/links.ts';
 import { showPreview } from './image-previews.ts';
 import { textWidth } from './text-width.ts';
 
 type CellWriter = (cell: HTMLElement, request: NetworkRequest) => void;
 
-/** Writes what a column other than the name shows of a request, over what the cell showed before. */
+/** Writes what a column other than name and initiator shows of a request, over what the cell showed before. */
 export function writeCell(columnId: string, cell: HTMLElement, request: NetworkRequest): void {
   const write = writers.get(columnId);
   if (write) write(cell, request);
@@ -26,7 +27,8 @@ export function markShort(cell: HTMLElement, width: number): void {
   for (let piece = cell.firstChild; piece && isShort; piece = piece.nextSibling) {
     if (piece instanceof HTMLDivElement) used = 0;
     used += textWidth(piece.textContent!);
-    isShort = used < width;
+    // The text of a live link may grow at any time.
+    isShort = used < width && !(piece as ResourceLink).uiSourceCode;
   }
   enableStyleClass(cell, 'short', isShort);
 }
@@ -37,7 +39,6 @@ const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
   ['scheme', (cell, request) => writeText(cell, request.scheme)],
   ['domain', (cell, request) => writeText(cell, request.domain)],
   ['type', writeType],
-  ['initiator', writeInitiator],
   ['cookies', (cell, request) => writeText(cell, String(request.requestCookies?.length ?? ''))],
   ['setCookies', (cell, request) => writeText(cell, String(request.responseCookies?.length ?? ''))],
   ['size', writeSize],
@@ -145,33 +146,41 @@ function writeType(cell: HTMLElement, request: NetworkRequest): void {
   dim(cell, !request.mimeType && !request.isPingRequest());
 }
 
-function writeInitiator(cell: HTMLElement, request: NetworkRequest): void {
+/** For a request that a script made, answers what keeps its link true: to be reset when the link goes. */
+export function writeInitiator(cell: HTMLElement, request: NetworkRequest): Linkifier | undefined {
   const { type, url, source, lineNumber, columnNumber } = request.initiatorInfo;
   dim(cell, type === 'other');
   enableStyleClass(cell, 'network-script-initiated', type === 'script');
   if (type === 'other') {
     writeText(cell, UIString('Other'));
-    return;
+    return undefined;
   }
-  const line = lineNumber >= 0 ? lineNumber : undefined;
   if (type === 'redirect') {
     const link = linkifyRequestAsNode(request.redirectSource!);
     link.textContent = source;
-    cell.replaceChildren(link);
-    cell.title = url;
-    addSubtitle(cell, UIString('Redirect'));
-    return;
+    writeLink(cell, link, UIString('Redirect'), url);
+    return undefined;
   }
-  const link = linkifyResourceAsNode(url, line === undefined ? undefined : line - 1, undefined, '');
-  cell.replaceChildren(link);
+  const line = lineNumber >= 0 ? lineNumber - 1 : undefined;
   if (type === 'parser') {
-    cell.title = line === undefined ? url : `${url}:${line}`;
-    addSubtitle(cell, UIString('Parser'));
-  } else {
-    if (columnNumber > 0) link.columnNumber = columnNumber - 1;
-    cell.title = '';
-    addSubtitle(cell, UIString('Script'));
+    const title = line === undefined ? url : `${url}:${lineNumber}`;
+    writeLink(cell, linkifyResourceAsNode(url, line), UIString('Parser'), title);
+    return undefined;
   }
+  const linkifier = new Linkifier();
+  const link =
+    line === undefined
+      ? linkifyResourceAsNode(url)
+      : linkifier.linkifyLocation(url, line, Math.max(columnNumber - 1, 0));
+  writeLink(cell, link, UIString('Script'), '');
+  return linkifier;
+}
+
+function writeLink(cell: HTMLElement, link: HTMLElement, subtitle: string, title: string): void {
+  link.removeAttribute('title');
+  cell.replaceChildren(link);
+  cell.title = title;
+  addSubtitle(cell, subtitle);
 }
 
 function writeSize(cell: HTMLElement, request: NetworkRequest): void {

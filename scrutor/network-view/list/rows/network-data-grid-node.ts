@@ -3,10 +3,11 @@ import { UserActionNames } from '../../../foundation/user-metrics.ts';
 import { notifications } from '../../../foundation/velsor-object.ts';
 import { columnOf, DataGridNode, type GridData } from '../../../grids/table/data-grid-node.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import type { Linkifier } from '../../../ui/link/linkifier.ts';
 import type { NetworkLogView } from '../network-log-view.ts';
 import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
 import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
-import { markShort, writeCell, writeName } from './cells.ts';
+import { markShort, writeCell, writeInitiator, writeName } from './cells.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};
@@ -19,6 +20,8 @@ export class NetworkDataGridNode extends DataGridNode {
   /** For the search: the pattern of the last one that has found the row. */
   foundBy: RegExp | undefined = undefined;
   private _bar: WaterfallBar | undefined = undefined;
+  /** Only while the row is in the page with a link to a script. */
+  private _linkifier: Linkifier | undefined = undefined;
 
   constructor(
     private readonly _parentView: NetworkLogView,
@@ -68,6 +71,12 @@ export class NetworkDataGridNode extends DataGridNode {
   override wasDetached(): void {
     this._parentView.rowLeft(this);
     this._bar = undefined;
+    this._replaceLinkifier(undefined);
+  }
+
+  private _replaceLinkifier(linkifier: Linkifier | undefined): void {
+    this._linkifier?.reset();
+    this._linkifier = linkifier;
   }
 
   /** Writes the cells again, if there are any. */
@@ -80,6 +89,7 @@ export class NetworkDataGridNode extends DataGridNode {
       if (!columnId || columnId === 'timeline') continue;
       const content = cell.firstElementChild as HTMLElement;
       if (columnId === 'name') writeName(content, request, this._parentView.patternToMark(this));
+      else if (columnId === 'initiator') this._replaceLinkifier(writeInitiator(content, request));
       else writeCell(columnId, content, request);
       markShort(content, this._parentView.cellWidths.get(columnId) ?? 0);
     }
