@@ -1,0 +1,119 @@
+import './search-results.css';
+import { createChild } from '../../foundation/page/elements.ts';
+import { createSearchRegex } from '../../foundation/text/search-expression.ts';
+import { numberToStringWithSpacesPadding } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { sanitizeHref } from '../../host/links.ts';
+import type { SearchMatch } from '../../network/content-provider.ts';
+import type { ResourceLink } from '../../ui/link/links.ts';
+import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { TreeOutline } from '../../ui/tree/tree-outline.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { excerptOf } from './line-excerpt.ts';
+import type { SearchConfig } from './search-config.ts';
+import { type SearchResult, SearchResultsPane } from './search-scope.ts';
+
+/** A file comes expanded while those before it have fewer matches than this. */
+const matchesExpandedByDefaultCount = 20;
+
+/** The rows that a file shows at first, the one that offers the rest included. */
+const fileMatchesShownAtOnce = 20;
+
+/** One row for each file with matches, and below it the lines, each a link to its place. */
+export class FileBasedSearchResultsPane extends SearchResultsPane {
+  static readonly matchesExpandedByDefaultCount = matchesExpandedByDefaultCount;
+  static readonly fileMatchesShownAtOnce = fileMatchesShownAtOnce;
+
+  private readonly _treeOutline = new TreeOutline(
+    createChild(this.element, 'ol', 'search-results-outline-disclosure'),
+  );
+  private readonly _patterns: RegExp[];
+  private _matchesExpandedCount = 0;
+
+  constructor(searchConfig: SearchConfig) {
+    super(searchConfig);
+    this.element.id = 'search-results-pane-file-based';
+    const { ignoreCase, isRegex } = searchConfig;
+    this._patterns = searchConfig.queries().map(query => createSearchRegex(query, !ignoreCase, isRegex));
+  }
+
+  addSearchResult(searchResult: SearchResult): void {
+    const row = new FileRow(searchResult, this._patterns);
+    this._treeOutline.appendChild(row);
+    if (this._matchesExpandedCount < matchesExpandedByDefaultCount) row.expand();
+    this._matchesExpandedCount += searchResult.searchMatches.length;
+  }
+}
+
+/** Builds its lines when it is first expanded. */
+class FileRow extends TreeElement {
+  constructor(
+    private readonly _result: SearchResult,
+    private readonly _patterns: RegExp[],
+  ) {
+    super('', null, true);
+    this.selectable = false;
+    this.toggleOnClick = true;
+  }
+
+  override onattach(): void {
+    const item = this.listItemElement!;
+    const count = this._result.searchMatches.length;
+    item.classList.add('search-result');
+    createChild(item, 'span', 'search-result-file-name').textContent =
+      this._result.uiSourceCode.fullDisplayName();
+    createChild(item, 'span', 'search-result-matches-count').textContent =
+      count === 1 ? UIString('(%d match)', count) : UIString('(%d matches)', count);
+  }
+
+  override onexpand(): void {
+    if (this.children.length) return;
+    const matches = this._result.searchMatches;
+    if (matches.length <= fileMatchesShownAtOnce) {
+      this._appendMatches(matches);
+      return;
+    }
+    const rest = matches.slice(fileMatchesShownAtOnce - 1);
+    this._appendMatches(matches.slice(0, -rest.length));
+    this._appendShowMoreRow(rest);
+  }
+
+  private _appendMatches(matches: SearchMatch[]): void {
+    for (const match of matches) {
+      const row = new TreeElement(createMatchLink(this._result.uiSourceCode, match, this._patterns));
+      row.selectable = false;
+      this.appendChild(row);
+      row.listItemElement!.classList.add('search-match', 'source-code');
+    }
+  }
+
+  private _appendShowMoreRow(rest: SearchMatch[]): void {
+    const row = new TreeElement(UIString('Show all matches (%d more).', rest.length));
+    row.onselect = () => {
+      this.removeChild(row);
+      this._appendMatches(rest);
+      return true;
+    };
+    this.appendChild(row);
+    row.listItemElement!.classList.add('show-more-matches');
+  }
+}
+
+function createMatchLink(uiSourceCode: UISourceCode, match: SearchMatch, patterns: RegExp[]): ResourceLink {
+  const { lineNumber, lineContent } = match;
+  const { text, ranges, column } = excerptOf(lineContent, patterns);
+  const link: ResourceLink = document.createElement('a');
+  Object.assign(link, { preferredPanel: 'sources', uiSourceCode, lineNumber, columnNumber: column });
+  const href = sanitizeHref(uiSourceCode.originURL());
+  if (href) link.setAttribute('href', href);
+
+  createChild(link, 'span', 'search-match-line-number').textContent = numberToStringWithSpacesPadding(
+    lineNumber + 1,
+    4,
+  );
+  const content = createChild(link, 'span', 'search-match-content');
+  content.textContent = text;
+  highlightRangesWithStyleClass(content, ranges, 'highlighted-match');
+  return link;
+}
