@@ -30,6 +30,7 @@ import { DockController } from '../shell/dock-controller.ts';
 import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
+import { workspaceTabPiece } from '../shell/settings/settings-screen.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
 import { codeViewPiece } from '../source-view/code-view.ts';
@@ -206,7 +207,7 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
   // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
   scrutorView.withPanel('network', () => {});
   scrutorView.afterSelectedPanel(() =>
-    fetchInBackground([codeViewPiece, ...descriptors.map(descriptor => descriptor.piece)]),
+    fetchInBackground([codeViewPiece, ...descriptors.map(descriptor => descriptor.piece), workspaceTabPiece]),
   );
 }
 

@@ -1,4 +1,5 @@
 import './settings-screen.css';
+import { Piece } from '../../foundation/piece.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -6,14 +7,18 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { View } from '../../ui/view/view.ts';
 import { ExperimentsSettingsTab } from './experiments-settings-tab.ts';
 import { GenericSettingsTab } from './generic-settings-tab.ts';
 import { integerValidator, regexValidator } from './validators.ts';
+
+export const workspaceTabPiece = new Piece(() => import('./workspace/workspace-settings-tab.ts'));
 
 /** The user's preferences. Its pages are built once; the one shown last is remembered over reloads. */
 export class SettingsScreen extends HelpScreen {
   static readonly Tabs = {
     General: 'general',
+    Workspace: 'workspace',
     Experiments: 'experiments',
     Shortcuts: 'shortcuts',
   } as const;
@@ -29,9 +34,13 @@ export class SettingsScreen extends HelpScreen {
   constructor(private readonly _onHide: () => void) {
     super(UIString('Settings'));
     this.element.id = 'settings-screen';
-    const { General, Experiments, Shortcuts } = SettingsScreen.Tabs;
+    const { General, Workspace, Experiments, Shortcuts } = SettingsScreen.Tabs;
     this._tabbedPane.verticalTabLayout = true;
     this._tabbedPane.appendTab(General, UIString('General'), new GenericSettingsTab());
+    this._tabbedPane.appendTab(Workspace, UIString('Workspace'), new View());
+    this._tabbedPane.setTabViewFactory(Workspace, (arrived, failed) =>
+      workspaceTabPiece.use(({ WorkspaceSettingsTab }) => arrived(new WorkspaceSettingsTab()), failed),
+    );
     // Elsewhere the choices would have no effect.
     if (experimentsSettings.experimentsEnabled())
       this._tabbedPane.appendTab(Experiments, UIString('Experiments'), new ExperimentsSettingsTab());
