@@ -8,6 +8,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
 import { useLowerCaseMenuTitles } from '../host/platform.ts';
 import { Resource } from '../network/page/resource.ts';
+import { resourceForURL } from '../network/page/url-display.ts';
 import { NetworkRequest } from '../network/request/network-request.ts';
 import { Panel } from '../shell/panel.ts';
 import { FilterBar } from '../ui/bar/filter-bar.ts';
@@ -16,6 +17,7 @@ import { restoreFocusFromElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import { UISourceCode } from '../workspace/ui-source-code.ts';
 import { NetworkItemView } from './detail/network-item-view.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns.ts';
 import { NetworkLogView } from './list/network-log-view.ts';
@@ -185,7 +187,8 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   /** Offers to show the request in the list, from wherever it is seen. */
   appendApplicableItems(_event: Event, contextMenu: ContextMenu, target: unknown): void {
-    const request = target instanceof Resource ? target.request : target;
+    const source = target instanceof UISourceCode ? resourceForURL(target.url) : target;
+    const request = source instanceof Resource ? source.request : source;
     if (!(request instanceof NetworkRequest)) return;
     if (request === target && this.visibleView?.isShowing() && this.visibleView.request === request) return;
     const title = useLowerCaseMenuTitles() ? 'Reveal in Network panel' : 'Reveal in Network Panel';

@@ -4,6 +4,7 @@ import { NetworkRequest } from '../network/request/network-request.ts';
 import type { NetworkPanel } from '../network-view/network-panel.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import { UISourceCode } from '../workspace/ui-source-code.ts';
 import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
 
 /** The traffic list is in the first load, so it can answer for itself. */
@@ -21,7 +22,7 @@ export class NetworkPanelDescriptor extends PanelDescriptor<NetworkPanel> implem
   }
 
   appendApplicableItems(event: MouseEvent, contextMenu: ContextMenu, target: unknown): void {
-    if (!(target instanceof NetworkRequest || target instanceof Resource)) return;
+    if (![NetworkRequest, Resource, UISourceCode].some(kind => target instanceof kind)) return;
     this.withPanel(panel => panel.appendApplicableItems(event, contextMenu, target));
   }
 }

@@ -1,10 +1,10 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
 import {
+  isExternalURL,
   linkifyRequestAsNode,
   linkifyStringAsFragmentWithCustomLinkifier,
   linkifyURLAsNode,
@@ -141,7 +141,7 @@ function createRequestBody(message: ConsoleMessageImpl, request: NetworkRequest)
 function createLocationLink(message: ConsoleMessageImpl): HTMLElement | undefined {
   const { source, stackTrace, url, line, column } = message;
   if (source === MessageSource.Network && !message.request()) {
-    return url ? linkifyURLAsNode(url, url, linkClass, !resourceForURL(url)) : undefined;
+    return url ? linkifyURLAsNode(url, url, linkClass, isExternalURL(url)) : undefined;
   }
   const frame = stackTrace?.[0];
   if (frame?.scriptId) return linkToFrame(frame);

@@ -18,6 +18,8 @@ export function displayNameForURL(url: string): string {
   if (!url) return '';
   const resource = resourceForURL(url);
   if (resource) return resource.displayName;
+  const uiSourceCode = Velsor.workspace?.uiSourceCodeForURL(url);
+  if (uiSourceCode) return uiSourceCode.displayName();
   const { inspectedPageURL } = Velsor;
   if (!inspectedPageURL) return trimURL(url);
   const page = asParsedURL(inspectedPageURL);

@@ -1,4 +1,5 @@
 import { trimMiddle } from '../../foundation/text/text.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { sanitizeHref } from '../../host/links.ts';
 import { formatLinkText, resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -40,10 +41,14 @@ export function linkifyStringAsFragmentWithCustomLinkifier(
   return fragment;
 }
 
-/** Addresses that the inspected page has loaded open inside the tools, all others outside. */
+/** Addresses that the inspected page has loaded, or that are a file of the workspace, open inside the tools. */
+export function isExternalURL(url: string): boolean {
+  return !resourceForURL(url) && !Velsor.workspace?.uiSourceCodeForURL(url);
+}
+
 export function linkifyStringAsFragment(text: string): DocumentFragment {
   return linkifyStringAsFragmentWithCustomLinkifier(text, (title, url, lineNumber, columnNumber) => {
-    const link = linkifyURLAsNode(url, title, undefined, !resourceForURL(url));
+    const link = linkifyURLAsNode(url, title, undefined, isExternalURL(url));
     if (lineNumber !== undefined) {
       link.lineNumber = lineNumber;
       link.preferredPanel = 'sources';
