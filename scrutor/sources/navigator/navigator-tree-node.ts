@@ -18,7 +18,7 @@ export abstract class NavigatorTreeNode<Row extends TreeNode = TreeElement> {
   /** Made when it is first asked for. */
   abstract treeElement(): Row;
 
-  /** The node has left the tree. */
+  /** The node leaves the tree. */
   dispose(): void {}
 }
 
@@ -61,10 +61,11 @@ export abstract class NavigatorParentTreeNode<
   }
 
   removeChild(node: NavigatorTreeNode): void {
+    // First: a name that is being edited would be committed when its field leaves the page.
+    node.dispose();
     if (this._populated) this._removeRowOf(node);
     this._children.delete(node.id);
     node.parent = undefined;
-    node.dispose();
   }
 
   /** Forgets the children; their rows are the caller's affair. */

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { ContentCallback } from '../../network/content-provider.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { Dialog } from '../../ui/dialogs/dialog.ts';
+import { installFocusTracking } from '../../ui/input/focus.ts';
+import { View } from '../../ui/view/view.ts';
+import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
+import { addFile, startWorkspace, startWorkspaceWithFolder } from '../../workspace/testing.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { showInBox } from '../navigator/testing.ts';
+import { JavaScriptOutlineDialog } from './javascript-outline-dialog.ts';
+import { OpenResourceDialog } from './open-resource-dialog.ts';
+import { SelectUISourceCodeForProjectTypeDialog } from './select-for-project-type-dialog.ts';
+
+installFocusTracking();
+
+let anchor: View;
+
+beforeEach(() => {
+  startWorkspace();
+  anchor = new View();
+  showInBox(anchor);
+});
+
+afterEach(() => {
+  Dialog.hide();
+  vi.restoreAllMocks();
+});
+
+/** Title and subtitle of each row, with what is marked in brackets. */
+function rows(): string[] {
+  const marked = (element: Element) =>
+    [...element.childNodes]
+      .map(node => (node instanceof Element ? `[${node.textContent}]` : node.textContent))
+      .join('')
+      .replaceAll('][', '');
+  return [...document.querySelectorAll('.filtered-item-list-dialog-item')].map(
+    row => `${marked(row.firstElementChild!)} ${marked(row.lastElementChild!)}`,
+  );
+}
+
+function open(query: string, current?: UISourceCode, scores?: Map<UISourceCode, number>) {
+  const shown: unknown[] = [];
+  const panel = {
+    currentUISourceCode: () => current,
+    showUISourceCode: (file: UISourceCode, line?: number) => shown.push(file.name(), line),
+  };
+  OpenResourceDialog.show(panel, anchor.element, query, scores);
+  return shown;
+}
+
+test.each([
+  ['main', ['main.js', undefined]],
+  [' main:12 ', ['main.js', 11]],
+  ['main:0', ['main.js', 0]],
+  ['main:', ['main.js', undefined]],
+  ['other:main:12', ['main.js', 11]],
+  [':12', ['other.js', 11]],
+  [':0', []],
+  ['nothing:3', ['other.js', 2]],
+])('Enter on "%s" shows %j', async (query, expected) => {
+  const current = addFile('http://h/other.js');
+  addFile('http://h/main.js');
+  const shown = open(query, current);
+  await userEvent.keyboard('{Enter}');
+  expect(shown).toEqual(expected);
+});
+
+test('one letter lists the preferred files first, more letters the better paths, marked where they match', async () => {
+  const [, recent] = [addFile('http://h/lib/cart.js'), addFile('http://h/cars/t.js')];
+  open('c', undefined, new Map([[recent, 2]]));
+  await expect.poll(rows).toEqual(['t.js h/[c]ars/t.js', '[c]art.js h/lib/cart.js']);
+  await userEvent.keyboard('art:7');
+  await expect.poll(rows).toEqual(['[cart].js:7 h/lib/cart.js', 't.js:7 h/[car]s/[t].js']);
+  addFile('http://h/other/chart.js');
+  await expect.poll(rows).toHaveLength(3);
+});
+
+test('the picker of one type lists only its projects, and stays silent when nothing is chosen', async () => {
+  const { project } = await startWorkspaceWithFolder({ 'main.js': '' });
+  addFile('http://h/main.js');
+  const chosen = vi.fn();
+  SelectUISourceCodeForProjectTypeDialog.show('nothing', 'filesystem', chosen, anchor.element);
+  await userEvent.keyboard('{Enter}');
+  SelectUISourceCodeForProjectTypeDialog.show('main', 'filesystem', chosen, anchor.element);
+  addFile('http://h/late/main.js');
+  await expect.poll(rows).toEqual(['[main].js site/main.js']);
+  await userEvent.keyboard('{Enter}');
+  expect(chosen.mock.calls).toEqual([[project.uiSourceCode('main.js')]]);
+});
+
+test('the outline lists the functions of all parts of a long text by line, and ends its worker', async () => {
+  const terminate = vi.spyOn(Worker.prototype, 'terminate');
+  const text = `function zebra(a,b) {}\n${'x = 1;\n'.repeat(35_000)}  function apple() {}`;
+  const chosen = vi.fn();
+  JavaScriptOutlineDialog.show(anchor, new StaticContentProvider(resourceTypes.Script, text), chosen);
+  await expect.poll(rows, { timeout: 20_000 }).toEqual(['zebra(a, b) :1', 'apple() :35002']);
+  await expect.poll(() => terminate).toHaveBeenCalledOnce();
+  await userEvent.keyboard('ppl{Enter}');
+  expect(chosen.mock.calls).toEqual([[35_001, 11]]);
+});
+
+test('a text that comes after the outline was closed starts no worker', () => {
+  const post = vi.spyOn(Worker.prototype, 'postMessage');
+  const provider = new StaticContentProvider(resourceTypes.Script, '');
+  let answer!: ContentCallback;
+  provider.requestContent = callback => {
+    answer = callback;
+  };
+  JavaScriptOutlineDialog.show(anchor, provider, () => {});
+  Dialog.hide();
+  answer('function late() {}');
+  expect(post).not.toHaveBeenCalled();
+});
