@@ -1,5 +1,6 @@
 import { NodeProp, type Tree } from '@lezer/common';
 import { highlightTree, Tag, tags as t, tagHighlighter } from '@lezer/highlight';
+import { tokenClassPrefix } from './token-class.ts';
 
 /**
  * The names of all tokens that are more than plain text and punctuation, by the family of their language. The
@@ -54,9 +55,6 @@ const tokenTypes = {
 };
 
 export type LanguageFamily = keyof typeof tokenTypes;
-
-/** Stands before the classes of tokens and before those that the editor gives to lines and ranges. */
-export const tokenClassPrefix = 'cm-';
 
 /** On the top node of a language's trees; "code" where it is missing. */
 export const languageFamily = new NodeProp<LanguageFamily>();
