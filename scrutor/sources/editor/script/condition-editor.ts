@@ -1,0 +1,34 @@
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import type { TextEditor } from '../../../source-view/editor/text-editor.ts';
+import { EditingConfig, startEditing } from '../../../ui/input/editing.ts';
+
+/** Asks for a breakpoint's condition in a box under its line. Esc ends that without a call. */
+export function editCondition(
+  editor: TextEditor,
+  lineNumber: number,
+  condition: string,
+  commit: (condition: string) => void,
+): void {
+  const box = createElementWithClass('div', 'source-frame-breakpoint-condition');
+  const label = createChild(box, 'label', 'source-frame-breakpoint-message');
+  label.textContent = UIString(
+    'The breakpoint on line %d will stop only if this expression is true:',
+    lineNumber + 1,
+  );
+  const field = createChild(box, 'input', 'monospace');
+  field.type = 'text';
+  field.spellcheck = false;
+  field.autocomplete = 'off';
+  field.id = label.htmlFor = 'source-frame-breakpoint-condition';
+  editor.addDecoration(lineNumber, box);
+
+  const close = () => editor.removeDecoration(lineNumber, box);
+  const closeAndCommit = (_field: HTMLElement, text: string) => {
+    close();
+    commit(text);
+  };
+  startEditing(field, new EditingConfig(closeAndCommit, close));
+  field.value = condition;
+  field.select();
+}

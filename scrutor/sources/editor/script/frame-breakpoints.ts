@@ -1,0 +1,153 @@
+import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
+import {
+  type BreakpointLocation,
+  BreakpointManager,
+} from '../../../debugger/breakpoints/breakpoint-manager.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
+import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
+import { ScriptFile } from '../../../workspace/script-file.ts';
+import { UISourceCode } from '../../../workspace/ui-source-code.ts';
+import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
+import { type BreakpointMark, BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
+
+const { BreakpointAdded, BreakpointRemoved } = BreakpointManager.Events;
+const { DidDivergeFromVM, DidMergeToVM } = ScriptFile.Events;
+
+/**
+ * Keeps the marks in a frame's gutter and the breakpoints of its file in step.
+ *
+ * As a rule the marks follow the breakpoints. While the text is not the one that the page runs they are muted:
+ * they go with their lines, and once the texts agree again the breakpoints are set anew where the marks stand.
+ * Snippets are never muted.
+ */
+export class FrameBreakpoints {
+  private readonly _manager = Velsor.breakpointManager;
+  private readonly _marks: BreakpointMarks;
+  private readonly _isSnippet: boolean;
+  /** Where the marks stand in the committed text, which comes back when edits are discarded. */
+  private _uneditedMarks: MarkedLines = new Map();
+  private _scriptFile: ScriptFile | null = null;
+  private _isMuted = false;
+
+  constructor(
+    private readonly _file: UISourceCode,
+    private readonly _frame: Pick<SourceFrame, 'loaded' | 'textEditor'>,
+  ) {
+    this._marks = new BreakpointMarks(_frame.textEditor);
+    this._isSnippet = isSnippet(_file);
+    this._manager.addEventListener(BreakpointAdded, this._breakpointChanged, this);
+    this._manager.addEventListener(BreakpointRemoved, this._breakpointChanged, this);
+    _file.addEventListener(UISourceCode.Events.SourceMappingChanged, this._updateScriptFile, this);
+    this._updateScriptFile();
+  }
+
+  dispose(): void {
+    this._manager.removeEventListener(BreakpointAdded, this._breakpointChanged, this);
+    this._manager.removeEventListener(BreakpointRemoved, this._breakpointChanged, this);
+    this._file.removeEventListener(UISourceCode.Events.SourceMappingChanged, this._updateScriptFile, this);
+    this._followScriptFile(null);
+  }
+
+  get isMuted(): boolean {
+    return this._isMuted;
+  }
+
+  /** The editor has a new text, and with it no marks. */
+  textWasSet(): void {
+    if (this._isMuted) this._marks.show(this._uneditedMarks, true);
+    else this._showBreakpoints();
+    this._scriptFile?.checkMapping();
+  }
+
+  /** The text has nothing to do with the one in which the breakpoints were set. */
+  removeAll(): void {
+    this._uneditedMarks = new Map();
+    this._marks.show(this._uneditedMarks, false);
+    for (const breakpoint of this._manager.breakpointsForUISourceCode(this._file)) breakpoint.remove();
+  }
+
+  workingCopyChanged(): void {
+    // A snippet's breakpoints keep their line numbers, so its marks must not wander with the text.
+    if (this._isSnippet) this._showBreakpoints();
+    else if (this._file.isDirty() && !this._scriptFile) this._mute();
+    else if (!this._file.isDirty() && !this._scriptFile?.hasDivergedFromVM()) this._restore();
+  }
+
+  workingCopyCommitted(): void {
+    if (this._isMuted) this._uneditedMarks = this._marks.lines();
+    if (!this._scriptFile) this._restore();
+  }
+
+  private _breakpointChanged({ data: { uiLocation } }: VelsorEvent<BreakpointLocation>): void {
+    const { uiSourceCode, lineNumber: line } = uiLocation;
+    if (uiSourceCode !== this._file || !this._frame.loaded || this._ignoresBreakpointEvents()) return;
+    const breakpoint = this._manager.findBreakpoint(this._file, line);
+    if (!breakpoint) {
+      this._uneditedMarks.delete(line);
+      this._marks.remove(line);
+      return;
+    }
+    const mark = markOf(breakpoint);
+    this._uneditedMarks.set(line, mark);
+    this._marks.add(line, mark, false);
+  }
+
+  /** When the texts part or meet, the breakpoints move to the script's own file or back; their marks stay. */
+  private _ignoresBreakpointEvents(): boolean {
+    if (this._isSnippet) return false;
+    return (
+      this._isMuted || Boolean(this._scriptFile?.isDivergingFromVM() || this._scriptFile?.isMergingToVM())
+    );
+  }
+
+  private _showBreakpoints(): void {
+    if (!this._frame.loaded) return;
+    const locations = this._manager.breakpointLocationsForUISourceCode(this._file);
+    this._uneditedMarks = new Map(
+      locations.map(({ breakpoint, uiLocation }) => [uiLocation.lineNumber, markOf(breakpoint)]),
+    );
+    this._marks.show(this._uneditedMarks, false);
+  }
+
+  /** A frame without a text has no marks by which it could restore anything. */
+  private _mute(): void {
+    if (this._isMuted || this._isSnippet || !this._frame.loaded) return;
+    this._isMuted = true;
+    this._marks.show(this._marks.lines(), true);
+  }
+
+  private _restore(): void {
+    if (!this._isMuted) return;
+    this._isMuted = false;
+    const marks = this._marks.lines();
+    this.removeAll();
+    for (const [line, { condition, enabled }] of marks)
+      this._manager.restoreBreakpoint(this._file, line, condition, enabled);
+  }
+
+  private _didMergeToVM(): void {
+    if (!this._isMuted) this._showBreakpoints();
+    // Else edits are being discarded, and the editor has yet to hear of it: its marks stand in the wrong text.
+    else if (this._frame.textEditor.isClean()) this._restore();
+  }
+
+  private _updateScriptFile(): void {
+    const hadScriptFile = this._scriptFile !== null;
+    this._followScriptFile(this._file.scriptFile());
+    if (hadScriptFile && !this._file.isDirty()) this._restore();
+    if (this._frame.loaded) this._scriptFile?.checkMapping();
+  }
+
+  private _followScriptFile(scriptFile: ScriptFile | null): void {
+    this._scriptFile?.removeEventListener(DidDivergeFromVM, this._mute, this);
+    this._scriptFile?.removeEventListener(DidMergeToVM, this._didMergeToVM, this);
+    this._scriptFile = scriptFile;
+    scriptFile?.addEventListener(DidDivergeFromVM, this._mute, this);
+    scriptFile?.addEventListener(DidMergeToVM, this._didMergeToVM, this);
+  }
+}
+
+function markOf(breakpoint: Breakpoint): BreakpointMark {
+  return { condition: breakpoint.condition(), enabled: breakpoint.enabled() };
+}

@@ -1,0 +1,234 @@
+import './editor.css';
+import { settings } from '../../foundation/settings/settings.ts';
+import { trimMiddle } from '../../foundation/text/text.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
+import { SourceFrame } from '../../source-view/frame/source-frame.ts';
+import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
+import { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { isSnippet } from '../navigator/snippets-navigator-view.ts';
+import { EditorHistory, type HistoryItem, maximalPreviouslyViewedFilesCount } from './editor-history.ts';
+
+export interface TabbedEditorContainerDelegate {
+  /** Asked each time that the file gets a tab. */
+  viewForFile(uiSourceCode: UISourceCode): SourceFrame;
+}
+
+export interface TabbedEditorContainerEvents {
+  /** By whatever way the file came to be shown. */
+  EditorSelected: UISourceCode;
+  EditorClosed: UISourceCode;
+}
+
+const longestTitle = 30;
+
+/** After these the title or the mark of a file's tab may be another. */
+const eventsOfTitle = [
+  UISourceCode.Events.TitleChanged,
+  UISourceCode.Events.WorkingCopyChanged,
+  UISourceCode.Events.WorkingCopyCommitted,
+  UISourceCode.Events.SavedStateUpdated,
+  UISourceCode.Events.FormattedChanged,
+] as const;
+
+let nextTabId = 0;
+
+/**
+ * One tab for each open file. Files that were open before come back as they enter the workspace, each at its old
+ * place, until the user takes a hand.
+ */
+export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEvents> {
+  static readonly Events = { EditorSelected: 'EditorSelected', EditorClosed: 'EditorClosed' } as const;
+
+  readonly view = new TabbedPane();
+  private readonly _history: EditorHistory;
+  private readonly _tabIds = new Map<UISourceCode, string>();
+  private readonly _files = new Map<string, UISourceCode>();
+  private _currentFile: UISourceCode | undefined;
+  private _currentView: SourceFrame | undefined;
+  private _hasUserSelectedFiles = false;
+
+  constructor(
+    private readonly _delegate: TabbedEditorContainerDelegate,
+    settingName: string,
+    placeholderText: string,
+  ) {
+    super();
+    this._history = new EditorHistory(settings.createSetting<HistoryItem[]>(settingName, []));
+    const { view } = this;
+    view.element.id = 'sources-editor-container-tabbed-pane';
+    view.closeableTabs = true;
+    view.setPlaceholderText(placeholderText);
+    view.setTabDelegate({ closeTabs: (_pane, ids) => this._closeTabs(ids) });
+    view.addEventListener(TabbedPane.EventTypes.TabClosed, this._tabClosed, this);
+    view.addEventListener(TabbedPane.EventTypes.TabSelected, ({ data }) =>
+      this._innerShowFile(this._files.get(data.tabId)!, data.isUserGesture),
+    );
+  }
+
+  get visibleView(): SourceFrame | undefined {
+    return this.view.visibleView as SourceFrame | undefined;
+  }
+
+  currentFile(): UISourceCode | undefined {
+    return this._currentFile;
+  }
+
+  show(parentElement: Element): void {
+    this.view.show(parentElement);
+  }
+
+  /** Counts as the user's choice. */
+  showFile(uiSourceCode: UISourceCode): void {
+    this._innerShowFile(uiSourceCode, true);
+  }
+
+  /** The open files, the one viewed last first. */
+  historyUISourceCodes(): UISourceCode[] {
+    const open = new Map([...this._tabIds.keys()].map(file => [file.uri(), file]));
+    return this._history.urls().flatMap(url => open.get(url) ?? []);
+  }
+
+  /** A file has entered the workspace: it gets its tab back if it had one. */
+  addUISourceCode(uiSourceCode: UISourceCode): void {
+    if (this._hasUserSelectedFiles) return;
+    const uri = uiSourceCode.uri();
+    if (!this._history.has(uri)) return;
+    if (!this._tabIds.has(uiSourceCode)) this._appendFileTab(uiSourceCode, false);
+    const current = this._currentFile;
+    if (!current) return;
+    // Snippets are there before any file of the page, which is no reason to stay in front.
+    const displacesSnippet =
+      !this._history.isLatest(current.uri()) && isSnippet(current) && !isSnippet(uiSourceCode);
+    if (this._history.isLatest(uri) || displacesSnippet) this._innerShowFile(uiSourceCode, false);
+  }
+
+  removeUISourceCode(uiSourceCode: UISourceCode): void {
+    this.removeUISourceCodes([uiSourceCode]);
+  }
+
+  /** Closes their tabs without a question. They stay in the history. */
+  removeUISourceCodes(uiSourceCodes: readonly UISourceCode[]): void {
+    const ids = uiSourceCodes.flatMap(file => this._tabIds.get(file) ?? []);
+    if (ids.length) this.view.closeTabs(ids);
+  }
+
+  /** From now on files get their tabs back again. */
+  reset(): void {
+    this._hasUserSelectedFiles = false;
+  }
+
+  private _innerShowFile(file: UISourceCode, userGesture: boolean): void {
+    if (this._currentFile === file) return;
+    this._followView(undefined);
+    // Before the tab is there: the first one is selected at once, which leads back here.
+    this._currentFile = file;
+    this.view.selectTab(this._tabIds.get(file) ?? this._appendFileTab(file, userGesture), userGesture);
+    if (userGesture) this._userTookAHand();
+    this._followView(this.visibleView);
+    this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorSelected, file);
+  }
+
+  private _appendFileTab(file: UISourceCode, userGesture: boolean): string {
+    const frame = this._delegate.viewForFile(file);
+    const id = `tab_${nextTabId++}`;
+    this._tabIds.set(file, id);
+    this._files.set(id, file);
+
+    const selection = this._history.selectionRange(file.uri());
+    if (selection) frame.setSelection(selection);
+    const firstLine = this._history.scrollLineNumber(file.uri());
+    if (firstLine) frame.scrollToLine(firstLine);
+
+    this.view.appendTab(id, titleOf(file), frame, file.originURL(), userGesture);
+    this._updateFileTitle(file);
+    for (const type of eventsOfTitle) file.addEventListener(type, this._fileChanged, this);
+    return id;
+  }
+
+  private _fileChanged({ target, type }: VelsorEvent): void {
+    if (target instanceof UISourceCode) this._updateFileTitle(target);
+    if (type === UISourceCode.Events.TitleChanged) this._updateHistory();
+  }
+
+  private _updateFileTitle(file: UISourceCode): void {
+    const id = this._tabIds.get(file);
+    if (id === undefined) return;
+    this.view.changeTabTitle(id, titleOf(file));
+    if (!file.hasUnsavedCommittedChanges()) {
+      this.view.setTabIcon(id, '');
+      return;
+    }
+    const tooltip = UIString('Changes to this file were not saved to file system.');
+    this.view.setTabIcon(id, 'editor-container-unsaved-committed-changes-icon', tooltip);
+  }
+
+  /** The clean ones go at once, then the others one by one, up to the first that the user wants to keep. */
+  private _closeTabs(ids: string[]): void {
+    const dirty = ids.filter(id => this._files.get(id)!.isDirty());
+    if (dirty.length) this.view.selectTab(dirty[0], true);
+    this.view.closeTabs(
+      ids.filter(id => !dirty.includes(id)),
+      true,
+    );
+    for (const [index, id] of dirty.entries()) if (!this._maybeCloseTab(id, dirty[index + 1])) break;
+  }
+
+  private _maybeCloseTab(id: string, nextId: string | undefined): boolean {
+    const file = this._files.get(id)!;
+    const question = UIString('Are you sure you want to close unsaved file: %s?', file.name());
+    if (file.project().canSetFileContent() && !window.confirm(question)) return false;
+    file.resetWorkingCopy();
+    if (nextId !== undefined) this.view.selectTab(nextId, true);
+    this.view.closeTab(id, true);
+    return true;
+  }
+
+  private _tabClosed({ data: { tabId, isUserGesture } }: VelsorEvent<TabbedPaneEventData>): void {
+    const file = this._files.get(tabId)!;
+    if (file === this._currentFile) {
+      this._followView(undefined);
+      this._currentFile = undefined;
+    }
+    this._tabIds.delete(file);
+    this._files.delete(tabId);
+    for (const type of eventsOfTitle) file.removeEventListener(type, this._fileChanged, this);
+    this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorClosed, file);
+    if (!isUserGesture) return;
+    this._history.remove(file.uri());
+    this._userTookAHand();
+  }
+
+  private _userTookAHand(): void {
+    this._hasUserSelectedFiles = true;
+    this._updateHistory();
+  }
+
+  private _updateHistory(): void {
+    const ids = this.view.lastOpenedTabIds(maximalPreviouslyViewedFilesCount);
+    this._history.update(ids.map(id => this._files.get(id)!.uri()));
+  }
+
+  private _followView(view: SourceFrame | undefined): void {
+    const { ScrollChanged, SelectionChanged } = SourceFrame.Events;
+    this._currentView?.removeEventListener(ScrollChanged, this._scrollChanged, this);
+    this._currentView?.removeEventListener(SelectionChanged, this._selectionChanged, this);
+    this._currentView = view;
+    view?.addEventListener(ScrollChanged, this._scrollChanged, this);
+    view?.addEventListener(SelectionChanged, this._selectionChanged, this);
+  }
+
+  private _scrollChanged({ data: line }: VelsorEvent<number>): void {
+    this._history.updateScrollLineNumber(this._currentFile!.uri(), line);
+  }
+
+  private _selectionChanged({ data: range }: VelsorEvent<TextRange>): void {
+    this._history.updateSelectionRange(this._currentFile!.uri(), range);
+  }
+}
+
+function titleOf(file: UISourceCode): string {
+  const isUnsaved = file.isDirty() || file.hasUnsavedCommittedChanges();
+  return trimMiddle(file.displayName(true), longestTitle) + (isUnsaved ? '*' : '');
+}
