@@ -4,7 +4,12 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { SettingsTab } from './settings-tab.ts';
 
 /** Those whose feature is there, in the order of the registry. */
-const offeredExperiments = [experimentsSettings.doNotOpenDrawerOnEsc];
+const offeredExperiments = [
+  experimentsSettings.frameworksDebuggingSupport,
+  experimentsSettings.stepIntoSelection,
+  experimentsSettings.doNotOpenDrawerOnEsc,
+  experimentsSettings.showEditorInDrawer,
+];
 
 export class ExperimentsSettingsTab extends SettingsTab {
   constructor() {

@@ -1,3 +1,5 @@
+import { DebuggerModel } from '../../debugger/debugger-model.ts';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -5,6 +7,7 @@ import { isMac } from '../../host/platform.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { HandlerSelector } from '../../ui/link/handler-selector.ts';
 import { SettingsTab } from './settings-tab.ts';
+import { regexValidator } from './validators.ts';
 
 export class GenericSettingsTab extends SettingsTab {
   constructor() {
@@ -15,10 +18,18 @@ export class GenericSettingsTab extends SettingsTab {
       checkbox(UIString('Disable cache (while Mirvash is open)'), settings.cacheDisabled),
       createScriptCheckbox(),
     );
+    this._appendSection(UIString('Appearance')).append(
+      checkbox(
+        UIString('Split panels vertically when docked to right'),
+        settings.splitVerticallyWhenDockedToRight,
+      ),
+    );
     this._appendSection(UIString('Elements')).append(
       checkbox(UIString('Show rulers'), settings.showMetricsRulers),
     );
     this._appendSection(UIString('Sources')).append(
+      checkbox(UIString('Search in content scripts'), settings.searchInContentScripts),
+      checkbox(UIString('Enable JS source maps'), settings.jsSourceMapsEnabled),
       this._createSelectSetting(
         UIString('Default indentation'),
         [
@@ -30,8 +41,10 @@ export class GenericSettingsTab extends SettingsTab {
         settings.textEditorIndent,
       ),
       checkbox(UIString('Detect indentation'), settings.textEditorAutoDetectIndent),
+      checkbox(UIString('Autocompletion'), settings.textEditorAutocompletion),
       checkbox(UIString('Bracket matching'), settings.textEditorBracketMatching),
       checkbox(UIString('Show whitespace characters'), settings.showWhitespacesInEditor),
+      ...this._createSkipSteppingControls(),
     );
     this._appendSection(UIString('Console')).append(
       checkbox(UIString('Log XMLHttpRequests'), settings.monitoringXHREnabled),
@@ -48,6 +61,22 @@ export class GenericSettingsTab extends SettingsTab {
     this._appendSection().append(
       checkbox(UIString('Enable %s + 1-9 shortcut to switch panels', modifier), settings.shortcutPanelSwitch),
     );
+  }
+
+  /** None without the experiment. */
+  private _createSkipSteppingControls(): HTMLElement[] {
+    const { skipStackFramesSwitch: isOn, skipStackFramesPattern: pattern } = settings;
+    for (const setting of [isOn, pattern])
+      setting.addChangeListener(DebuggerModel.applySkipStackFrameSettings);
+    if (!experimentsSettings.frameworksDebuggingSupport.isEnabled()) return [];
+    const group = SettingsTab.createSettingFieldset(isOn);
+    group.append(
+      this._createInputSetting(UIString('Pattern'), pattern, false, 1000, '100px', regexValidator),
+    );
+    const title = UIString('Skip stepping through sources with particular names');
+    const checkbox = SettingsTab.createSettingCheckbox(title, isOn);
+    checkbox.append(group);
+    return [checkbox];
   }
 }
 
