@@ -84,7 +84,7 @@ describe('window', () => {
     const steps = [
       ['Control+Alt+[', 'Connections'],
       ['Control+Alt+[', 'Network'],
-      ['Control+[', 'Console'],
+      ['Control+[', await page.locator('.toolbar .tabbed-pane-header-tab').last().innerText()],
       ['Control+]', 'Network'],
       ['Control+]', 'Connections'],
     ];

@@ -1,12 +1,25 @@
+import { DebuggerLocation } from '../debugger/debugger-location.ts';
+import { consume } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { isMac } from '../host/platform.ts';
-import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { isMac, menuTitle } from '../host/platform.ts';
+import { loadFunctionDetails } from '../runtime/function-details.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
+import type { SourcesPanel } from '../sources/sources-panel.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import type { ResourceLink } from '../ui/link/links.ts';
+import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import { UISourceCode } from '../workspace/ui-source-code.ts';
 import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
 
-export class SourcesPanelDescriptor extends PanelDescriptor {
-  constructor(piece: PanelPiece) {
+/** Leads links, menus and keys to the Sources panel, and builds it only when there is something to show. */
+export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implements ContextMenuProvider {
+  constructor(piece: PanelPiece<SourcesPanel>) {
     super('sources', UIString('Sources'), piece);
+    const { scrutorView } = Velsor;
+    scrutorView.registerViewInDrawer('search', UIString('Search'), (arrived, failed) =>
+      scrutorView.withPanel('sources', () => arrived(Velsor.advancedSearchController.createView()), failed),
+    );
   }
 
   /** For the help and for those who bind the keys. */
@@ -59,4 +72,57 @@ export class SourcesPanelDescriptor extends PanelDescriptor {
     section.addAlternateKeys(keys.IncreaseCSSUnitByTen, UIString('Increment CSS unit by 10'));
     section.addAlternateKeys(keys.DecreaseCSSUnitByTen, UIString('Decrement CSS unit by 10'));
   }
+
+  /** Opening a file by name and searching all of them. Under a dialog the keys rest, and are kept from the browser. */
+  static handleShortcut(event: KeyboardEvent): void {
+    const { scrutorView, advancedSearchController } = Velsor;
+    const { GoToSource, SearchAllSources } = SourcesPanelDescriptor.ShortcutKeys;
+    const pressed = KeyboardShortcut.makeKeyFromEvent(event);
+    const isPressed = ({ key }: ShortcutDescriptor) => key === pressed;
+    if (![...GoToSource, ...SearchAllSources].some(isPressed)) return;
+    consume(event, true);
+    if (scrutorView.isCovered()) return;
+    if (GoToSource.some(isPressed)) scrutorView.showPanel('sources', panel => panel.showGoToSourceDialog());
+    else if (advancedSearchController) advancedSearchController.handleShortcut(event);
+    else scrutorView.showPanel('sources', () => Velsor.advancedSearchController.show());
+  }
+
+  /** Shows nothing when the backend does not say where the function is. Calls back when it has answered. */
+  static showFunctionDefinition(object: RemoteObject, callback?: () => void): void {
+    loadFunctionDetails(object, details => {
+      callback?.();
+      if (!details?.location) return;
+      const location = Velsor.debuggerModel.rawLocationToUILocation(
+        DebuggerLocation.fromPayload(details.location),
+      );
+      if (location) Velsor.scrutorView.withPanel('sources', panel => panel.showUILocation(location, true));
+    });
+  }
+
+  /** The panel decides whether it shows the place itself or in the drawer. */
+  override showAnchorLocation(anchor: ResourceLink): boolean {
+    const file = fileOf(anchor);
+    if (!file) return false;
+    const { lineNumber, columnNumber } = anchor;
+    Velsor.scrutorView.withPanel('sources', panel => panel.showUISourceCode(file, lineNumber, columnNumber));
+    return true;
+  }
+
+  appendApplicableItems(event: MouseEvent, contextMenu: ContextMenu, target: object): void {
+    if (target instanceof UISourceCode && Velsor.panels?.has('sources')) {
+      this.withPanel(panel => panel.appendApplicableItems(event, contextMenu, target));
+    } else if (target instanceof RemoteObject && target.type === 'function') {
+      contextMenu.appendItem(menuTitle('Show Function Definition', 'Show function definition'), () =>
+        SourcesPanelDescriptor.showFunctionDefinition(target),
+      );
+    }
+  }
+}
+
+/** A link may outlive the file that it carries: its address then leads to the one that has come in its place. */
+function fileOf(anchor: ResourceLink): UISourceCode | null {
+  const { workspace } = Velsor;
+  const [file, href] = [anchor.uiSourceCode, anchor.getAttribute('href')];
+  if (file && file === workspace.uiSourceCode(file.project().id(), file.path())) return file;
+  return href ? workspace.uiSourceCodeForURL(href) : null;
 }

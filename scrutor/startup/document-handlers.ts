@@ -4,6 +4,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
+import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
@@ -29,6 +30,7 @@ function documentKeyDown(event: KeyboardEvent): void {
   // What covers a panel keeps its keys from it: Esc would close the panel's find bar instead.
   const { scrutorView } = Velsor;
   if (!scrutorView.isCovered()) scrutorView.currentPanel()?.handleShortcut(event);
+  if (!isHandled(event)) SourcesPanelDescriptor.handleShortcut(event);
   if (isHandled(event)) return;
 
   const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);

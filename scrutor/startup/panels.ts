@@ -4,6 +4,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
 import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
+import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 
 /** Where each panel's code comes from. Only the traffic list and the console are in the first load. */
@@ -14,6 +15,7 @@ const pieces = {
     async () => (await import('../corvane/connections/connections-panel.ts')).CorvaneConnectionsPanel,
   ),
   logs: panelPiece(async () => (await import('../corvane/logs/logs-panel.ts')).CorvaneLogsPanel),
+  sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
   ),
@@ -22,12 +24,15 @@ const pieces = {
 /** The tabs of the main window, in their order. A new user sees the first. */
 export function panelDescriptors(): PanelDescriptor[] {
   const network = new NetworkPanelDescriptor(pieces.network);
+  const sources = new SourcesPanelDescriptor(pieces.sources);
   ContextMenu.registerProvider(network);
+  ContextMenu.registerProvider(sources);
   return [
     network,
     new PanelDescriptor('connections', UIString('Connections'), pieces.connections),
     new PanelDescriptor('logs', UIString('Logs'), pieces.logs),
     new PanelDescriptor('threeDimPanel', UIString('3-D'), pieces.threeDim),
     new PanelDescriptor('console', UIString('Console'), pieces.console),
+    sources,
   ];
 }

@@ -4,6 +4,7 @@ import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';
 import { isRecord, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/remote-object.ts';
+import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
 
@@ -15,6 +16,10 @@ export function listenToBackend(): void {
 function inspect(payload: unknown, hints?: { copyToClipboard?: boolean }): void {
   if (!isRecord(payload)) return;
   const object = RemoteObject.fromPayload(payload);
+  if (object.type === 'function') {
+    SourcesPanelDescriptor.showFunctionDefinition(object, () => object.release());
+    return;
+  }
   if (hints?.copyToClipboard)
     ScrutorFrontendHost.copyText(isRecord(object.value) ? textOf(object.value) : String(object.value));
   object.release();

@@ -151,6 +151,7 @@ function startUp(): void {
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
   Velsor.debuggerModel = new DebuggerModel();
+  Velsor.debuggerModel.addEventListener('DebuggerPaused', () => Velsor.scrutorView.showPanel('sources'));
   Velsor.networkLog = new NetworkLog();
   Velsor.domAgent = new DOMAgent();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);

@@ -1,0 +1,33 @@
+import { Capabilities } from '../../foundation/settings/preferences.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { isWorkerFrontend } from '../../host/worker-frontend.ts';
+import { WorkerAgent } from '../../protocol/agents.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { CallStackSidebarPane } from '../panes/call-stack-sidebar-pane.ts';
+import { EventListenerBreakpointsSidebarPane } from '../panes/event-listener-breakpoints-sidebar-pane.ts';
+import { JavaScriptBreakpointsSidebarPane } from '../panes/javascript-breakpoints-sidebar-pane.ts';
+import { ScopeChainSidebarPane } from '../panes/scope-chain-sidebar-pane.ts';
+import { WatchExpressionsSidebarPane } from '../panes/watch-expressions-sidebar-pane.ts';
+import { WorkersSidebarPane } from '../panes/workers-sidebar-pane.ts';
+import { XHRBreakpointsSidebarPane } from '../panes/xhr-breakpoints-sidebar-pane.ts';
+
+export type DebuggerPanes = ReturnType<typeof createDebuggerPanes>;
+
+/** The panes of the debugger's sidebar, in their order. */
+export function createDebuggerPanes(showLine: (uiSourceCode: UISourceCode, lineNumber: number) => void) {
+  return {
+    watchExpressions: new WatchExpressionsSidebarPane(),
+    callstack: new CallStackSidebarPane(),
+    scopechain: new ScopeChainSidebarPane(),
+    jsBreakpoints: new JavaScriptBreakpointsSidebarPane(Velsor.breakpointManager, showLine),
+    xhrBreakpoints: new XHRBreakpointsSidebarPane(),
+    eventListenerBreakpoints: new EventListenerBreakpointsSidebarPane(),
+    workerList: createWorkersPane(),
+  };
+}
+
+function createWorkersPane(): WorkersSidebarPane | undefined {
+  if (!Capabilities.canInspectWorkers || isWorkerFrontend() || !Velsor.workerManager) return undefined;
+  WorkerAgent.enable();
+  return new WorkersSidebarPane(Velsor.workerManager);
+}

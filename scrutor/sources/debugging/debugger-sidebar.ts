@@ -1,0 +1,133 @@
+import './debugger-sidebar.css';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { DockController } from '../../shell/dock-controller.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { type SidebarPane, SidebarPaneStack, SidebarTabbedPane } from '../../ui/view/sidebar-pane.ts';
+import type { SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SplitView } from '../../ui/view/split-view.ts';
+import type { View } from '../../ui/view/view.ts';
+import type { DebuggerPanes } from './debugger-panes.ts';
+
+export interface DebuggerSidebarOptions {
+  /** The debugger lies in its sidebar. */
+  splitView: SidebarView;
+  toolbar: HTMLElement;
+  panes: DebuggerPanes;
+  /** What the names of the stored sizes begin with. */
+  settingsStem: string;
+  /** Called for each new layout, to give the button that hides the sidebar and the grip their places. */
+  placeControls(button: HTMLElement, grip: HTMLElement, isStacked: boolean): void;
+}
+
+interface Layout {
+  isStacked: boolean;
+  view: View;
+  /** Where the panes of extensions go. */
+  extensionHolder: Pick<SidebarPaneStack, 'addPane'>;
+}
+
+/** The debugger's tool bar and panes: beside the editor, or below it in a window that is docked to the right. */
+export class DebuggerSidebar {
+  private readonly _hiddenSetting = settings.createSetting('debuggerSidebarHidden', false);
+  private readonly _button = new StatusBarButton(
+    '',
+    'right-sidebar-show-hide-button scripts-debugger-show-hide-button',
+    3,
+  );
+  private readonly _grip = createElementWithClass('div', 'resizer-widget');
+  private readonly _extensionPanes: SidebarPane[] = [];
+  private _layout: Layout | undefined;
+
+  constructor(private readonly _options: DebuggerSidebarOptions) {
+    const { splitView } = _options;
+    splitView.sidebarElement.classList.add('scripts-debug-sidebar', 'vbox');
+    this._grip.id = 'scripts-debug-sidebar-resizer-widget';
+    splitView.installResizer(this._grip);
+    this._button.addEventListener('click', () => this._setShown(this._button.state === 'left'));
+    this._setShown(!this._hiddenSetting.get());
+
+    Velsor.dockController.addEventListener(DockController.Events.DockSideChanged, this._updateLayout, this);
+    settings.splitVerticallyWhenDockedToRight.addChangeListener(this._updateLayout, this);
+    this._updateLayout();
+  }
+
+  /** Shows the sidebar, which cannot be hidden until `unlock`. */
+  showAndLock(): void {
+    if (this._button.state === 'left') this._setShown(true);
+    this._button.setEnabled(false);
+  }
+
+  unlock(): void {
+    this._button.setEnabled(true);
+  }
+
+  addExtensionPane(pane: SidebarPane): void {
+    this._extensionPanes.push(pane);
+    this._layout!.extensionHolder.addPane(pane);
+  }
+
+  private _setShown(isShown: boolean): void {
+    const { splitView } = this._options;
+    this._button.state = isShown ? 'right' : 'left';
+    this._button.title = isShown ? UIString('Hide debugger') : UIString('Show debugger');
+    if (isShown) splitView.showSidebarElement();
+    else splitView.hideSidebarElement();
+    this._grip.classList.toggle('hidden', !isShown);
+    this._hiddenSetting.set(!isShown);
+  }
+
+  private _updateLayout(): void {
+    const isStacked =
+      Velsor.dockController.dockSide() === DockController.State.DockedToRight &&
+      settings.splitVerticallyWhenDockedToRight.get();
+    if (this._layout?.isStacked === isStacked) return;
+    const { splitView, panes, placeControls } = this._options;
+    this._layout?.view.detach();
+    splitView.setVertical(!isStacked);
+    placeControls(this._button.element, this._grip, isStacked);
+
+    this._layout = isStacked ? this._createStackedLayout() : this._createSideBySideLayout();
+    const { view, extensionHolder } = this._layout;
+    for (const pane of this._extensionPanes) extensionHolder.addPane(pane);
+    view.element.id = 'scripts-debug-sidebar-contents';
+    view.show(splitView.sidebarElement);
+
+    for (const pane of [panes.scopechain, panes.jsBreakpoints, panes.callstack]) pane.expand();
+    if (settings.watchExpressions.get().length) panes.watchExpressions.expand();
+  }
+
+  private _createSideBySideLayout(): Layout {
+    const { splitView, toolbar, panes } = this._options;
+    splitView.sidebarElement.prepend(toolbar);
+    const stack = stackOf(Object.values(panes));
+    return { isStacked: false, view: stack, extensionHolder: stack };
+  }
+
+  private _createStackedLayout(): Layout {
+    const { toolbar, panes, settingsStem } = this._options;
+    const { scopechain, watchExpressions, ...others } = panes;
+    const halves = new SplitView(true, `${settingsStem}PanelSplitSidebarRatio`, 0.5);
+
+    const stack = stackOf(Object.values(others));
+    stack.element.id = 'scripts-sidebar-stack-pane';
+    halves.firstElement().classList.add('vbox');
+    halves.firstElement().append(toolbar);
+    stack.show(halves.firstElement());
+
+    const tabs = new SidebarTabbedPane();
+    tabs.element.classList.add('fill');
+    tabs.addPane(scopechain);
+    tabs.addPane(watchExpressions);
+    tabs.show(halves.secondElement());
+    return { isStacked: true, view: halves, extensionHolder: tabs };
+  }
+}
+
+function stackOf(panes: (SidebarPane | undefined)[]): SidebarPaneStack {
+  const stack = new SidebarPaneStack();
+  for (const pane of panes) if (pane) stack.addPane(pane);
+  return stack;
+}

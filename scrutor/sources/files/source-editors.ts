@@ -1,0 +1,183 @@
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
+import { isMac } from '../../host/platform.ts';
+import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
+import type { SidebarView } from '../../ui/view/sidebar-view.ts';
+import type { Project } from '../../workspace/project.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { Workspace } from '../../workspace/workspace.ts';
+import {
+  TabbedEditorContainer,
+  type TabbedEditorContainerDelegate,
+} from '../editor/tabbed-editor-container.ts';
+import type { UISourceCodeFrame } from '../editor/ui-source-code-frame.ts';
+import { NavigatorOverlayController } from '../navigator/navigator-overlay-controller.ts';
+import type { SourceSelection } from '../navigator/navigator-view.ts';
+import type { SourcesNavigator } from '../navigator/sources-navigator.ts';
+import { PrettyPrint } from './pretty-print.ts';
+
+export type FileNavigator = Pick<
+  SourcesNavigator,
+  'view' | 'addUISourceCode' | 'removeUISourceCode' | 'revealUISourceCode'
+>;
+
+export interface SourceEditorsEvents {
+  /** Another frame is the visible one, or a tab was closed. */
+  TabsChanged: undefined;
+}
+
+/** Brings the files of the workspace into the navigator and the editor's tabs, and owns the frame of each. */
+export class SourceEditors
+  extends VelsorObject<SourceEditorsEvents>
+  implements TabbedEditorContainerDelegate
+{
+  readonly container = new TabbedEditorContainer(
+    this,
+    'previouslyViewedFiles',
+    isMac() ? UIString('Hit Cmd+O to open a file') : UIString('Hit Ctrl+O to open a file'),
+  );
+  readonly navigatorController: NavigatorOverlayController;
+  readonly prettyPrint = new PrettyPrint(() => this.container.currentFile());
+  /** These two hold what the visible frame has for a status bar. Their owner places them. */
+  readonly statusItemsElement = createElementWithClass('div', 'source-frame-status-items');
+  readonly statusTextElement = createElementWithClass('div', 'source-frame-status-text');
+
+  private readonly _frames = new Map<UISourceCode, UISourceCodeFrame>();
+  private _currentFile: UISourceCode | undefined;
+
+  /** The navigator lies in the sidebar of the split view. */
+  constructor(
+    splitView: SidebarView,
+    private readonly _navigator: FileNavigator,
+    private readonly _createFrame: (uiSourceCode: UISourceCode) => UISourceCodeFrame,
+  ) {
+    super();
+    this.navigatorController = new NavigatorOverlayController(
+      splitView,
+      _navigator.view,
+      this.container.view,
+    );
+    const { EditorSelected, EditorClosed } = TabbedEditorContainer.Events;
+    this.container.addEventListener(EditorSelected, ({ data }) => this._editorSelected(data));
+    this.container.addEventListener(EditorClosed, ({ data }) => this._editorClosed(data));
+  }
+
+  /** Takes in the files that are there, and from then on follows their coming and going. */
+  followWorkspace(): void {
+    const { workspace } = Velsor;
+    startBatchUpdate();
+    for (const file of workspace.uiSourceCodes()) this._addFile(file);
+    endBatchUpdate();
+    const { UISourceCodeAdded, UISourceCodeRemoved, ProjectWillReset } = Workspace.Events;
+    workspace.addEventListener(UISourceCodeAdded, ({ data }) => this._addFile(data));
+    workspace.addEventListener(UISourceCodeRemoved, ({ data }) => this._removeFiles([data]));
+    workspace.addEventListener(ProjectWillReset, ({ data }) => this._projectWillReset(data));
+  }
+
+  get currentFile(): UISourceCode | undefined {
+    return this._currentFile;
+  }
+
+  /** Made when it is first asked for. */
+  viewForFile(uiSourceCode: UISourceCode): UISourceCodeFrame {
+    let frame = this._frames.get(uiSourceCode);
+    if (!frame) {
+      frame = this._createFrame(uiSourceCode);
+      this._frames.set(uiSourceCode, frame);
+    }
+    return frame;
+  }
+
+  existingFrame(uiSourceCode: UISourceCode): UISourceCodeFrame | undefined {
+    return this._frames.get(uiSourceCode);
+  }
+
+  /** Closes the file's tab without a question. The next frame that is asked for is a new one. */
+  dropFrame(uiSourceCode: UISourceCode): void {
+    this.container.removeUISourceCode(uiSourceCode);
+    this._disposeFrame(uiSourceCode);
+  }
+
+  /** Selects the file's tab and its row. Whether the editors are on screen is the caller's affair. */
+  showFile(uiSourceCode: UISourceCode): UISourceCodeFrame {
+    const frame = this.viewForFile(uiSourceCode);
+    if (this._currentFile === uiSourceCode) return frame;
+    this._currentFile = uiSourceCode;
+    if (!uiSourceCode.project().isServiceProject()) this._navigator.revealUISourceCode(uiSourceCode, true);
+    this.container.showFile(uiSourceCode);
+    return frame;
+  }
+
+  /** As `showFile`, and the editor takes the focus. */
+  showLocation(uiSourceCode: UISourceCode, lineNumber?: number, columnNumber?: number): void {
+    const frame = this.showFile(uiSourceCode);
+    if (lineNumber !== undefined) frame.highlightPosition(lineNumber, columnNumber);
+    frame.focus();
+    notifications.dispatchEventToListeners(userMetrics.UserAction, {
+      action: UserActionNames.OpenSourceLink,
+      url: uiSourceCode.originURL(),
+      lineNumber,
+    });
+  }
+
+  /** A pinned navigator keeps the focus unless it is told otherwise, so that its keys go on working. */
+  showSelection({ uiSourceCode, focusSource }: SourceSelection): void {
+    const frame = this.showFile(uiSourceCode);
+    this.navigatorController.hideNavigatorOverlay();
+    if (focusSource || !this.navigatorController.isNavigatorPinned()) frame.focus();
+  }
+
+  private _editorSelected(uiSourceCode: UISourceCode): void {
+    this.showSelection({ uiSourceCode, focusSource: false });
+    this._tabsChanged();
+  }
+
+  private _editorClosed(file: UISourceCode): void {
+    this.navigatorController.hideNavigatorOverlay();
+    if (file === this._currentFile) this._currentFile = undefined;
+    this._tabsChanged();
+  }
+
+  private _tabsChanged(): void {
+    const frame = this.container.visibleView;
+    this.statusItemsElement.replaceChildren(...(frame?.statusBarItems() ?? []));
+    this.statusTextElement.replaceChildren(frame?.statusBarText() ?? '');
+    this.dispatchEventToListeners('TabsChanged');
+  }
+
+  private _addFile(file: UISourceCode): void {
+    this.prettyPrint.fileAdded(file);
+    if (file.project().isServiceProject()) return;
+    this._navigator.addUISourceCode(file);
+    this.container.addUISourceCode(file);
+
+    // A script that was shown before its file was there gives way to it, unless the user has typed in it.
+    const shown = this._currentFile;
+    if (!shown?.project().isServiceProject() || !file.url || shown.url !== file.url || shown.isDirty())
+      return;
+    this.showFile(file);
+    this.container.removeUISourceCode(shown);
+  }
+
+  private _projectWillReset(project: Project): void {
+    this._removeFiles(project.uiSourceCodes());
+    if (project.type() === projectTypes.Network) this.container.reset();
+  }
+
+  private _removeFiles(files: readonly UISourceCode[]): void {
+    for (const file of files) {
+      this._navigator.removeUISourceCode(file);
+      this._disposeFrame(file);
+    }
+    this.container.removeUISourceCodes(files);
+  }
+
+  private _disposeFrame(file: UISourceCode): void {
+    this._frames.get(file)?.dispose();
+    this._frames.delete(file);
+  }
+}

@@ -1,0 +1,336 @@
+import './sources-panel.css';
+import type { DebuggerLocation } from '../debugger/debugger-location.ts';
+import { DebuggerModel } from '../debugger/debugger-model.ts';
+import { createChild } from '../foundation/page/elements.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
+import { Preferences } from '../foundation/settings/preferences.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { SearchableView } from '../grids/find/searchable-view.ts';
+import { Panel } from '../shell/panel.ts';
+import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
+import type { SourceFrame } from '../source-view/frame/source-frame.ts';
+import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
+import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import type { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { SidebarPosition, SidebarView } from '../ui/view/sidebar-view.ts';
+import type { UILocation } from '../workspace/locations.ts';
+import { UISourceCode } from '../workspace/ui-source-code.ts';
+import { DebugToolbar } from './debugging/debug-toolbar.ts';
+import { createBreakpointsSwitch } from './debugging/debugger-buttons.ts';
+import { createDebuggerPanes, type DebuggerPanes } from './debugging/debugger-panes.ts';
+import { DebuggerSidebar } from './debugging/debugger-sidebar.ts';
+import { ExecutionLine } from './debugging/execution-line.ts';
+import { PauseHandler } from './debugging/pause-handler.ts';
+import { JavaScriptSourceFrame, type ScriptFrameDelegate } from './editor/script/javascript-source-frame.ts';
+import type { TabbedEditorContainer } from './editor/tabbed-editor-container.ts';
+import { EditorSearch } from './files/editor-search.ts';
+import { appendFileItems } from './files/file-menu.ts';
+import { FileNaming } from './files/file-naming.ts';
+import { createSourceFrame, holdsScripts } from './files/frame-kinds.ts';
+import { SourceEditors } from './files/source-editors.ts';
+import { isSnippet } from './navigator/snippets-navigator-view.ts';
+import { SourcesNavigator } from './navigator/sources-navigator.ts';
+import { JavaScriptOutlineDialog } from './quick-open/javascript-outline-dialog.ts';
+import { OpenResourceDialog } from './quick-open/open-resource-dialog.ts';
+import { AdvancedSearchController } from './search/advanced-search-controller.ts';
+import { SourcesSearchScope } from './search/sources-search-scope.ts';
+import { DrawerEditorView, SourcesView } from './sources-view.ts';
+
+declare module '../shell/scrutor-view.ts' {
+  interface Panels {
+    sources: SourcesPanel;
+  }
+}
+
+/** Of the navigator and of the debugger, in px. */
+const defaultSidebarWidth = 225;
+
+/** Three columns: the files of the workspace, their editors, and the debugger. Puts them together and no more. */
+export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextMenuProvider {
+  declare splitView: SidebarView;
+  /** The navigator and the editors. */
+  readonly editorView = new SidebarView(
+    SidebarPosition.Start,
+    'scriptsPanelNavigatorSidebarWidth',
+    defaultSidebarWidth,
+  );
+  readonly sourcesView = new SourcesView();
+  readonly sidebarPanes: DebuggerPanes;
+
+  private readonly _showEditorInDrawer = settings.createSetting('showEditorInDrawer', true);
+  private readonly _navigator = new SourcesNavigator();
+  private readonly _editors: SourceEditors;
+  private readonly _searchableView: SearchableView;
+  private readonly _statusBarElement: HTMLElement;
+  private readonly _pauseHandler: PauseHandler;
+  private readonly _executionLine: ExecutionLine;
+  private readonly _debugToolbar: DebugToolbar;
+  private readonly _debuggerSidebar: DebuggerSidebar;
+
+  constructor() {
+    super('sources');
+    this._createColumns();
+    this._editors = new SourceEditors(this.editorView, this._navigator, file =>
+      createSourceFrame(this, file),
+    );
+    this._searchableView = new SearchableView(
+      new EditorSearch(
+        () => this.visibleView,
+        () => this._searchableView,
+      ),
+    );
+    this._searchableView.show(this.sourcesView.element);
+    this._editors.container.show(this._searchableView.element);
+    this._statusBarElement = createChild(this.sourcesView.element, 'div', 'sources-status-bar');
+    const { prettyPrint, statusItemsElement, statusTextElement, container } = this._editors;
+    this._statusBarElement.append(prettyPrint.button.element, statusItemsElement, statusTextElement);
+
+    this.sidebarPanes = createDebuggerPanes((file, lineNumber) => this.showUISourceCode(file, lineNumber));
+    this._pauseHandler = new PauseHandler(this.sidebarPanes);
+    this._executionLine = new ExecutionLine(this._editors);
+    this._debugToolbar = new DebugToolbar({
+      pauseHandler: this._pauseHandler,
+      executionLine: this._executionLine,
+      breakpointsSwitch: createBreakpointsSwitch(
+        container.view.element,
+        this.sidebarPanes.jsBreakpoints.listElement,
+      ),
+      panel: this,
+      runSnippet: () => this._runSnippet(),
+    });
+    this._debuggerSidebar = new DebuggerSidebar({
+      splitView: this.splitView,
+      toolbar: this._debugToolbar.element,
+      panes: this.sidebarPanes,
+      settingsStem: this.name,
+      placeControls: (button, grip, isStacked) => this._placeSidebarControls(button, grip, isStacked),
+    });
+
+    this._registerKeys();
+    this._connectFiles();
+    this._connectDebugger();
+    Velsor.advancedSearchController = new AdvancedSearchController();
+    Velsor.advancedSearchController.registerSearchScope(new SourcesSearchScope(Velsor.workspace));
+    window.addEventListener('beforeunload', event => this._handleBeforeUnload(event), true);
+  }
+
+  private _createColumns(): void {
+    this.createSidebarView(this.element, SidebarPosition.End, defaultSidebarWidth);
+    this.splitView.element.id = 'scripts-split-view';
+    this.editorView.element.id = 'scripts-editor-split-view';
+    this.editorView.element.tabIndex = 0;
+    for (const split of [this.splitView, this.editorView]) {
+      split.setSidebarElementConstraints(Preferences.minScriptsSidebarWidth);
+      split.setMainElementConstraints(0.5);
+    }
+    this.editorView.show(this.splitView.mainElement);
+  }
+
+  /** Beside the editor's tabs; or, with the debugger below the editor, in the bar between the two. */
+  private _placeSidebarControls(button: HTMLElement, grip: HTMLElement, isStacked: boolean): void {
+    if (isStacked) {
+      this.splitView.installResizer(this._statusBarElement);
+      this._statusBarElement.append(grip, button);
+    } else {
+      this.splitView.uninstallResizer(this._statusBarElement);
+      this.splitView.mainElement.append(grip);
+      this.editorView.element.append(button);
+    }
+  }
+
+  private _registerKeys(): void {
+    const keys = SourcesPanelDescriptor.ShortcutKeys;
+    GoToLineDialog.install(this, () => this.visibleView);
+    this.sidebarPanes.callstack.registerShortcuts((keys, handler) => this.registerShortcuts(keys, handler));
+    this.registerShortcuts(keys.GoToMember, () => this._showOutlineDialog());
+    this.registerShortcuts(keys.ToggleBreakpoint, () => this._toggleBreakpoint());
+  }
+
+  private _connectFiles(): void {
+    const [navigator, editors] = [this._navigator, this._editors];
+    const { SourceSelected, ItemSearchStarted, ItemCreationRequested, ItemRenamingRequested } =
+      SourcesNavigator.Events;
+    const naming = new FileNaming(navigator, editors);
+    navigator.addEventListener(SourceSelected, ({ data }) => editors.showSelection(data));
+    navigator.addEventListener(ItemCreationRequested, ({ data }) => naming.create(data));
+    navigator.addEventListener(ItemRenamingRequested, ({ data }) => naming.rename(data));
+    navigator.addEventListener(ItemSearchStarted, ({ data }) =>
+      OpenResourceDialog.show(this, this.editorView.mainElement, data),
+    );
+    editors.addEventListener('TabsChanged', () => {
+      this._debugToolbar.setSnippetShown(Boolean(this._currentSnippet()));
+      this._searchableView.setCanReplace(this.visibleView?.canEditSource() ?? false);
+      this._searchableView.resetSearch();
+    });
+    editors.followWorkspace();
+  }
+
+  private _connectDebugger(): void {
+    const [pauseHandler, executionLine, sidebar] = [
+      this._pauseHandler,
+      this._executionLine,
+      this._debuggerSidebar,
+    ];
+    const { debuggerModel } = Velsor;
+    debuggerModel.addEventListener(DebuggerModel.Events.DebuggerPaused, () =>
+      Velsor.scrutorView.setCurrentPanel(this),
+    );
+    pauseHandler.addEventListener('PauseShown', () => {
+      executionLine.clear();
+      sidebar.showAndLock();
+    });
+    pauseHandler.addEventListener('CallFrameShown', ({ data }) => executionLine.follow(data));
+    pauseHandler.addEventListener('Cleared', executionLine.clear, executionLine);
+    pauseHandler.addEventListener('Resumed', sidebar.unlock, sidebar);
+    pauseHandler.addEventListener('Reset', executionLine.revealNext, executionLine);
+    this._editors.prettyPrint.addEventListener('WillToggle', executionLine.revealNext, executionLine);
+
+    const { callstack } = this.sidebarPanes;
+    callstack.addEventListener('CallFrameRestarted', executionLine.revealNext, executionLine);
+    callstack.addEventListener('CallFrameSelected', ({ data }) => {
+      executionLine.revealNext();
+      debuggerModel.setSelectedCallFrame(data);
+    });
+    pauseHandler.showPresentState();
+  }
+
+  override wasShown(): void {
+    Velsor.scrutorView.closeViewInDrawer('editor');
+    this.sourcesView.show(this.editorView.mainElement);
+    super.wasShown();
+    this._editors.navigatorController.wasShown();
+  }
+
+  override defaultFocusedElement(): HTMLElement {
+    const element =
+      this._editors.container.view.defaultFocusedElement() ?? this._navigator.view.defaultFocusedElement();
+    // The navigator may be hidden.
+    return element?.isConnected ? element : this.element;
+  }
+
+  override searchableView(): SearchableView {
+    return this._searchableView;
+  }
+
+  get paused(): boolean {
+    return this._pauseHandler.isPaused;
+  }
+
+  get tabbedEditorContainer(): TabbedEditorContainer {
+    return this._editors.container;
+  }
+
+  /** The frame of the selected tab. */
+  get visibleView(): SourceFrame | undefined {
+    return this._editors.container.visibleView;
+  }
+
+  currentUISourceCode(): UISourceCode | undefined {
+    return this._editors.currentFile;
+  }
+
+  /** Brings the editors on screen first: in the drawer where that is switched on and the panel is not forced. */
+  showUISourceCode(
+    uiSourceCode: UISourceCode,
+    lineNumber?: number,
+    columnNumber?: number,
+    forceShowInPanel?: boolean,
+  ): void {
+    this._showEditor(forceShowInPanel);
+    this._editors.showLocation(uiSourceCode, lineNumber, columnNumber);
+  }
+
+  showUILocation({ uiSourceCode, lineNumber, columnNumber }: UILocation, forceShowInPanel?: boolean): void {
+    this.showUISourceCode(uiSourceCode, lineNumber, columnNumber, forceShowInPanel);
+  }
+
+  private _showEditor(forceShowInPanel = false): void {
+    if (this.sourcesView.isShowing()) return;
+    const { scrutorView } = Velsor;
+    if (
+      forceShowInPanel ||
+      !experimentsSettings.showEditorInDrawer.isEnabled() ||
+      !this._showEditorInDrawer.get()
+    ) {
+      scrutorView.setCurrentPanel(this);
+      return;
+    }
+    const drawerView = new DrawerEditorView();
+    this.sourcesView.show(drawerView.element);
+    scrutorView.showCloseableViewInDrawer('editor', UIString('Editor'), drawerView);
+  }
+
+  override canHighlightPosition(): boolean {
+    return this._editors.container.view.canHighlightPosition();
+  }
+
+  override highlightPosition(line: number, column?: number): void {
+    this._editors.container.view.highlightPosition(line, column);
+  }
+
+  /** The files viewed before the current one come first, the latest of them at the top. */
+  showGoToSourceDialog(): void {
+    const files = this._editors.container.historyUISourceCodes();
+    const scores = new Map(files.map((file, index) => [file, files.length - index] as const).slice(1));
+    OpenResourceDialog.show(this, this.editorView.mainElement, undefined, scores);
+  }
+
+  appendApplicableItems(_event: MouseEvent, contextMenu: ContextMenu, target: object): void {
+    if (target instanceof UISourceCode) appendFileItems(contextMenu, target, this.editorView.mainElement);
+  }
+
+  addToWatch(expression: string): void {
+    this.sidebarPanes.watchExpressions.addExpression(expression);
+  }
+
+  continueToLocation(location: DebuggerLocation): void {
+    this._debugToolbar.continueToLocation(location);
+  }
+
+  doStepIntoSelection(location: DebuggerLocation): void {
+    this._debugToolbar.stepIntoSelection(location);
+  }
+
+  /** From now on the panel stays in the page while another is shown: an extension's frame would load anew. */
+  addExtensionSidebarPane(_id: string, pane: SidebarPane): void {
+    this._debuggerSidebar.addExtensionPane(pane);
+    this.setHideOnDetach();
+  }
+
+  private _currentSnippet(): UISourceCode | undefined {
+    const file = this._editors.currentFile;
+    return file && isSnippet(file) ? file : undefined;
+  }
+
+  private _runSnippet(): boolean {
+    const snippet = this._currentSnippet();
+    if (snippet) Velsor.scriptSnippetModel.evaluateScriptSnippet(snippet);
+    return Boolean(snippet);
+  }
+
+  private _toggleBreakpoint(): boolean {
+    const frame = this.visibleView;
+    if (!(frame instanceof JavaScriptSourceFrame)) return false;
+    frame.toggleBreakpointOnCurrentLine();
+    return true;
+  }
+
+  private _showOutlineDialog(): boolean {
+    const [file, frame] = [this._editors.currentFile, this.visibleView];
+    if (!file || !frame || !holdsScripts(file)) return false;
+    JavaScriptOutlineDialog.show(frame, file, (line, column) => this.highlightPosition(line, column));
+    return true;
+  }
+
+  /** The browser asks in words of its own; whoever stays finds the unsaved files open. */
+  private _handleBeforeUnload(event: BeforeUnloadEvent): void {
+    const unsaved = Velsor.workspace.unsavedSourceCodes();
+    if (event.returnValue || !unsaved.length) return;
+    event.preventDefault();
+    event.returnValue = UIString('Mirvash have unsaved changes that will be permanently lost.');
+    Velsor.scrutorView.setCurrentPanel(this);
+    for (const file of unsaved) this.showUISourceCode(file);
+  }
+}
