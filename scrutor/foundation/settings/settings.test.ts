@@ -44,7 +44,7 @@ test('what cannot be read is dropped, what cannot be written stays in memory', (
     throw new DOMException('full', 'QuotaExceededError');
   });
   const changes = changesOf(watchExpressions);
-  watchExpressions.set(['a']);
+  expect(watchExpressions.set(['a'])).toBe(false);
   expect(error).toHaveBeenCalledWith('Error saving setting with name:watchExpressions');
   expect(watchExpressions.get()).toEqual(['a']);
   expect(changes).toEqual([['a']]);

@@ -1,0 +1,149 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Velsor } from '../../foundation/velsor.ts';
+import { postTask } from '../../host/post-task.ts';
+import { type ContentCallback, SearchMatch } from '../../network/content-provider.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
+import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
+import {
+  addFile,
+  loadPage,
+  navigate,
+  startWorkspace,
+  startWorkspaceWithFolder,
+} from '../../workspace/testing.ts';
+import { AdvancedSearchController } from './advanced-search-controller.ts';
+import type { SearchView } from './search-view.ts';
+import { SourcesSearchScope } from './sources-search-scope.ts';
+
+let backend: TestBackend;
+let view: SearchView;
+
+beforeEach(() => {
+  backend = startWorkspace();
+});
+
+function showView(): AdvancedSearchController {
+  view?.detach();
+  const controller = new AdvancedSearchController();
+  controller.registerSearchScope(new SourcesSearchScope(Velsor.workspace));
+  view = controller.createView();
+  view.markAsRoot();
+  view.show(document.body);
+  return controller;
+}
+
+const all = (selector: string) => [...view.element.querySelectorAll(selector)];
+const texts = (selector: string) => all(selector).map(element => element.textContent);
+const summary = () => texts('.search-status-bar-summary > span').join(' ').trim();
+
+function search(query: string): void {
+  view.query = query;
+  all('input')[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+}
+
+/** Files that the backend says match, and whose texts come when the test calls what is in the list. */
+function addSlowFiles(count: number): ContentCallback[] {
+  const requests: ContentCallback[] = [];
+  for (let index = 0; index < count; index++) {
+    const provider = new StaticContentProvider(resourceTypes.Script, '');
+    provider.searchInContent = (...[, , , callback]) => callback([new SearchMatch(0, '')]);
+    provider.requestContent = callback => requests.push(callback);
+    Velsor.networkWorkspaceProvider.addFileForURL(`http://shop.test/${index}.js`, provider, true);
+  }
+  return requests;
+}
+
+test('lists the lines of the files that hold every word, each once, as links to their places', async () => {
+  const file = addFile('http://shop.test/js/a.js', 'none\nshelf CART\ncart');
+  addFile('http://shop.test/b.js', 'cart');
+  const copy = new StaticContentProvider(resourceTypes.Script, 'cart shelf');
+  new SimpleWorkspaceProvider(Velsor.workspace, 'liveedit').addFileForURL(file.url, copy, true);
+  showView();
+  search('cart shelf');
+  await expect.poll(summary).toBe('Search finished. Found 2 matches in 1 files.');
+  expect(texts('li')).toEqual([
+    'shop.test/js/a.js(2 matches)',
+    '\xa0\xa0\xa02shelf CART',
+    '\xa0\xa0\xa03cart',
+  ]);
+  expect(texts('.highlighted-match')).toEqual(['shelf', 'CART', 'cart']);
+  const { uiSourceCode, ...place } = { ...all('a')[0] } as Record<string, unknown>;
+  expect([uiSourceCode === file, place]).toEqual([
+    true,
+    { preferredPanel: 'sources', lineNumber: 1, columnNumber: 6 },
+  ]);
+  expect(all('progress')).toEqual([]);
+
+  showView();
+  expect(view.searchConfig.query).toBe('cart shelf');
+  search('missing');
+  await expect.poll(() => texts('.search-results')).toEqual(['No matches found.']);
+});
+
+test('opens files until twenty matches are shown, and a long list on request', async () => {
+  for (const [index, count] of [19, 21, 20].entries())
+    addFile(`http://shop.test/${index}.js`, 'x\n'.repeat(count));
+  showView();
+  search('x');
+  await expect.poll(summary).toContain('finished');
+  const rowCounts = () => all('ol.children.expanded').map(list => list.children.length);
+  expect([rowCounts(), texts('.show-more-matches')]).toEqual([[19, 20], ['Show all matches (2 more).']]);
+  await userEvent.click(all('.show-more-matches')[0]);
+  for (const index of [2, 1, 1]) await userEvent.click(all('.search-result')[index]);
+  expect([rowCounts(), texts('.show-more-matches')]).toEqual([[19, 21, 20], []]);
+});
+
+test('asks for twenty texts at a time, and for none once it is stopped', async () => {
+  const requests = addSlowFiles(45);
+  showView();
+  search('x');
+  expect([requests.length, summary()]).toEqual([20, 'Searching...']);
+  requests[0]('x');
+  await vi.waitUntil(() => requests.length === 21);
+  await userEvent.click(all('.progress-indicator-stop')[0]);
+  for (const answer of requests.slice(1)) answer('x');
+  await new Promise<void>(postTask);
+  expect([requests.length, summary(), all('progress')]).toEqual([
+    21,
+    'Search interrupted. Found 1 matches in 1 files.',
+    [],
+  ]);
+});
+
+test('a new search hears nothing of the old one, and a navigation clears it', async () => {
+  loadPage(backend);
+  const requests = addSlowFiles(2);
+  showView();
+  search('file:.js old');
+  search('file:.js new');
+  for (const answer of requests) answer('old\nnew');
+  await expect.poll(summary).toBe('Search finished. Found 2 matches in 2 files.');
+  expect(texts('.search-match-content')).toEqual(['new', 'new']);
+  navigate(backend);
+  expect([all('li'), summary()]).toEqual([[], 'Search finished.']);
+});
+
+test("a search waits for the host's index, and is dropped with a cancelled pass", async () => {
+  const { folder } = await startWorkspaceWithFolder({ 'a.txt': 'cart' });
+  const controller = showView();
+  folder.isIndexSilent = true;
+  search('cart');
+  expect(summary()).toBe('Indexing...');
+  controller.stopSearch();
+  expect([summary(), folder.stoppedIndexings.length, all('progress')]).toEqual([
+    'Indexing interrupted.',
+    1,
+    [],
+  ]);
+
+  folder.isIndexSilent = false;
+  controller.startIndexing();
+  await expect.poll(summary).toBe('');
+  view.detach();
+  expect(summary()).toBe('');
+  search('cart');
+  await expect.poll(summary).toBe('Search finished. Found 1 matches in 1 files.');
+});

@@ -1,0 +1,227 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendAPI } from '../../host/frontend-api.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
+import type { Project } from '../project.ts';
+import { addFile, folderPath, loadPage, startWorkspace, startWorkspaceWithFolder } from '../testing.ts';
+import { IsolatedFileSystem } from './isolated-file-system.ts';
+import { createTestFolder } from './testing.ts';
+
+const mappingSetting = settings.createSetting<object>('fileSystemMapping', {});
+const texts = {
+  'APP.JS': 'cart shelf',
+  'src/a10.ts': 'cart',
+  'src/a9.Less': 'shelf cart',
+  'src/b/.profile': '',
+};
+const mapped = {
+  [folderPath]: [{ fileSystemPath: folderPath, urlPrefix: 'http://shop.test/', pathPrefix: '/src/' }],
+};
+let logged: string[];
+
+beforeEach(() => {
+  mappingSetting.set({});
+  settings.createSetting('excludedFolders', {}).set({});
+  Velsor.showErrorMessage = vi.fn();
+  logged = [];
+  vi.spyOn(console, 'error').mockImplementation(line => logged.push(line));
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+const pathsOf = (project: Project) =>
+  project
+    .uiSourceCodes()
+    .map(file => file.path())
+    .sort();
+const answerOf = <Answer>(ask: (callback: (answer: Answer) => void) => void) =>
+  new Promise<Answer>(resolve => ask(resolve));
+const fileSystem = () => new IsolatedFileSystem(Velsor.isolatedFileSystemManager, folderPath, '', '');
+
+test("a folder's files get their types and addresses, and stand in for those of the page", async () => {
+  mappingSetting.set(mapped);
+  const { backend, project } = await startWorkspaceWithFolder(texts);
+  expect([project.id(), project.displayName()]).toEqual(['filesystem:/home/u/site', 'site']);
+  expect(
+    Object.keys(texts)
+      .map(path => project.uiSourceCode(path)!)
+      .map(file => `${file.contentType()} ${file.url}`),
+  ).toEqual([
+    'script ',
+    'script http://shop.test/a10.ts',
+    'stylesheet http://shop.test/a9.Less',
+    'other http://shop.test/b/.profile',
+  ]);
+  loadPage(backend, 'http://shop.test/', ['http://shop.test/a10.ts', 'http://cdn.test/a.js']);
+  expect(Velsor.workspace.uiSourceCodesForProjectType('network').map(file => file.url)).toEqual([
+    'http://cdn.test/a.js',
+  ]);
+  expect(Velsor.workspace.uiSourceCodeForURL('http://shop.test/a10.ts')?.originURL()).toBe(
+    'file:///home/u/site/src/a10.ts',
+  );
+});
+
+test('under a host without folders the stored mappings stay, and have no effect', () => {
+  mappingSetting.set(mapped);
+  startWorkspace();
+  const file = addFile('http://shop.test/a10.ts');
+  expect([Velsor.workspace.hasMappingForURL(file.url), mappingSetting.get()]).toEqual([false, mapped]);
+  expect(Velsor.workspace.uiSourceCodeForURL(file.url)).toBe(file);
+});
+
+test('folders come and go as the host says', async () => {
+  mappingSetting.set({ '/gone': [] });
+  startWorkspace(createTestFolder(() => ScrutorFrontendAPI, folderPath, texts));
+  const manager = Velsor.isolatedFileSystemManager;
+  expect(await answerOf(answer => fileSystem().requestFileContent('APP.JS', answer))).toBeNull();
+  expect(manager.mapping().fileSystemPaths()).toEqual([]);
+  ScrutorFrontendAPI.fileSystemAdded('Not allowed');
+  expect(Velsor.showErrorMessage).toHaveBeenCalledWith('Not allowed');
+
+  const [added, listed] = [vi.fn(), vi.fn()];
+  manager.addEventListener('FileSystemAdded', added);
+  Velsor.workspace.addEventListener('UISourceCodeAdded', listed);
+  // Takes the folder away again while it is being listed.
+  listed.mockImplementationOnce(() => ScrutorFrontendAPI.fileSystemRemoved(folderPath));
+  manager.addFileSystem();
+  manager.addFileSystem();
+  await vi.waitUntil(() => logged.some(line => line.endsWith("when requesting entry '/src'")));
+  expect([added.mock.calls.length, listed.mock.calls.length, Velsor.workspace.projects()]).toEqual([
+    1,
+    1,
+    [],
+  ]);
+});
+
+test('a listing that is under way brings no file of a removed folder back', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ a: '' });
+  project.refresh('/');
+  const witness = answerOf(answer => fileSystem().requestFilesRecursive('/', answer));
+  ScrutorFrontendAPI.fileSystemRemoved(folderPath);
+  expect([await witness, pathsOf(project), folder.files.size]).toEqual(['a', [], 1]);
+});
+
+test('a refresh finds new files, but none of an excluded folder', async () => {
+  const { folder, project } = await startWorkspaceWithFolder(texts);
+  project.excludeFolder('/src/');
+  folder.files.set('z/y/x/new', '');
+  project.refresh('/');
+  await vi.waitUntil(() => project.uiSourceCode('z/y/x/new'));
+  expect(pathsOf(project)).toEqual(['APP.JS', 'z/y/x/new']);
+});
+
+test('new files take the first free name', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ 'a/NewFile': 'old', 'a/NewFile2': '' });
+  const create = (path: string, name: string | null, content = '') =>
+    answerOf(answer => project.createFile(path, name, content, answer));
+  expect([await create('/a/', null, 'new'), await create('', 'b.js'), await create('missing', null)]).toEqual(
+    ['a/NewFile3', 'b.js', null],
+  );
+  expect(Object.fromEntries(folder.files)).toEqual({
+    'a/NewFile': 'old',
+    'a/NewFile2': '',
+    'a/NewFile3': 'new',
+    'b.js': '',
+  });
+  expect(pathsOf(project)).toHaveLength(4);
+  expect(logged).toEqual([
+    "File system error: NOT_FOUND_ERR when getting content for file '/home/u/site/missing'",
+  ]);
+});
+
+test('a renaming gives new addresses and a new type, and never overwrites', async () => {
+  mappingSetting.set(mapped);
+  const { folder, project } = await startWorkspaceWithFolder(texts);
+  const file = project.uiSourceCode('src/a10.ts')!;
+  const rename = (name: string) => answerOf(answer => file.rename(name, answer));
+  for (const name of [' ', 'b/c', 'a9.Less', ' a10.ts']) expect(await rename(name)).toBe(false);
+  folder.failures.moveTo = 'security';
+  expect(await rename('c.css')).toBe(false);
+  expect(logged).toEqual([
+    "File system error: SECURITY_ERR when renaming file '/home/u/site//src/a10.ts' to 'c.css'",
+  ]);
+  folder.failures = {};
+  expect(await rename(' c.css ')).toBe(true);
+  expect([file.url, file.originURL(), file.contentType().name(), folder.files.get('src/c.css')]).toEqual([
+    'http://shop.test/c.css',
+    'file:///home/u/site/src/c.css',
+    'stylesheet',
+    'cart',
+  ]);
+
+  // The name of a file that somebody else has deleted is free.
+  folder.files.delete('src/a9.Less');
+  await rename('a9.Less');
+  expect(pathsOf(project)).toEqual(['APP.JS', 'src/a9.Less', 'src/b/.profile']);
+  expect(project.uiSourceCode('src/a9.Less')).toBe(file);
+});
+
+test('a file leaves the project only when it has left the disk', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ a: '', b: '' });
+  folder.failures.remove = 'security';
+  project.deleteFile('a');
+  await answerOf(answer => project.uiSourceCode('a')!.requestMetadata(answer));
+  expect([pathsOf(project), logged]).toEqual([
+    ['a', 'b'],
+    ["File system error: SECURITY_ERR when deleting file '/home/u/site/a'"],
+  ]);
+  folder.failures = {};
+  folder.files.delete('b');
+  for (const path of ['a', 'b']) project.deleteFile(path);
+  await vi.waitUntil(() => !pathsOf(project).length);
+  expect(folder.files.size).toBe(0);
+});
+
+test('operations on one file run in the order of their calls', async () => {
+  const { folder } = await startWorkspaceWithFolder({ a: 'old' });
+  const disk = fileSystem();
+  const answers = await Promise.all([
+    answerOf(answer => disk.setFileContent('/a', 'ü', answer)),
+    answerOf(answer => disk.requestFileContent('a', answer)),
+    answerOf(answer => disk.setFileContent('a', 'a long text', answer)),
+    answerOf(answer => disk.renameFile('/a', 'b', answer)),
+    answerOf(answer => disk.requestMetadata('b', (_time, size) => answer(size))),
+    answerOf(answer => disk.requestFileContent('a', answer)),
+  ]);
+  expect([answers, [...folder.files], logged]).toEqual([
+    [null, 'ü', null, true, 11, null],
+    [['b', 'a long text']],
+    [],
+  ]);
+});
+
+test.each([
+  [['cart'], [], false, ['APP.JS', 'src/a9.Less', 'src/a10.ts']],
+  [['cart', 'shelf'], ['^SRC/'], false, ['src/a9.Less']],
+  [['c.*t'], ['b'], true, ['src/b/.profile']],
+  [[], ['app'], false, ['APP.JS']],
+])("the host's index names the files for %j in %j", async (queries, patterns, isRegex, paths) => {
+  const { project } = await startWorkspaceWithFolder(texts);
+  const progress = new ProgressIndicator();
+  expect(
+    await answerOf(answer =>
+      project.findFilesMatchingSearchRequest(queries, patterns, false, isRegex, progress, answer),
+    ),
+  ).toEqual(paths);
+});
+
+test('a cancelled indexing is stopped and never answers; one of a removed folder ends', async () => {
+  const { folder, project } = await startWorkspaceWithFolder(texts);
+  const indexPath = vi.spyOn(ScrutorFrontendHost, 'indexPath').mockImplementation(() => {});
+  const progress = new ProgressIndicator();
+  const [cancelled, orphaned] = [vi.fn(), vi.fn()];
+  project.indexContent(progress, cancelled);
+  project.indexContent(new ProgressIndicator(), orphaned);
+  const [requestId] = indexPath.mock.calls[0];
+  progress.cancel();
+  ScrutorFrontendAPI.indexingDone(requestId);
+  expect(orphaned).not.toHaveBeenCalled();
+  ScrutorFrontendAPI.fileSystemRemoved(folderPath);
+  expect([folder.stoppedIndexings, cancelled.mock.calls, orphaned.mock.calls]).toEqual([
+    [requestId],
+    [],
+    [[]],
+  ]);
+});

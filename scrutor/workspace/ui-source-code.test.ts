@@ -1,0 +1,276 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import type { ContentCallback } from '../network/content-provider.ts';
+import { resourceTypes } from '../network/resource-type.ts';
+import { LiveLocation, type LiveLocationDelegate, UILocation } from './locations.ts';
+import { StaticContentProvider } from './providers/static-content-provider.ts';
+import { addFile, startWorkspace, startWorkspaceWithFolder } from './testing.ts';
+import type { UISourceCode } from './ui-source-code.ts';
+
+const url = 'http://shop.test/app.js';
+
+beforeEach(() => {
+  startWorkspace();
+  settings.savedURLs.set({});
+  Velsor.showErrorMessage = vi.fn();
+});
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A file whose project answers when the test calls what is in `requests`. */
+function slowFile() {
+  const requests: ContentCallback[] = [];
+  const provider = new StaticContentProvider(resourceTypes.Script, '');
+  provider.requestContent = callback => requests.push(callback);
+  return { file: Velsor.networkWorkspaceProvider.addFileForURL(url, provider, true), requests };
+}
+
+function loaded(file: UISourceCode): Promise<UISourceCode> {
+  return new Promise(resolve => file.requestContent(() => resolve(file)));
+}
+
+function save(file: UISourceCode, text: string): Promise<string | null> {
+  file.setWorkingCopy(text);
+  return new Promise(resolve => file.commitWorkingCopy(resolve));
+}
+
+const textsOf = (file: UISourceCode) => file.history.map(revision => revision.content);
+
+test.each([
+  ['Index.PHP', 'text/x-php'],
+  ['page.scss?v=1', 'text/x-scss'],
+  ['page.php?v=1.2', 'text/html'],
+  ['css', 'text/html'],
+])('colours %s as %s', (name, type) => {
+  expect(addFile(`http://shop.test/${name}`).highlighterType()).toBe(type);
+});
+
+describe('content', () => {
+  test.each(['text', null])('is asked for once, also when the answer is %j', answer => {
+    const { file, requests } = slowFile();
+    const heard: unknown[] = [];
+    for (const caller of [1, 2]) file.requestContent(content => heard.push([caller, content]));
+    requests[0](answer);
+    file.requestContent(content => heard.push([3, content]));
+    expect([requests.length, heard]).toEqual([1, [1, 2, 3].map(caller => [caller, answer])]);
+  });
+
+  test('that comes late does not undo a commit', () => {
+    const { file, requests } = slowFile();
+    const waiting = vi.fn();
+    file.requestContent(waiting);
+    file.addRevision('edited');
+    requests[0]('old');
+    expect([file.content(), waiting.mock.calls]).toEqual(['edited', [['edited']]]);
+  });
+
+  test('is reverted to what the project gave first, whatever it gives by now', async () => {
+    const { file, requests } = slowFile();
+    file.requestContent(() => {});
+    requests.pop()!('as loaded');
+    await save(file, 'edited');
+    const done = vi.fn();
+    file.revertAndClearHistory(done);
+    requests.pop()?.('edited');
+    expect([file.content(), file.history, done.mock.calls]).toEqual(['as loaded', [], [[file]]]);
+  });
+});
+
+describe('commits', () => {
+  test("read the editor's text once, add a revision for each new text, and are announced in order", async () => {
+    const file = await loaded(addFile(url, 'zero'));
+    const heard: unknown[] = [];
+    file.addEventListener('WorkingCopyCommitted', () => heard.push('committed'));
+    Velsor.workspace.addEventListener('UISourceCodeContentCommitted', ({ data }) => heard.push(data.content));
+    file.commitWorkingCopy(error => heard.push(error));
+    const getter = vi.fn(() => '');
+    file.setWorkingCopyGetter(getter);
+    expect([Velsor.workspace.unsavedSourceCodes(), file.workingCopy()]).toEqual([[file], '']);
+    file.commitWorkingCopy(error => heard.push(error));
+    expect([heard, getter.mock.calls.length, file.isDirty()]).toEqual([
+      [null, 'committed', '', null],
+      1,
+      false,
+    ]);
+
+    for (const text of ['one', 'one', 'two']) await save(file, text);
+    for (const index of [1, 1, 0]) file.history[index].revertToThis();
+    expect([textsOf(file), file.content()]).toEqual([[null, 'one', 'two', 'one', null], '']);
+  });
+
+  test('count as unsaved until the file manager has taken the file, which then gets every later one', async () => {
+    const written = vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(() => {});
+    const file = addFile(url);
+    await save(file, 'one');
+    file.setWorkingCopy('two');
+    file.saveToFileSystem(true);
+    expect([file.isDirty(), file.hasUnsavedCommittedChanges()]).toEqual([false, true]);
+    Velsor.fileManager.savedURL(url);
+    await save(file, 'three');
+    expect(file.hasUnsavedCommittedChanges()).toBe(false);
+    expect(written.mock.calls).toEqual([
+      [url, 'two', true],
+      [url, 'three', false],
+    ]);
+  });
+
+  test('without content no file is saved, and the user is told', () => {
+    const written = vi.spyOn(ScrutorFrontendHost, 'save');
+    const { file, requests } = slowFile();
+    file.saveToFileSystem(false);
+    requests[0](null);
+    expect(written).not.toHaveBeenCalled();
+    expect(Velsor.showErrorMessage).toHaveBeenCalledWith(
+      `Could not save ${url}: its content is not available.`,
+    );
+  });
+});
+
+describe('formatting', () => {
+  /** Each lets the formatter answer: it puts a line before the text. */
+  let answers: (() => void)[];
+  const answer = () => answers.shift()!();
+
+  beforeEach(() => {
+    answers = [];
+    Velsor.createFormatter = () => ({
+      formatContent: (_type, content, callback) =>
+        answers.push(() =>
+          callback(`\n${content}`, {
+            originalToFormatted: (line, column = 0) => [line + 1, column],
+            formattedToOriginal: (line, column = 0) => [line - 1, column],
+          }),
+        ),
+    });
+  });
+
+  class FixedLocation extends LiveLocation<UILocation> {
+    uiLocation(): UILocation {
+      const { uiSourceCode, lineNumber } = this.rawLocation();
+      return uiSourceCode.overrideLocation(new UILocation(uiSourceCode, lineNumber, 0));
+    }
+  }
+
+  function follow(file: UISourceCode, delegate: LiveLocationDelegate): LiveLocation {
+    const location = new FixedLocation(new UILocation(file, 4, 0), delegate);
+    location.update();
+    return location;
+  }
+
+  test('waits for the content, and moves positions both ways', async () => {
+    const file = addFile(url, 'plain');
+    file.setSourceMapping({
+      rawLocationToUILocation: () => null,
+      uiLocationToRawLocation: (_file, line) => ({ line }),
+    });
+    const heard: string[] = [];
+    let ended: LiveLocation | undefined;
+    follow(file, location => {
+      heard.push(location.linkText());
+      ended?.dispose();
+    });
+    follow(file, location => heard.push(`once ${location.lineNumber}`) > 0);
+    ended = follow(file, location => void heard.push(`ended ${location.lineNumber}`));
+    file.setFormatted(true);
+    expect([file.formatted(), answers]).toEqual([false, []]);
+    await loaded(file);
+    answer();
+    expect([file.content(), file.uiLocationToRawLocation(5, 0)]).toEqual(['\nplain', { line: 4 }]);
+    file.setFormatted(false);
+    expect(heard).toEqual(['app.js:5', 'once 4', 'ended 4', 'app.js:6', 'app.js:5']);
+  });
+
+  test('starts from the last commit and returns to it, also to one made meanwhile', async () => {
+    const file = await loaded(addFile(url, 'plain'));
+    await save(file, 'edited');
+    file.setFormatted(true);
+    answer();
+    expect(file.content()).toBe('\nedited');
+    file.addRevision('again');
+    answer();
+    expect([file.formatted(), file.content()]).toEqual([true, '\nagain']);
+    file.setFormatted(false);
+    expect(file.content()).toBe('again');
+  });
+
+  test.each([
+    ['the toggle went off', (file: UISourceCode) => file.setFormatted(false), 'plain'],
+    ['the user typed', (file: UISourceCode) => file.setWorkingCopy('typed'), 'typed'],
+  ])('an answer is dropped when %s meanwhile', async (_what, interfere, text) => {
+    const file = await loaded(addFile(url, 'plain'));
+    file.setFormatted(true);
+    interfere(file);
+    const changed = vi.fn();
+    file.addEventListener('FormattedChanged', changed);
+    answer();
+    expect([file.formatted(), file.workingCopy(), changed.mock.calls]).toEqual([false, text, []]);
+  });
+
+  test('is refused while the file is dirty', async () => {
+    const file = await loaded(addFile(url, 'plain'));
+    file.setWorkingCopy('');
+    file.setFormatted(true);
+    expect([file.formatted(), answers]).toEqual([false, []]);
+  });
+});
+
+describe('on a disk', () => {
+  async function fileOnDisk() {
+    const { folder, project } = await startWorkspaceWithFolder({ 'a.js': 'a=1' });
+    const file = await loaded(project.uiSourceCode('a.js')!);
+    return { folder, file, check: () => new Promise<void>(resolve => file.checkContentUpdated(resolve)) };
+  }
+
+  test('a failed write is reported, and leaves the file dirty over the text that the disk still has', async () => {
+    const { folder, file, check } = await fileOnDisk();
+    const announced = vi.fn();
+    Velsor.workspace.addEventListener('UISourceCodeContentCommitted', announced);
+    folder.failures.write = 'quota-exceeded';
+    const errors = await Promise.all([save(file, 'one'), save(file, 'two')]);
+    expect(errors[1]).toBe(
+      "File system error: QUOTA_EXCEEDED_ERR when setting content for file '/home/u/site//a.js'",
+    );
+    const question = vi.spyOn(window, 'confirm').mockReturnValue(true);
+    await check();
+    expect([file.workingCopy(), file.content(), folder.files.get('a.js')]).toEqual(['two', 'a=1', 'a=1']);
+    expect([question.mock.calls, announced.mock.calls]).toEqual([[], []]);
+
+    const failing = save(file, 'three');
+    file.setWorkingCopy('typed on');
+    await failing;
+    expect(file.workingCopy()).toBe('typed on');
+    folder.failures = {};
+    expect([await save(file, 'é'), folder.files.get('a.js'), file.isDirty()]).toEqual([null, 'é', false]);
+  });
+
+  test('a change from outside is taken up, after a question where it would cost an edit', async () => {
+    const { folder, file, check } = await fileOnDisk();
+    const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+    const states: unknown[] = [];
+    for (const [text, typed] of [['one'], ['two', 'mine'], ['two'], ['three'], [undefined]]) {
+      if (text) folder.files.set('a.js', text);
+      else folder.files.clear();
+      if (typed) file.setWorkingCopy(typed);
+      await check();
+      states.push([file.content(), file.workingCopy(), question.mock.calls.length]);
+    }
+    expect(states).toEqual([
+      ['one', 'one', 0],
+      ['one', 'mine', 1],
+      ['one', 'mine', 1],
+      ['three', 'three', 2],
+      ['', 'three', 2],
+    ]);
+  });
+
+  test('neither pretty-printing nor a commit during the check counts as a change from outside', async () => {
+    const { file, check } = await fileOnDisk();
+    await Promise.all([check(), save(file, 'a=2')]);
+    file.setFormatted(true);
+    await vi.waitUntil(() => file.content() !== 'a=2', 10_000);
+    await check();
+    expect([textsOf(file), file.content()?.trim()]).toEqual([['a=2'], 'a = 2']);
+  });
+});
