@@ -34,9 +34,18 @@ export class TestBackend {
 
   /** Answers the oldest command of that name; a text is an error. */
   answer(method: string, result: object | string = {}): void {
+    if (typeof result === 'string') this.refuse(method, result);
+    else this._reply(method, { result });
+  }
+
+  /** `data` is what an error says beyond its text. */
+  refuse(method: string, message: string, data?: unknown): void {
+    this._reply(method, { error: { code: -32000, message, data } });
+  }
+
+  private _reply(method: string, reply: object): void {
     const index = this.commands.findIndex(command => command.method === method);
     const [{ id }] = this.commands.splice(index, 1);
-    const reply = typeof result === 'string' ? { error: { code: -32000, message: result } } : { result };
     ScrutorBackend.dispatch(JSON.stringify({ id, ...reply }));
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { loadScript, startDebugger } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -426,4 +427,33 @@ test('a click on a name asks for the details; other cells can be marked and copi
   expect(selected).toEqual([]);
   name!.click();
   expect(selected).toEqual([list.requests[0]]);
+});
+
+test("a script's link follows its place while the row is in the page, and costs nothing afterwards", async () => {
+  list.detach();
+  backend = startDebugger();
+  filterBar = new FilterBar();
+  list = showAlone(
+    new NetworkLogView(
+      filterBar,
+      settings.createSetting('networkLogColumnsVisibility', defaultColumnsVisibility),
+    ),
+  );
+  const url = 'http://shop.test/app.js';
+  const file = loadScript(backend, '1', url, 'a();');
+  const stackTrace = [{ functionName: 'load', scriptId: '1', url, lineNumber: 1, columnNumber: 1 }];
+  const requestId = start('http://a.test/a', {}, { initiator: { type: 'script', stackTrace } });
+  await refresh();
+  const link = () => rows()[0]!.querySelector('.initiator-column a')!;
+  const first = link();
+  backend.report('Network.loadingFinished', { requestId, timestamp: 2 });
+  await refresh();
+  const second = link();
+  file.setWorkingCopy('b();');
+  expect([first.textContent, second.textContent]).toEqual(['app.js:1', 'VM1 app.js:1']);
+
+  await filter('nothing like it');
+  await expect.poll(() => rows().length).toBe(0);
+  file.resetWorkingCopy();
+  expect(second.textContent).toBe('VM1 app.js:1');
 });

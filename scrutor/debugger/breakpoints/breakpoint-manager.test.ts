@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, test } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { acceptBreakpoint, loadScript, parseScript, placeOf, reloadPage, startDebugger } from '../testing.ts';
+
+const url = 'http://shop.test/app.js';
+const text = 'a();b();\nc();\nd();\ne();';
+
+let backend: TestBackend;
+let file: UISourceCode;
+
+beforeEach(() => {
+  backend = startDebugger();
+  file = loadScript(backend, '1', url, text);
+});
+
+const set = (lineNumber: number, condition = '') =>
+  Velsor.breakpointManager.setBreakpoint(file, lineNumber, condition, true);
+const shown = () =>
+  Velsor.breakpointManager.allBreakpointLocations().map(({ uiLocation }) => placeOf(uiLocation));
+const stored = () => settings.breakpoints.get().map(item => `${item.sourceFileId}:${item.lineNumber}`);
+const requests = () => backend.sent('Debugger.setBreakpointByUrl').map(({ params }) => params);
+const removals = () => backend.sent('Debugger.removeBreakpoint').map(({ params }) => params!.breakpointId);
+
+function format(isFormatted: boolean): Promise<unknown> {
+  return new Promise(resolve => {
+    file.addEventListener('FormattedChanged', resolve);
+    file.setFormatted(isFormatted);
+  });
+}
+
+test('a breakpoint moves to where the backend puts it, and back to its own line when it is disabled', () => {
+  const events: string[] = [];
+  for (const type of ['breakpoint-added', 'breakpoint-removed'] as const) {
+    Velsor.breakpointManager.addEventListener(type, ({ data }) =>
+      events.push(`${type} ${data.uiLocation.lineNumber}`),
+    );
+  }
+  const breakpoint = set(1);
+  const id = acceptBreakpoint(backend, '1', 2);
+  expect(events).toEqual(['breakpoint-added 1', 'breakpoint-removed 1', 'breakpoint-added 2']);
+  expect(Velsor.breakpointManager.setBreakpoint(file, 2, 'n > 1', false)).toBe(breakpoint);
+  expect([shown(), removals(), requests()]).toEqual([['app.js:1:0'], [id], []]);
+  expect(settings.breakpoints.get()).toEqual([
+    { sourceFileId: url, lineNumber: 1, condition: 'n > 1', enabled: false },
+  ]);
+});
+
+test.for([
+  ['a refusal drops it but for its stored item', 'Refused', ['app.js:2:0'], [2, 1]],
+  ['so does a reply without an id', {}, ['app.js:2:0'], [2, 1]],
+  ['without a place it stays on its line', { breakpointId: 'b' }, ['app.js:1:0', 'app.js:2:0'], [2, 1]],
+  [
+    'so it does when its script has gone',
+    { breakpointId: 'b', locations: [{ scriptId: 'gone', lineNumber: 3 }] },
+    ['app.js:1:0', 'app.js:2:0'],
+    [2, 1],
+  ],
+  [
+    "on another one's line it removes itself",
+    { breakpointId: 'b', locations: [{ scriptId: '1', lineNumber: 2 }] },
+    ['app.js:2:0'],
+    [2],
+  ],
+] as const)('%s', ([, reply, places, lines]) => {
+  set(2);
+  acceptBreakpoint(backend, '1');
+  set(1);
+  backend.answer('Debugger.setBreakpointByUrl', reply);
+  expect([shown(), stored()]).toEqual([places, lines.map(line => `${url}:${line}`)]);
+});
+
+describe('a reply that comes after a change', () => {
+  test.for([
+    ['removed', () => set(1).remove(), [], []],
+    ['disabled', () => set(1).setEnabled(false), ['app.js:1:0'], []],
+    ['given conditions', () => ['', 'a', 'b'].map(condition => set(1, condition)), ['app.js:1:0'], ['b']],
+    ['removed and set again', () => [set(1).remove(), set(1, 'new')], ['app.js:1:0'], ['new']],
+    ['gone with its page', () => [set(1), reloadPage(backend)], [], []],
+  ] as const)('is taken back: %s', ([, change, places, conditions]) => {
+    change();
+    expect(requests()).toHaveLength(1);
+    const id = acceptBreakpoint(backend, '1', 3);
+    expect([removals(), shown()]).toEqual([[id], places]);
+    expect(requests().map(request => request!.condition)).toEqual(conditions);
+    if (conditions.length) expect(backend.commands.at(-1)!.method).toBe('Debugger.setBreakpointByUrl');
+  });
+});
+
+test('after a reload the backend holds each breakpoint once, with its condition', () => {
+  const breakpoint = set(1, 'n > 1');
+  const id = acceptBreakpoint(backend, '1');
+  reloadPage(backend);
+  expect([shown(), removals()]).toEqual([[], []]);
+  file = loadScript(backend, '2', url, text);
+  expect([removals(), requests()]).toEqual([
+    [id],
+    [{ url, lineNumber: 1, columnNumber: 0, condition: 'n > 1' }],
+  ]);
+  acceptBreakpoint(backend, '2');
+  expect(Velsor.breakpointManager.breakpointsForUISourceCode(file)).toEqual([breakpoint]);
+});
+
+test('a script that is parsed later gets the breakpoint too', () => {
+  set(1);
+  const breakpointId = acceptBreakpoint(backend, '1');
+  parseScript(backend, '2');
+  for (const scriptId of ['2', 'gone']) {
+    backend.report('Debugger.breakpointResolved', { breakpointId, location: { scriptId, lineNumber: 5 } });
+  }
+  expect(shown()).toEqual(['app.js:1:0', 'VM2:5:0']);
+  Velsor.breakpointManager.removeAllBreakpoints();
+  expect([shown(), stored(), removals()]).toEqual([[], [], [breakpointId]]);
+});
+
+test('plain and pretty-printed lines are stored apart, and both return after a reload', async () => {
+  Velsor.breakpointManager.setBreakpoint(file, 3, '', false);
+  await format(true);
+  set(1);
+  expect(requests()).toMatchObject([{ lineNumber: 0, columnNumber: 4 }]);
+  expect(stored()).toEqual([`${url}:3`, `deobfuscated:${url}:1`]);
+
+  reloadPage(backend);
+  file = loadScript(backend, '2', url, text);
+  expect(shown()).toEqual(['app.js:3:0']);
+  await format(true);
+  expect(shown()).toEqual(['app.js:1:0', 'app.js:3:0']);
+});
+
+test('a file that is being edited keeps new breakpoints from the backend', () => {
+  file.setWorkingCopy('other');
+  set(0);
+  expect([shown(), requests()]).toEqual([['app.js:0:0'], []]);
+});
+
+test('a script without an address gets its breakpoint by id, which is not stored', () => {
+  file = loadScript(backend, '2', '', text);
+  set(1);
+  backend.answer('Debugger.setBreakpoint', {
+    breakpointId: 'b',
+    actualLocation: { scriptId: '2', lineNumber: 2 },
+  });
+  expect([shown(), stored()]).toEqual([['VM2:2:0'], []]);
+});
+
+test('only a breakpoint that the user sets activates the others', () => {
+  Velsor.debuggerModel.setBreakpointsActive(false);
+  Velsor.breakpointManager.restoreBreakpoint(file, 1, '', true);
+  expect(Velsor.debuggerModel.breakpointsActive()).toBe(false);
+  set(2);
+  expect(backend.sent('Debugger.setBreakpointsActive').map(({ params }) => params!.active)).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('stored items that are no breakpoints are skipped, and restoring writes nothing', () => {
+  const item = { sourceFileId: url, lineNumber: 2, condition: '', enabled: true };
+  const broken = [null, 1, {}, { ...item, lineNumber: '1' }, { ...item, lineNumber: 3, condition: null }];
+  const items = [...broken, item, { ...item, condition: 'later' }] as never;
+  settings.breakpoints.set(items);
+  backend = startDebugger({ keepStored: true });
+  parseScript(backend, '1', url);
+  expect([shown(), requests().map(request => request!.condition)]).toEqual([['app.js:2:0'], ['later']]);
+  expect(settings.breakpoints.get()).toBe(items);
+});

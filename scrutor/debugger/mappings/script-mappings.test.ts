@@ -1,0 +1,218 @@
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import { addFile } from '../../workspace/testing.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { DebuggerLocation } from '../debugger-location.ts';
+import { loadScript, pageURL, parseScript, placeOf, reloadPage, startDebugger } from '../testing.ts';
+
+const url = `${pageURL}app.js`;
+
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = startDebugger();
+});
+
+/** Every place that the position comes to show at. */
+function follow(scriptId: string, lineNumber: number): (string | null)[] {
+  const places: (string | null)[] = [];
+  Velsor.debuggerModel.createLiveLocation(new DebuggerLocation(scriptId, lineNumber, 0), location => {
+    if (places.at(-1) !== placeOf(location)) places.push(placeOf(location));
+  });
+  return places;
+}
+
+function commit(file: UISourceCode, text: string): void {
+  file.setWorkingCopy(text);
+  file.commitWorkingCopy(() => {});
+}
+
+const vmFiles = () => Velsor.workspace.uiSourceCodesForProjectType(projectTypes.Debugger);
+
+test('every script has a file of its own until the page begins anew', () => {
+  parseScript(backend, '7');
+  parseScript(backend, '12', `${pageURL}js/lib?v=3`);
+  parseScript(backend, '13', 'http://other.test/', { startLine: 2, startColumn: 10 });
+  expect(vmFiles().map(file => [file.name(), file.contentType().name(), file.isEditable()])).toEqual([
+    ['VM7', 'script', false],
+    ['VM12 lib?v=3', 'script', false],
+    ['VM13', 'document', false],
+  ]);
+  const inline = vmFiles()[2];
+  inline.requestContent(() => {});
+  backend.answer('Debugger.getScriptSource', { scriptSource: 'go()' });
+  expect(inline.content()!.split('\n')[2].indexOf('go()')).toBe(10);
+
+  const file = Velsor.workspace.uiSourceCodeForURL(`${pageURL}js/lib?v=3`)!;
+  backend.report('Debugger.globalObjectCleared');
+  expect([vmFiles(), file.hasSourceMapping(), file.scriptFile()]).toEqual([[], false, null]);
+});
+
+test.for([
+  ['a script with an address', url, {}, true],
+  ['an inline script', url, { startLine: 3 }, false],
+  ['a snippet', 'snippets:///1_1', {}, false],
+  ['a content script with a mere name', 'helper', { isContentScript: true }, false],
+  ['one that names itself', 'helper', { isContentScript: true, hasSourceURL: true }, true],
+] as const)('whether %s is a network file', ([, address, more, isFile]) => {
+  parseScript(backend, '1', address, more);
+  expect(Boolean(Velsor.workspace.uiSourceCodeForURL(address))).toBe(isFile);
+});
+
+test('inline scripts move into their document when that comes', () => {
+  const page = 'http://other.test/page';
+  parseScript(backend, '1', page, { startLine: 2, endLine: 4 });
+  parseScript(backend, '2', page, { startLine: 8, endLine: 10 });
+  const places = follow('2', 9);
+  const file = addFile(page);
+  expect(places).toEqual(['VM2 page:9:0', 'page:9:0']);
+  expect(file.uiLocationToRawLocation(9, 1)).toEqual(new DebuggerLocation('2', 9, 1));
+});
+
+describe('editing the file of a script', () => {
+  let file: UISourceCode;
+
+  beforeEach(() => {
+    file = loadScript(backend, '1', url, 'a();');
+  });
+
+  test('its places leave while the text differs from what runs, and return once the page has taken it', () => {
+    file.scriptFile()!.checkMapping();
+    const places = follow('1', 0);
+    const events: string[] = [];
+    for (const type of ['DidDivergeFromVM', 'DidMergeToVM'] as const) {
+      file.scriptFile()!.addEventListener(type, () => events.push(type));
+    }
+    file.setWorkingCopy('b');
+    commit(file, 'b(');
+    backend.refuse('Debugger.setScriptSource', 'No', {
+      compileError: { message: 'Unexpected end', lineNumber: 1, columnNumber: 2 },
+    });
+    expect([places.at(-1), file.content(), vmFiles()[0].history.length]).toEqual(['VM1 app.js:0:0', 'b(', 0]);
+
+    commit(file, 'b();');
+    backend.answer('Debugger.setScriptSource');
+    expect(places).toEqual(['app.js:0:0', 'VM1 app.js:0:0', 'app.js:0:0']);
+    expect([events, vmFiles()[0].content()]).toEqual([['DidDivergeFromVM', 'DidMergeToVM'], 'b();']);
+    expect(vi.mocked(Velsor.log).mock.calls).toEqual([
+      [`LiveEdit compile failed: Unexpected end at ${url}:1:2`, 'error'],
+      ['Recompilation and update succeeded.', 'debug'],
+    ]);
+  });
+
+  test.for([
+    [undefined, 'LiveEdit failed: No'],
+    [{ code: 3 }, 'Unknown LiveEdit error: {"code":3}; No'],
+  ] as const)('a refusal with %j is a warning', ([data, text]) => {
+    commit(file, 'b();');
+    backend.refuse('Debugger.setScriptSource', 'No', data);
+    expect(Velsor.log).toHaveBeenCalledExactlyOnceWith(text, 'warning');
+  });
+
+  test('a file that has outlived its page edits no script that has the same id now', () => {
+    parseScript(backend, '2', url);
+    backend.report('Debugger.globalObjectCleared');
+    parseScript(backend, '1', `${pageURL}other.js`);
+    commit(file, 'b();');
+    expect(backend.sent('Debugger.setScriptSource')).toEqual([]);
+  });
+});
+
+test.for([
+  ['a();\n', false],
+  ['a();\n//# sourceURL=app.js\n', false],
+  ['a();b();', true],
+  ['', true],
+] as const)('a file "a();" of the script %j has diverged: %s', ([scriptSource, hasDiverged]) => {
+  const file = addFile(url, 'a();');
+  file.requestContent(() => {});
+  parseScript(backend, '1', url);
+  file.scriptFile()!.checkMapping();
+  backend.answer('Debugger.getScriptSource', { scriptSource });
+  expect(file.scriptFile()!.hasDivergedFromVM()).toBe(hasDiverged);
+});
+
+test('a script that names itself keeps its name over an edit', () => {
+  parseScript(backend, '1', 'named.js', { hasSourceURL: true });
+  const file = Velsor.workspace.uiSourceCodeForURL('named.js')!;
+  for (const text of ['b();', 'b();\n//@ sourceURL=mine.js']) commit(file, text);
+  expect(backend.sent('Debugger.setScriptSource').map(({ params }) => params!.scriptSource)).toEqual([
+    'b();\n //# sourceURL=named.js',
+    'b();\n//@ sourceURL=mine.js',
+  ]);
+});
+
+test('a script without a file is edited in a copy, any other in its file', () => {
+  const file = loadScript(backend, '1', url, 'a();');
+  const anonymous = loadScript(backend, '2', '', 'a();');
+  const forEdit = (file: UISourceCode) => Velsor.liveEditSupport.uiSourceCodeForLiveEdit(file);
+  expect(forEdit(vmFiles()[0])).toBe(file);
+  const copy = forEdit(anonymous);
+  expect(forEdit(anonymous)).toBe(copy);
+  commit(copy, 'b();');
+  expect(backend.commands.at(-1)!.params).toEqual({ scriptId: '2', scriptSource: 'b();' });
+  backend.answer('Debugger.setScriptSource');
+  expect(anonymous.content()).toBe('b();');
+  reloadPage(backend);
+  expect(Velsor.workspace.uiSourceCodesForProjectType(projectTypes.LiveEdit)).toEqual([]);
+});
+
+describe('a script with a source map', () => {
+  const fetches = () => backend.sent('Network.loadResourceForFrontend');
+  const parseCompiled = (scriptId: string) =>
+    parseScript(backend, scriptId, url, { sourceMapURL: 'maps/app.map' });
+  /** Line 0 comes from line 5 of the source; line 1 has no source. */
+  const map = JSON.stringify({ sources: ['../src/app.ts'], sourcesContent: ['source'], mappings: 'AAKA;A' });
+  const deliver = (content = map) =>
+    backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content });
+
+  test('shows as its source wherever the map has one; the map is fetched once', () => {
+    parseCompiled('1');
+    parseCompiled('2');
+    const places = [follow('1', 0), follow('2', 0), follow('1', 1)];
+    expect(fetches().map(({ params }) => params)).toEqual([
+      {
+        frameId: 'main',
+        url: `${pageURL}maps/app.map`,
+        requestHeaders: { 'X-Source-Map-Request-From': 'scrutor' },
+      },
+    ]);
+    deliver(`)]}'\n${map}`);
+    expect(places).toEqual([['app.js:0:0', 'app.ts:5:0'], ['app.js:0:0', 'app.ts:5:0'], ['app.js:1:0']]);
+    const source = Velsor.workspace.uiSourceCodeForURL(`${pageURL}src/app.ts`)!;
+    expect(source.uiLocationToRawLocation(3, 0)).toEqual(new DebuggerLocation('1', 0, 0));
+    expect(source.uiLocationToRawLocation(6, 0)).toBeNull();
+    backend.report('Debugger.globalObjectCleared');
+    expect(source.hasSourceMapping()).toBe(false);
+  });
+
+  test('shows as itself when the map is no JSON, which the next script fetches again', () => {
+    const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+    onTestFinished(() => logged.mockRestore());
+    parseCompiled('1');
+    deliver('<html>');
+    parseCompiled('2');
+    expect([follow('1', 0), fetches().length]).toEqual([['app.js:0:0'], 1]);
+  });
+
+  test('does not take a map that was asked for on the page before', () => {
+    parseCompiled('1');
+    reloadPage(backend);
+    parseCompiled('1');
+    const places = follow('1', 0);
+    deliver();
+    expect(places).toEqual(['app.js:0:0']);
+    deliver();
+    expect(places).toEqual(['app.js:0:0', 'app.ts:5:0']);
+  });
+
+  test('fetches none while source maps are switched off', () => {
+    settings.jsSourceMapsEnabled.set(false);
+    onTestFinished(() => void settings.jsSourceMapsEnabled.set(true));
+    parseCompiled('1');
+    expect(fetches()).toEqual([]);
+  });
+});

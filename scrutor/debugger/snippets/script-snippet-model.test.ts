@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { acceptBreakpoint, callFrame, parseScript, pause, placeOf, startDebugger } from '../testing.ts';
+
+let backend: TestBackend;
+let file: UISourceCode;
+
+beforeEach(() => {
+  backend = startDebugger();
+  settings.createSetting('lastSnippetEvaluationIndex', 0).set(41);
+  file = create('a();\nb();');
+});
+
+afterEach(() => {
+  vi.restoreAllMocks();
+});
+
+const project = () => Velsor.scriptSnippetModel.project();
+const create = (content = '') =>
+  project().uiSourceCode(Velsor.scriptSnippetModel.createScriptSnippet(content))!;
+const names = () =>
+  project()
+    .uiSourceCodes()
+    .map(file => file.name());
+const storedSnippets = () => JSON.parse(localStorage.snippets);
+const breakpoints = () =>
+  Velsor.breakpointManager.allBreakpointLocations().map(({ uiLocation }) => placeOf(uiLocation));
+const run = () => Velsor.scriptSnippetModel.evaluateScriptSnippet(file);
+
+function rename(name: string): boolean {
+  let outcome = false;
+  file.rename(name, success => (outcome = success));
+  return outcome;
+}
+
+function save(text: string): string | null {
+  let outcome: string | null = 'no answer';
+  file.setWorkingCopy(text);
+  file.commitWorkingCopy(error => (outcome = error));
+  return outcome;
+}
+
+/** As a backend does it: the script is reported before the reply. */
+function compile(scriptId: string): void {
+  parseScript(backend, scriptId, backend.sent('Debugger.compileScript')[0].params!.sourceURL as string);
+  backend.answer('Debugger.compileScript', { scriptId });
+}
+
+test('snippets are there at the next start, in their order; what is no snippet is skipped', () => {
+  expect(save('c();')).toBeNull();
+  const stored = [{ id: '10' }, null, { id: 3 }, { id: '4', name: {} }, ...storedSnippets()];
+  settings.createSetting<unknown[]>('snippets', []).set(stored);
+  startDebugger({ keepStored: true });
+  expect(names()).toEqual(['Snippet 1', 'Snippet 10']);
+  const received = vi.fn();
+  project().uiSourceCodes()[0].requestContent(received);
+  expect(received).toHaveBeenCalledWith('c();');
+});
+
+test('a new snippet takes neither the number of a deleted one nor the name of another', () => {
+  project().deleteFile(create().path());
+  rename('Snippet 3');
+  create('new');
+  expect(storedSnippets()).toEqual([
+    { id: '1', name: 'Snippet 3', content: 'a();\nb();' },
+    { id: '4', name: 'Snippet 4', content: 'new' },
+  ]);
+});
+
+test('what the storage refuses is not saved, at the second try neither', () => {
+  file.requestContent(() => {});
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+    throw new DOMException('Full', 'QuotaExceededError');
+  });
+  expect([save('c();'), save('c();')]).toEqual(
+    Array(2).fill(expect.stringContaining('Could not save Snippet 1')),
+  );
+  expect([file.isDirty(), rename('Other')]).toEqual([true, false]);
+});
+
+test('breakpoints follow a new name, and go with the snippet', () => {
+  create();
+  Velsor.breakpointManager.setBreakpoint(file, 1, 'n', true);
+  expect([' ', 'a/b', 'Snippet 2', ' Snippet 1'].map(rename)).toEqual([false, false, false, false]);
+  expect(rename(' Mine ')).toBe(true);
+  expect(breakpoints()).toEqual(['Mine:1:0']);
+  expect(settings.breakpoints.get()).toMatchObject([{ sourceFileId: 'snippets:/Mine', condition: 'n' }]);
+  project().deleteFile('Mine');
+  expect([names(), breakpoints(), settings.breakpoints.get()]).toEqual([['Snippet 2'], [], []]);
+});
+
+test('breakpoints reach the backend between compiling and running, and stay with the script after an edit', () => {
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  Velsor.debuggerModel.setBreakpointsActive(false);
+  backend.commands.length = 0;
+  run();
+  expect(backend.commands[0].params).toEqual({ expression: 'a();\nb();', sourceURL: 'snippets:///1_42' });
+  compile('5');
+  expect(backend.commands.map(({ method }) => method)).toEqual([
+    'Debugger.setBreakpointByUrl',
+    'Debugger.runScript',
+  ]);
+  acceptBreakpoint(backend, '5');
+  expect(breakpoints()).toEqual(['Snippet 1:1:0']);
+
+  file.setWorkingCopy('c();');
+  expect(breakpoints()).toEqual(['Snippet 1:1:0', 'VM5 1_42:1:0']);
+  expect(backend.sent('Debugger.setBreakpointByUrl')).toHaveLength(1);
+  expect(Velsor.debuggerModel.breakpointsActive()).toBe(false);
+});
+
+test('only the latest run counts, and its outcome goes to the console', () => {
+  const created = vi.spyOn(ConsoleMessage, 'create');
+  run();
+  run();
+  compile('5');
+  compile('6');
+  expect(backend.sent('Debugger.runScript').map(({ params }) => params!.scriptId)).toEqual(['6']);
+  const shownIn = (id: string) =>
+    Velsor.debuggerModel.scriptForId(id)!.rawLocationToUILocation(0)!.uiSourceCode;
+  expect(['5', '6'].map(id => shownIn(id) === file)).toEqual([false, true]);
+
+  const result = { type: 'string', value: 'boom' };
+  backend.answer('Debugger.runScript', { result, wasThrown: true });
+  run();
+  backend.answer('Debugger.compileScript', { syntaxErrorMessage: 'Unexpected token' });
+  expect(created.mock.calls.map(call => [call[1], call[2], call[8]])).toEqual([
+    ['error', '', [result]],
+    ['error', 'Unexpected token', undefined],
+  ]);
+});
+
+test('while the page is paused, the console runs it in the frame', () => {
+  parseScript(backend, '1');
+  pause(backend, [callFrame('1', 0)]);
+  file.setWorkingCopy('c();');
+  run();
+  expect(Velsor.evaluateInConsole).toHaveBeenCalledWith('c();\n//# sourceURL=snippets:///1_42\n', true);
+  expect(backend.sent('Debugger.compileScript')).toEqual([]);
+  expect(placeOf(parseScript(backend, '2', 'snippets:///1_42').rawLocationToUILocation(0))).toBe(
+    'Snippet 1:0:0',
+  );
+});
