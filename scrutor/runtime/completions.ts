@@ -2,6 +2,7 @@ import { escapeCharacters } from '../foundation/text/text.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
+import { collectNames } from './page-functions.ts';
 import type { RemoteObject } from './remote-object.ts';
 import type { RuntimeModel } from './runtime-model.ts';
 
@@ -20,21 +21,6 @@ const commandLineAPI = words(`dir dirxml keys values profile profileEnd monitorE
 
 const keywords = words(`break case catch continue default delete do else finally for function if in instanceof
   new return switch this throw try typeof var void while with`);
-
-/** Names everything that the object has and inherits; primitives have no handle and are named by their type. */
-const collectNames = `function(type) {
-  var object = this;
-  if (type === "string") object = new String("");
-  if (type === "number") object = new Number(0);
-  if (type === "boolean") object = new Boolean(false);
-  var names = Object.create(null);
-  for (; object; object = Object.getPrototypeOf(object)) {
-    try {
-      Object.getOwnPropertyNames(object).forEach(function(name) { names[name] = true; });
-    } catch (e) {}
-  }
-  return names;
-}`;
 
 /** How the word is joined to the expression before it. */
 type Notation = 'dot' | 'bracket' | undefined;
