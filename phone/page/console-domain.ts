@@ -1,4 +1,5 @@
 import { placeInApp } from '../recording/home-page/scripts.ts';
+import { NodeObject } from './document/node-object.ts';
 import type { Commands, Domain, LoadStage } from './domain.ts';
 import type { ShopPage } from './shop-page.ts';
 
@@ -29,6 +30,11 @@ export class ConsoleDomain implements Domain {
     const [{ url, lineNumber: line, columnNumber: column }] = stackTrace;
     const text = "Uncaught TypeError: Cannot read property 'total' of undefined";
     this.#add({ source: 'javascript', level: 'error', text, url, line, column, stackTrace });
+
+    const { objects, document } = this.page;
+    const values = ['Bag of the day:', new NodeObject(document.tree.find('.card') ?? document.tree.root)];
+    const parameters = values.map(value => objects.wrap(value, 'console'));
+    this.#add({ source: 'console-api', level: 'log', text: values[0], parameters });
   }
 
   #add(fields: object): void {

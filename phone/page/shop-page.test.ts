@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { collectNames } from '../../scrutor/runtime/page-functions.ts';
 import { Recording } from '../recording/recording.ts';
 import { openShop, startPhone, TestWindow } from '../testing.ts';
 import { PageObject } from './runtime/values.ts';
@@ -127,11 +128,10 @@ test('remote objects open, take rehearsed functions only, and go with their grou
     result: { result: [{ name: 'lines' }, { name: 'kind', value: { value: 'list' }, isOwn: false }] },
   });
 
-  page.runtime.rehearse('function(other) { return this === other; }', (self, other) => self === other);
   const call = (functionDeclaration: string) =>
-    send('Runtime.callFunctionOn', { objectId, functionDeclaration, arguments: [{ objectId }] });
-  expect(call('function(other) { return this === other; }')).toEqual({
-    result: { result: { type: 'boolean', value: true } },
+    send('Runtime.callFunctionOn', { objectId, functionDeclaration, returnByValue: true });
+  expect(call(collectNames)).toEqual({
+    result: { result: { type: 'object', value: { lines: true, kind: true } } },
   });
   expect(call('function() { return 1; }')).toMatchObject({ error: { code: -32000 } });
 

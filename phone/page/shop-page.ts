@@ -5,10 +5,13 @@ import type { Source } from '../traffic/source.ts';
 import { type Command, type Reply, refusalCode } from '../window/answers.ts';
 import { ConsoleDomain } from './console-domain.ts';
 import { DebuggerDomain } from './debugger/debugger-domain.ts';
+import { DocumentDomain } from './document/document-domain.ts';
 import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
 import { FramesDomain } from './frames/frames-domain.ts';
+import { HistoryDomain } from './history-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
+import { StylesDomain } from './styles/styles-domain.ts';
 import { Timers } from './timers.ts';
 
 /** The front-end logs a reply with this code: the fault is the stand-in's. */
@@ -18,9 +21,11 @@ const internalErrorCode = -32603;
  * The shop's home page as one window sees it, behind the recording of its first load. It is rehearsed: it keeps
  * state and answers as a backend does, but it lays nothing out and never runs a script.
  *
- * Its domains are given the page, and reach each other through it.
+ * Its domains are given the page, and reach each other through it. While they are being made they neither send
+ * nor ask for the time.
  */
 export class ShopPage implements Source {
+  readonly send: Report = (method, params) => this.report(method, params);
   readonly timers = new Timers();
   readonly objects = new RemoteObjects();
   readonly #domains: Domain[] = [];
@@ -31,10 +36,13 @@ export class ShopPage implements Source {
   readonly frames = this.#add(new FramesDomain(this));
   readonly runtime = this.#add(new RuntimeDomain(this));
   readonly debugger = this.#add(new DebuggerDomain(this));
+  readonly document = this.#add(new DocumentDomain(this));
+  readonly styles = this.#add(new StylesDomain(this));
+  readonly history = this.#add(new HistoryDomain([this.document, this.styles]));
   readonly console = this.#add(new ConsoleDomain(this));
 
   constructor(
-    readonly send: Report,
+    private readonly report: Report,
     private readonly recording: Recording,
   ) {}
 

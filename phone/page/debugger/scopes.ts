@@ -1,6 +1,7 @@
 import { home } from '../../recording/home-page/addresses.ts';
 import { noScripts } from '../runtime/runtime-domain.ts';
 import { memberOf, PageError, PageObject } from '../runtime/values.ts';
+import { phoneScreen } from '../styles/media.ts';
 import { closureFunctions, type Variables } from './run.ts';
 import type { Script } from './script.ts';
 
@@ -15,8 +16,8 @@ const dottedNames = /^[\p{ID_Start}$_][\p{ID_Continue}$]*(\.[\p{ID_Start}$_][\p{
 export function globalScope(cartScript: Script | undefined): Scope {
   const { href, origin, pathname } = new URL(home);
   const window = new PageObject('Window', {
-    innerWidth: 412,
-    innerHeight: 732,
+    innerWidth: phoneScreen.width,
+    innerHeight: phoneScreen.height,
     location: new PageObject('Location', { href, origin, pathname }),
     metrics: [{ event: 'pageview' }],
     ...(cartScript && { openCart: cartScript.declaredFunction('openCart') }),

@@ -1,11 +1,10 @@
+import { touchHandlersScript } from '../../../scrutor/dom/page-functions.ts';
 import type { RemoteObjectPayload } from '../../../scrutor/runtime/remote-payload.ts';
 import { type Frame, frames, mainFrame, reviewsFrame } from '../../recording/home-page/frames.ts';
 import { type Commands, type Domain, type LoadStage, refuse } from '../domain.ts';
+import { pageFunctions } from '../page-functions.ts';
 import type { ShopPage } from '../shop-page.ts';
 import { chainOf, membersOf, PageObject } from './values.ts';
-
-/** Does what one of the front-end's functions would do in the page. Handles have become their objects. */
-export type Rehearsal = (self: object, ...values: unknown[]) => unknown;
 
 /** What a caller may say about the form of a result. */
 export interface ResultForm {
@@ -23,7 +22,6 @@ export const noScripts = 'This page runs no scripts';
 
 /** The frames' execution contexts, and everything that is asked of a remote object. */
 export class RuntimeDomain implements Domain {
-  readonly #rehearsals = new Map<string, Rehearsal>();
   #isEnabled = false;
   #contexts = 0;
 
@@ -43,22 +41,19 @@ export class RuntimeDomain implements Domain {
     'Runtime.callFunctionOn': ({ objectId, functionDeclaration, arguments: given = [], ...form }) => {
       const { objects } = this.page;
       const { object, group } = objects.find(objectId);
-      const rehearsal = this.#rehearsals.get(functionDeclaration) ?? refuse(noScripts);
+      const rehearsal = pageFunctions.get(functionDeclaration) ?? refuse(noScripts);
       const values = (given as CallArgument[]).map(({ value, objectId }) =>
         objectId ? objects.find(objectId).object : value,
       );
-      return { result: this.result(rehearsal(object, ...values), { ...form, objectGroup: group }) };
+      return { result: this.result(rehearsal(object, values, this.page), { ...form, objectGroup: group }) };
     },
+    'Page.addScriptToEvaluateOnLoad': ({ scriptSource }) =>
+      scriptSource === touchHandlersScript ? { identifier: 'touch' } : refuse(noScripts),
     'Runtime.releaseObject': ({ objectId }) => this.page.objects.release(objectId),
     'Runtime.releaseObjectGroup': ({ objectGroup }) => this.page.objects.releaseGroup(objectGroup),
   };
 
   constructor(private readonly page: ShopPage) {}
-
-  /** From now on `Runtime.callFunctionOn` knows the function of exactly this text. */
-  rehearse(functionText: string, rehearsal: Rehearsal): void {
-    this.#rehearsals.set(functionText, rehearsal);
-  }
 
   result(value: unknown, { objectGroup, returnByValue, generatePreview }: ResultForm): RemoteObjectPayload {
     if (!returnByValue) return this.page.objects.wrap(value, objectGroup, generatePreview);

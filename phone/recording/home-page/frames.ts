@@ -62,7 +62,7 @@ function sheetsAndScripts(): RecordedExchange[] {
   const named = (url: string) => ({ url, initiator: fromMarkup(url) });
   return [
     { ...named(address.mainSheet), contentType: 'text/css', encoding: 'gzip', body: mainStyles },
-    { url: address.printSheet, contentType: 'text/css', encoding: 'deflate', body: printStyles },
+    { ...named(address.printSheet), contentType: 'text/css', encoding: 'deflate', body: printStyles },
     {
       ...named(address.appScript),
       contentType: 'text/javascript; charset=utf-8',
@@ -114,7 +114,7 @@ function pictures(): RecordedExchange[] {
       url: `https://img.shop.test/c/${path}`,
       contentType,
       body,
-      initiator: fromMarkup('<h1'),
+      initiator: fromMarkup('<img'),
     })),
     {
       url: 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=',

@@ -3,6 +3,7 @@ import {
   appScript,
   cartScript,
   mainSheet,
+  printSheet,
   reviews,
   reviewsScript,
   reviewsSheet,
@@ -10,24 +11,55 @@ import {
 } from './addresses.ts';
 import { inlineSource } from './scripts.ts';
 
-const cards = products.map(
-  ({ id, name, slug, price }) =>
-    `    <a class="card" href="/en/p/${id}"><img src="https://img.shop.test/p/${id}/${slug}.png" alt=""><b>${name}</b> ${price.amount} €</a>`,
-);
+const cards = products.map(({ id, name, slug, price }, index) => {
+  const data = JSON.stringify({ id, name, price: price.amount, inStock: 1 + index });
+  return `        <li class="card${index % 5 ? '' : ' sale'}">
+          <a href="/en/p/${id}"><img src="https://img.shop.test/p/${id}/${slug}.png" alt=""><b>${name}</b></a>
+          <span class="price">${price.amount.toFixed(2)}&nbsp;€</span>
+          <button class="add" data-product='${data}'>Add to cart</button>
+        </li>`;
+});
+
+/** More than a tree of markup shows at once. */
+const stockists = Array.from({ length: 1200 }, (_, index) => `<li>Stockist ${index + 1}</li>`);
 
 export const homeMarkup = `<!doctype html>
 <html lang="en">
-  <head><title>Bags that last</title>
+  <head>
+    <title>Bags that last</title>
     <link rel="stylesheet" href="${mainSheet}">
+    <link rel="stylesheet" href="${printSheet}" media="print">
+    <style>
+      header { position: sticky; top: 0 }
+      .sale .price { color: #a84234; font-weight: bold }
+    </style>
     <script src="${appScript}" defer></script>
     <script src="${vendorScript}" defer></script>
     <script src="${cartScript}" defer></script>
   </head>
   <body>
-    <h1>Bags that last</h1>
+    <header>
+      <img class="logo" src="https://img.shop.test/c/logo.svg" alt="">
+      <h1>Bags that last</h1>
+      <nav><a href="/impressum">About us</a> <span id="cart">Your cart is empty</span></nav>
+    </header>
+    <main>
+      <!-- The season's bags, the newest first. -->
+      <ul id="products">
 ${cards.join('\n')}
-    <iframe name="reviews" src="${reviews}"></iframe>
+      </ul>
+      <section id="story" style="padding: 16px; color: #3e7080">
+        <article>We have been cutting leather since 1974, <em>one hide at a time</em>.</article>
+        <div class="column"></div>
+        <div class="column"></div>
+      </section>
+      <iframe name="reviews" src="${reviews}"></iframe>
+    </main>
     <script>${inlineSource}</script>
+    <footer>
+      <h2>Where to find us</h2>
+      <ol id="stockists">${stockists.join('')}</ol>
+    </footer>
   </body>
 </html>
 `;
