@@ -140,7 +140,15 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     this._shouldRefreshChildren = refresh;
     if (!refresh || !this._expanded) return;
     this._renewChildren();
+    if (this.isRoot) this._undoSort();
     this._attachChildren();
+  }
+
+  /** The top level stands as `children` does again. */
+  private _undoSort(): void {
+    const { children } = this;
+    for (let index = 0; index <= children.length; ++index) link(children[index - 1], children[index]);
+    this.dataGrid?.rowsReordered();
   }
 
   get selected(): boolean {
@@ -399,6 +407,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   }
 
   private _renewChildren(): void {
+    unlistChildren(this);
     for (const child of this.children) child._detach();
     this.populate();
     this._shouldRefreshChildren = false;

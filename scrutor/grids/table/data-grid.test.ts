@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { View } from '../../ui/view/view.ts';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
 import { compareByKey } from './rows/row-order.ts';
@@ -236,6 +237,111 @@ test('a hidden grid draws nothing, and comes back at its place', async () => {
   expect(topRow(grid)).toBe('200');
   late.reveal();
   expect(late.element?.isConnected).toBe(true);
+});
+
+test('a row that is revealed while the view around the grid is being shown comes into view', async () => {
+  const { grid, nodes } = showNumbers(upTo(500));
+  grid.scrollToLastRow();
+  await settle();
+  const panel = new View();
+  panel.element.style.cssText = 'display: flex; flex: 1';
+  grid.show(panel.element);
+  panel.wasShown = () => nodes[300].revealAndSelect();
+  showGrid(panel);
+  await settle();
+  expect(grid.selectedNode).toBe(nodes[300]);
+  expect(topRow(grid)).toBe('300');
+});
+
+test.each(['old', 'new'])('a row moves to another grid within a frame; the %s one writes first', first => {
+  const { grid, nodes } = showNumbers(upTo(3));
+  const other = new DataGrid([{ id: 'number' }, { id: 'more' }]);
+  other.show(grid.element.parentElement!);
+  grid.writePage();
+  other.rootNode.appendChild(nodes[1]);
+  for (const each of first === 'old' ? [grid, other] : [other, grid]) each.writePage();
+  expect([textsOf(grid, 'number'), textsOf(other, 'number')]).toEqual([['0', '2'], ['1']]);
+  expect(textsOf(other, 'more')).toEqual(['']);
+  // Attached twice, detached once.
+  expect(nodes[1].log).toHaveLength(3);
+});
+
+test('the root populates again, and shows its children in their own order until the next sort', () => {
+  const { grid } = showNumbers([3, 1, 2, ...upTo(20).map(number => 10 + number)]);
+  const root = grid.rootNode;
+  grid.sortNodes(byNumber);
+  root.populate = () => root.insertChild(new NumberNode(7), 1);
+  root.shouldRefreshChildren = true;
+  grid.writePage();
+  expect(textsOf(grid, 'number').slice(0, 5)).toEqual(['3', '7', '1', '2', '10']);
+  expect(root.children.map(node => node.nextSibling)).toEqual([...root.children.slice(1), undefined]);
+  grid.sortNodes(byNumber, false, []);
+  grid.writePage();
+  expect(textsOf(grid, 'number').slice(0, 5)).toEqual(['1', '2', '3', '7', '10']);
+});
+
+describe('a list that is higher than a browser can scroll', () => {
+  const count = 500_000;
+
+  /** Two rows are in view, of 50 million pixels. */
+  async function showHighList() {
+    const shown = showNumbers(upTo(count));
+    shown.grid.rowHeight = 100;
+    await settle();
+    return { ...shown, scroller: shown.grid.scrollContainer };
+  }
+
+  test('the scroll bar spans it, its end is followed, and it comes back at its place', async () => {
+    const { grid, nodes, scroller } = await showHighList();
+    await userEvent.dblClick(nodes[1].element!.cells[0].firstElementChild!, { position: { x: 3, y: 5 } });
+    scroller.scrollTop = scroller.scrollHeight / 2;
+    await settle();
+    const middle = topRow(grid);
+    expect(Number(middle) / count).toBeCloseTo(0.5, 3);
+    expect(getSelection()!.toString()).toBe('1');
+    getSelection()!.removeAllRanges();
+
+    const parent = grid.element.parentElement!;
+    grid.detach();
+    grid.show(parent);
+    for (const number of upTo(50_000)) grid.rootNode.appendChild(new NumberNode(count + number));
+    await settle();
+    expect(topRow(grid)).toBe(middle);
+
+    scroller.scrollTop = scroller.scrollHeight;
+    await settle();
+    expect(topRow(grid)).toBe('549998');
+    for (const number of [550_000, 550_001, 550_002]) {
+      expect(grid.isScrolledToLastRow()).toBe(true);
+      grid.rootNode.appendChild(new NumberNode(number));
+      expect(grid.isScrolledToLastRow()).toBe(false);
+      grid.scrollToLastRow();
+      grid.writePage();
+      expect(topRow(grid)).toBe(String(number - 1));
+    }
+
+    grid.rowHeight = 15;
+    await settle();
+    expect(scroller.scrollHeight).toBe(15 * 550_003);
+    expect(grid.rows.last!.element?.isConnected).toBe(true);
+  });
+
+  test('wheel and keys move by rows, also across the places where the scroller is set right', async () => {
+    const { grid, nodes, scroller } = await showHighList();
+    nodes[400_001].revealAndSelect();
+    expect(topRow(grid)).toBe('400000');
+    grid.element.focus();
+    for (const _ of upTo(300)) pressKey('ArrowDown');
+    expect(topRow(grid)).toBe('400300');
+
+    nodes[900].reveal();
+    await userEvent.hover(scroller);
+    for (let row = 800; row >= 0; row -= 100) {
+      await userEvent.wheel(scroller, { delta: { y: -10_000 } });
+      await expect.poll(() => topRow(grid)).toBe(String(row));
+    }
+    expect(scroller.scrollTop).toBe(0);
+  });
 });
 
 test('header clicks mark the order and leave the sorting to the owner', () => {

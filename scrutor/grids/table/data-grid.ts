@@ -216,9 +216,9 @@ export class DataGrid extends View<DataGridEvents> {
     changedRows?: Iterable<DataGridNode>,
   ): void {
     const isSameOrder = this._comparator === comparator && this._reverseMode === reverseMode;
+    sortRows(this, comparator as RowComparator, reverseMode, changedRows, isSameOrder);
     this._comparator = comparator;
     this._reverseMode = reverseMode;
-    sortRows(this, comparator as RowComparator, reverseMode, changedRows, isSameOrder);
   }
 
   /**
@@ -277,8 +277,9 @@ export class DataGrid extends View<DataGridEvents> {
     this._window.markStale();
   }
 
-  /** For the sort: the whole list has a new order. */
+  /** For the sort and the root: the whole list has a new order. */
   rowsReordered(): void {
+    this._comparator = undefined;
     this._window.forgetPlace();
     this._window.markStale();
   }

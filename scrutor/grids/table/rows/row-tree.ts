@@ -23,7 +23,7 @@ export function listChildren(grid: DataGrid, row: DataGridNode): void {
   unlistChildren(row);
   const found: DataGridNode[] = [];
   for (const child of row.children) if (child._isAttached) collect(child, found);
-  grid.rows.insertAfter(row, found);
+  grid.rows.insertAfter(row.isRoot ? undefined : row, found);
   grid.rowsChanged();
 }
 

@@ -1,6 +1,7 @@
 import { createElementWithClass, isScrolledToBottom } from '../../../foundation/page/elements.ts';
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
+import { ScrollScale } from './scroll-scale.ts';
 
 /** Rows drawn beyond each edge of the view, so that a fast scroll shows no gap. */
 const RowsBeyondView = 20;
@@ -40,10 +41,13 @@ export class RowWindow {
   private _restTimer = 0;
 
   private _viewHeight = 0;
-  /** The scroller's offset as last read or written. */
-  private _scrollTop = 0;
+  private readonly _scale: ScrollScale;
+  /** The pixel of the list at the view's upper edge, as last read or written. */
+  private _offset = 0;
   /** An offset to scroll to with the next write; past the end means the end. */
   private _wantedTop: number | undefined;
+  /** A row that was to be revealed while the grid had no height. */
+  private _wantedRow: DataGridNode | undefined;
   /** The first row in view and its distance from the view's upper edge: rows above may come and go. */
   private _anchor: DataGridNode | undefined;
   private _anchorTop = 0;
@@ -65,6 +69,7 @@ export class RowWindow {
     private readonly _body: HTMLTableSectionElement,
     private readonly _filler: HTMLTableRowElement,
   ) {
+    this._scale = new ScrollScale(_scroller);
     _scroller.appendChild(this._foot);
     _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
     _body.addEventListener('selectstart', () => {
@@ -84,13 +89,16 @@ export class RowWindow {
 
   /** Reads the view's size and place: a grid without height draws no row. */
   measure(): void {
-    const endsAt = this._scrollTop + this._viewHeight;
-    const wasAtEnd = this._viewHeight > 0 && this._scrollTop > 0 && endsAt > this._grid.rows.height - 2;
+    const endsAt = this._offset + this._viewHeight;
+    const wasAtEnd = this._viewHeight > 0 && this._offset > 0 && endsAt > this._grid.rows.height - 2;
     this._viewHeight = this._scroller.clientHeight;
     // A bar that opens above the list takes room, and must not keep it from following new rows.
     if (wasAtEnd) this.scrollToEnd();
-    this._readScrollTop();
+    this._readOffset();
     this.markStale();
+    const row = this._wantedRow;
+    this._wantedRow = undefined;
+    if (row?.dataGrid === this._grid) this.scrollToRow(row);
   }
 
   /** The grid goes off the screen. What changes until `measure` costs no element. */
@@ -100,12 +108,13 @@ export class RowWindow {
   }
 
   isScrolledToEnd(): boolean {
-    if (!this._viewHeight) return this._wasAtEnd;
+    if (!this._viewHeight) return this._wasAtEnd && !this._wantedRow;
     this.write();
     return isScrolledToBottom(this._scroller);
   }
 
   scrollToEnd(): void {
+    this._wantedRow = undefined;
     this._scrollTo(Number.POSITIVE_INFINITY);
   }
 
@@ -116,12 +125,16 @@ export class RowWindow {
       row._element?.scrollIntoView({ block: 'nearest' });
       return;
     }
-    if (!rows.isDisplayed(row) || !this._viewHeight) return;
+    if (!rows.isDisplayed(row)) return;
+    if (!this._viewHeight) {
+      this._wantedRow = row;
+      return;
+    }
     this.write();
     const top = rows.offsetOf(row);
     const bottom = top + rows.heightOf(row);
-    if (top < this._scrollTop) this._scrollTo(top);
-    else if (bottom > this._scrollTop + this._viewHeight) this._scrollTo(bottom - this._viewHeight);
+    if (top < this._offset) this._scrollTo(top);
+    else if (bottom > this._offset + this._viewHeight) this._scrollTo(bottom - this._viewHeight);
     this.write();
   }
 
@@ -151,26 +164,28 @@ export class RowWindow {
 
   private _onScroll(): void {
     const height = this._scroller.clientHeight;
-    this._readScrollTop();
-    const distance = Math.abs(this._scrollTop - this._drawnAt) / this._grid.rowHeight;
+    this._readOffset();
+    const distance = Math.abs(this._offset - this._drawnAt) / this._grid.rowHeight;
     if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
     this._viewHeight = height;
     this._isFilling = true;
     this.markStale();
   }
 
-  private _readScrollTop(): void {
-    const top = this._scroller.scrollTop;
-    if (this._isStale && this._anchor) this._anchorTop -= top - this._scrollTop;
-    this._scrollTop = top;
+  private _readOffset(): void {
+    const { scrollTop } = this._scroller;
+    this._scale.scrolled(this._offset - this._scale.shift, scrollTop);
+    const top = scrollTop + this._scale.shift;
+    if (this._isStale && this._anchor) this._anchorTop -= top - this._offset;
+    this._offset = top;
     if (!this._isStale) this._findAnchor();
   }
 
   private _findAnchor(): void {
-    const { rows, top } = this._grid.rows.between(this._scrollTop, this._scrollTop + 1);
+    const { rows, top } = this._grid.rows.between(this._offset, this._offset + 1);
     // At the very top, new rows are to be seen.
-    this._anchor = this._scrollTop > 0 ? rows[0] : undefined;
-    this._anchorTop = top - this._scrollTop;
+    this._anchor = this._offset > 0 ? rows[0] : undefined;
+    this._anchorTop = top - this._offset;
   }
 
   /** Brings the page up to date, if it is not. */
@@ -181,18 +196,28 @@ export class RowWindow {
     this._isStale = false;
     this._isWriting = true;
     try {
-      const scrollTop = this._place();
-      this._draw(this._rowsToDraw(scrollTop ?? this._scrollTop));
-      if (scrollTop !== undefined) {
-        this._scroller.scrollTop = Math.min(scrollTop, this._scroller.scrollHeight);
-        this._scrollTop = this._scroller.scrollTop;
-      }
+      this._showFrom(this._place());
       this._findAnchor();
     } finally {
       this._isWriting = false;
     }
     this._isFilling &&= this._rowsBeyond < RowsBeyondView;
     if (this._isFilling) this.markStale();
+  }
+
+  /** Draws the rows for a view at that offset and scrolls there; without one, for where the view is. */
+  private _showFrom(wanted: number | undefined): void {
+    const { _scale: scale, _scroller: scroller, _viewHeight: viewHeight } = this;
+    const { height, rowHeight } = this._grid.rows;
+    const offset = Math.max(0, Math.min(wanted ?? this._offset, height - viewHeight));
+    const { shift } = scale;
+    scale.resize(height, rowHeight, viewHeight);
+    if (viewHeight) scale.settleAt(offset);
+    this._draw(this._rowsToDraw(offset));
+    if (wanted === undefined && scale.shift === shift) return;
+    // The view's height is rounded: the browser knows better where the end is.
+    scroller.scrollTop = Math.min((wanted ?? offset) - scale.shift, scroller.scrollHeight);
+    this._offset = scroller.scrollTop + scale.shift;
   }
 
   private _fillAfterRest(): void {
@@ -203,7 +228,7 @@ export class RowWindow {
     }, RestAfterJump);
   }
 
-  /** The offset that the scroller must get, if it must get one. */
+  /** The offset that the view must get, if it must get one. */
   private _place(): number | undefined {
     if (!this._viewHeight) return undefined;
     const wanted = this._wantedTop;
@@ -211,17 +236,16 @@ export class RowWindow {
     if (wanted !== undefined) return wanted;
     if (!this._anchor) return undefined;
     const top = Math.max(0, this._grid.rows.offsetOf(this._anchor) - this._anchorTop);
-    if (Math.abs(top - this._scrollTop) < 1) return undefined;
+    if (Math.abs(top - this._offset) < 1) return undefined;
     // The view shows what it showed.
-    this._drawnAt += top - this._scrollTop;
+    this._drawnAt += top - this._offset;
     return top;
   }
 
-  private _rowsToDraw(scrollTop: number): DataGridNode[] {
+  private _rowsToDraw(top: number): DataGridNode[] {
     const { rows } = this._grid;
     if (this.drawsAll) return [...rows.displayed()];
     if (!this._viewHeight) return [];
-    const top = Math.max(0, Math.min(scrollTop, rows.height - this._viewHeight));
     const inView = rows.between(top, top + this._viewHeight).rows;
     this._isJump ||= inView.filter(row => row._element).length <= inView.length / 2;
     if (this._isJump) {
@@ -261,6 +285,7 @@ export class RowWindow {
   }
 
   private _draw(rows: DataGridNode[]): void {
+    this._followMovedRows(rows);
     const wanted = new Set(rows);
     // A row that has moved to another level of the tree is drawn anew, with its indentation.
     const stays = (row: DataGridNode) => wanted.has(row) && row.depth === row._drawnDepth;
@@ -268,16 +293,24 @@ export class RowWindow {
     const stayed = this._drawn.filter(stays);
     const entered = rows.filter(row => !row._element || !stays(row));
     takePlaces(this._drawn, rows);
-    for (const row of left) {
-      row._element?.remove();
-      row._element = undefined;
-    }
+    for (const row of left) dropElement(row);
     for (const row of entered) if (!row._element) surely(() => row._createElement());
     liftMovedRows(stayed, rows);
     this._drawn = rows;
     this._placeElements(rows);
     for (const row of left) surely(() => row.wasDetached());
     for (const row of entered) surely(() => row.wasAttached());
+  }
+
+  /** A row that has changed grids may be drawn by its new one before the old one has written, or after. */
+  private _followMovedRows(rows: DataGridNode[]): void {
+    const isHere = (row: DataGridNode) => row._element?.parentNode === this._body;
+    this._drawn = this._drawn.filter(isHere);
+    for (const row of rows) {
+      if (!row._element || isHere(row)) continue;
+      dropElement(row);
+      surely(() => row.wasDetached());
+    }
   }
 
   /** Puts the elements in order without touching one that already stands right. */
@@ -299,18 +332,21 @@ export class RowWindow {
 
     let spacers = 0;
     let end = 0;
+    const { height, shift } = this._scale;
+    let toCome = drawn.reduce((sum, row) => sum + rows.heightOf(row), 0);
     for (const row of drawn) {
       const element = row._element!;
       if (!this.drawsAll) {
-        const top = rows.offsetOf(row);
+        // A row that is held far from the view may lie in what the scale has cut out.
+        const top = Math.max(end, Math.min(rows.offsetOf(row) - shift, height - toCome));
         if (top > end) place(this._spacer(spacers++, top - end));
         end = top + rows.heightOf(row);
+        toCome -= rows.heightOf(row);
       }
       if (element.parentNode === this._body) removeUpTo(element);
       place(element);
     }
     if (!this.drawsAll) {
-      const { height } = rows;
       if (this._tableHeight < end || this._tableHeight > height) this._tableHeight = height;
       if (this._tableHeight > end) place(this._spacer(spacers, this._tableHeight - end));
       this._foot.style.top = `${height - 1}px`;
@@ -344,6 +380,11 @@ function takePlaces(before: DataGridNode[], after: DataGridNode[]): void {
     if (staying.has(row)) next = places.get(row)! + 1;
     else if (next < before.length && !staying.has(before[next])) row._replaceInPage(before[next++]);
   }
+}
+
+function dropElement(row: DataGridNode): void {
+  row._element?.remove();
+  row._element = undefined;
 }
 
 function isRising(values: number[]): boolean {

@@ -1,0 +1,78 @@
+/**
+ * The most that a scroller is given to scroll, in the screen's own pixels. Browsers end an element at two to four
+ * times as much, and no longer tell one pixel from the next before that.
+ */
+const MaxScreenPixels = 2 ** 23;
+
+/** At both ends of the list, scroller and list go pixel by pixel for so long: the wheel reaches both at once. */
+const EndZone = 50_000;
+
+/** The scroll bar may lie by so many pixels of the scroller, some two of its own. Less than `EndZone`. */
+const MaxDrift = 10_000;
+
+/** A step of more views than this is none of a key or of a click beside the thumb. */
+const ViewsInStep = 3;
+
+/** A turn of the wheel moves the scroller for so long at most, in milliseconds. */
+const WheelTime = 500;
+
+/**
+ * Fits a list of any height into a scroller. A list that is too high has `shift` pixels cut out above the view,
+ * and the rest of its excess below. Wheel and keys leave the shift alone, so they move by rows as ever; the thumb
+ * of the scroll bar moves the shift too, so its way spans the whole list.
+ *
+ * An *offset* counts the pixels of the list; `scrollTop` is the offset less the shift.
+ */
+export class ScrollScale {
+  shift = 0;
+  /** What the scroller is to hold. */
+  height = 0;
+  private _excess = 0;
+  /** Shifts are multiples of this, so that the stripes behind the rows stay theirs. */
+  private _grain = 1;
+  /** The greatest `scrollTop`. */
+  private _range = 0;
+  private _viewHeight = 0;
+  private _wheelTime = Number.NEGATIVE_INFINITY;
+
+  constructor(scroller: HTMLElement) {
+    const noteWheel = () => {
+      this._wheelTime = performance.now();
+    };
+    scroller.addEventListener('wheel', noteWheel, { passive: true });
+  }
+
+  resize(listHeight: number, rowHeight: number, viewHeight: number): void {
+    const maxHeight = MaxScreenPixels / Math.max(1, devicePixelRatio);
+    this._grain = 2 * rowHeight;
+    this._excess = Math.max(0, Math.ceil((listHeight - maxHeight) / this._grain)) * this._grain;
+    this.height = listHeight - this._excess;
+    this._viewHeight = viewHeight;
+    this._range = this.height - viewHeight;
+  }
+
+  /** Chooses the shift for a view at this offset: the one that there is, as long as it will do. */
+  settleAt(offset: number): void {
+    const ideal = this._shiftAt(offset, this._range + this._excess);
+    const isBetweenEnds = ideal > 0 && ideal < this._excess;
+    const fits = this.shift <= this._excess && this.shift % this._grain === 0;
+    if (!isBetweenEnds || !fits || Math.abs(this.shift - ideal) > MaxDrift) this.shift = ideal;
+  }
+
+  /** The scroller has moved by itself, from one `scrollTop` to another. */
+  scrolled(from: number, to: number): void {
+    if (from === to) return;
+    const isStep =
+      Math.abs(to - from) <= ViewsInStep * this._viewHeight ||
+      performance.now() - this._wheelTime < WheelTime;
+    const isAtAnEnd = to < 1 || to > this._range - 2;
+    if (!isStep || isAtAnEnd) this.shift = this._shiftAt(to, this._range);
+  }
+
+  /** For a place on a way of that length, be it the scroller's or the list's. */
+  private _shiftAt(place: number, length: number): number {
+    if (!this._excess) return 0;
+    const share = Math.max(0, Math.min(1, (place - EndZone) / (length - 2 * EndZone)));
+    return Math.round((share * this._excess) / this._grain) * this._grain;
+  }
+}
