@@ -48,8 +48,14 @@ const nameCellPadding = 44;
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
 
-/** What has piled up while another panel was shown comes in so many rows at a time: some 20 ms of work. */
-const rowsPerSlice = 4000;
+/**
+ * A stored capture, or what has piled up behind another panel, comes in slices of so many milliseconds: a garbage
+ * collection may fall into one, and it is still no long task. The clock is read after each step.
+ */
+const sliceTime = 12;
+const rowsPerStep = 250;
+/** The first rows pay for fonts and icons: with a whole view of them that is a long task. */
+const rowsInFirstSlice = 3;
 
 /**
  * The list of the traffic, newest last. It lives as long as the window.
@@ -205,7 +211,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   override wasShown(): void {
-    if (this._needsRefresh) this.refresh(rowsPerSlice);
+    if (this._needsRefresh) this.refresh(sliceTime);
   }
 
   override willHide(): void {
@@ -256,32 +262,28 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _scheduleRefresh(delay = refreshDelay): void {
     if (this._needsRefresh) return;
     this._needsRefresh = true;
-    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(rowsPerSlice), delay);
+    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceTime), delay);
   }
 
-  /** Shows what has changed since the last refresh. Rows beyond the limit follow in tasks of their own. */
-  refresh(limit = Number.POSITIVE_INFINITY): void {
+  /** Shows what has changed since the last refresh. What the milliseconds do not suffice for follows in later tasks. */
+  refresh(time = Number.POSITIVE_INFINITY): void {
+    const deadline = performance.now() + time;
     this._needsRefresh = false;
     clearTimeout(this._refreshTimeout);
     this._refreshTimeout = undefined;
 
     const grid = this._dataGrid;
     const followsEnd = grid.isScrolledToLastRow();
-    const rows = this._takeStaleRows(limit);
+    const rows = this._takeInUntil(deadline);
     if (this._staleRows.size) this._scheduleRefresh(0);
-    this._summaryBar.subtract(rows);
-    this.facts.read(rows);
-    this.filters.update(rows);
-    this._summaryBar.add(rows);
-    for (const row of rows) if (!row.dataGrid) grid.rootNode.appendChild(row);
-    this._sort(rows);
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // Measures itself, which costs nothing as long as nothing has been written.
     if (isScaleChanged) this._updateTimeRuler();
     if (followsEnd) grid.scrollToLastRow();
     // Rows that leave need no new texts, and those that come have them.
     const shown = rows.filter(row => row._element);
-    grid.writePage();
+    // When the time is up, the grid is left to write before the next frame.
+    if (rows.length < rowsPerStep || performance.now() < deadline) grid.writePage();
     for (const row of shown) row.refreshRequest();
     for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
@@ -289,13 +291,29 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._updateSummaryBar();
   }
 
-  private _takeStaleRows(limit: number): NetworkDataGridNode[] {
+  private _takeInUntil(deadline: number): NetworkDataGridNode[] {
+    const isFirstSlice =
+      Number.isFinite(deadline) && !this.facts.length && this._staleRows.size > rowsPerStep;
+    if (isFirstSlice) return this._takeIn(rowsInFirstSlice);
+    const rows = this._takeIn(rowsPerStep);
+    while (this._staleRows.size && performance.now() < deadline) rows.push(...this._takeIn(rowsPerStep));
+    return rows;
+  }
+
+  /** Filters, counts and places so many stale rows, and returns them. Nothing is drawn. */
+  private _takeIn(count: number): NetworkDataGridNode[] {
     const rows: NetworkDataGridNode[] = [];
     for (const row of this._staleRows) {
-      if (rows.length === limit) break;
+      if (rows.length === count) break;
       rows.push(row);
       this._staleRows.delete(row);
     }
+    this._summaryBar.subtract(rows);
+    this.facts.read(rows);
+    this.filters.update(rows);
+    this._summaryBar.add(rows);
+    for (const row of rows) if (!row.dataGrid) this._dataGrid.rootNode.appendChild(row);
+    this._sort(rows);
     return rows;
   }
 

@@ -109,6 +109,8 @@ export class RowWindow {
 
   isScrolledToEnd(): boolean {
     if (!this._viewHeight) return this._wasAtEnd && !this._wantedRow;
+    // Asked between two frames by one who follows the end: the rows would be drawn for nothing.
+    if (this._wantedTop === Number.POSITIVE_INFINITY) return true;
     this.write();
     return isScrolledToBottom(this._scroller);
   }
