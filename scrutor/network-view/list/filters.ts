@@ -7,6 +7,7 @@ import { type FilterBar, FilterUI } from '../../ui/bar/filter-bar.ts';
 import { TextFilterUI } from '../../ui/bar/text-filter.ts';
 import type { RequestFacts, RowTest } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
+import type { TextQuery } from './text-table.ts';
 
 /** Decides which rows the list shows. */
 export class RequestFilters {
@@ -36,6 +37,10 @@ export class RequestFilters {
   /** What the text filter looks for in names and paths; none while it is empty. */
   get textPattern(): RegExp | undefined {
     return this._text.regex();
+  }
+
+  private get _query(): TextQuery | undefined {
+    return this.textPattern && { text: this._text.value(), pattern: this.textPattern };
   }
 
   /** As of the last update. */
@@ -72,7 +77,7 @@ export class RequestFilters {
     const { typeNames, isDataURL } = this._facts;
     const hidesDataURLs = this._dataURLs.checked();
     const types = this._types.isActive() ? this._types : undefined;
-    const hasText = this.textPattern && this._facts.foundInNameOrPath(this.textPattern);
+    const hasText = this._query && this._facts.foundInNameOrPath(this._query);
     return number =>
       (hasText !== undefined && !hasText(number)) ||
       (types !== undefined && !types.accept(typeNames[number])) ||
@@ -81,7 +86,7 @@ export class RequestFilters {
 
   /** Whether rows are shown whose match is in their path alone. */
   showsPathMatches(): boolean {
-    const inName = this.textPattern && this._facts.foundInName(this.textPattern);
+    const inName = this._query && this._facts.foundInName(this._query);
     return inName !== undefined && this._isHidden.some((isHidden, number) => !isHidden && !inName(number));
   }
 }

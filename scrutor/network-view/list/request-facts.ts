@@ -1,5 +1,5 @@
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
-import { TextTable } from './text-table.ts';
+import { type TextQuery, TextTable } from './text-table.ts';
 
 /** Says yes or no to a row, which it knows by its `number`. */
 export type RowTest = (number: number) => boolean;
@@ -47,15 +47,15 @@ export class RequestFacts {
     return this._nameTexts.rankOf(this._names[number]);
   }
 
-  foundInName(pattern: RegExp): RowTest {
-    const matches = this._nameTexts.matches(pattern);
+  foundInName(query: TextQuery): RowTest {
+    const matches = this._nameTexts.matches(query);
     const names = this._names;
     return number => matches[names[number]];
   }
 
-  foundInNameOrPath(pattern: RegExp): RowTest {
-    const inName = this._nameTexts.matches(pattern);
-    const inPath = this._pathTexts.matches(pattern);
+  foundInNameOrPath(query: TextQuery): RowTest {
+    const inName = this._nameTexts.matches(query);
+    const inPath = this._pathTexts.matches(query);
     const { _names: names, _paths: paths } = this;
     return number => inName[names[number]] || inPath[paths[number]];
   }

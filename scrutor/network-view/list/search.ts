@@ -5,6 +5,7 @@ import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 /** The find bar's search in names and paths. New matching traffic joins the matches at their end. */
 export class RequestSearch {
   private _pattern?: RegExp;
+  private _text = '';
   private _matches: NetworkDataGridNode[] = [];
   /** Of the current match among the matches; -1 without one. */
   private _position = -1;
@@ -28,6 +29,7 @@ export class RequestSearch {
   perform(query: string, shouldJump: boolean, rows: Iterable<NetworkDataGridNode>): void {
     const previous = this._current;
     this._clear();
+    this._text = query;
     this._pattern = createPlainTextSearchRegex(query, 'i');
     this._match(rows, this._pattern);
     this._view.refreshMarks();
@@ -72,7 +74,7 @@ export class RequestSearch {
   }
 
   private _match(rows: Iterable<NetworkDataGridNode>, pattern: RegExp): void {
-    const isMatch = this._view.facts.foundInNameOrPath(pattern);
+    const isMatch = this._view.facts.foundInNameOrPath({ text: this._text, pattern });
     for (const row of rows) {
       if (row.foundBy === pattern || !isMatch(row.number)) continue;
       row.foundBy = pattern;

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
 import { TextTable } from './text-table.ts';
+
+const queryFor = (text: string) => ({ text, pattern: createPlainTextSearchRegex(text, 'i') });
 
 test('ranks follow the order of the texts, however these come', () => {
   const table = new TextTable();
@@ -21,7 +24,7 @@ test('ranks follow the order of the texts, however these come', () => {
 
 test('two patterns in turn each see the texts that have come since', () => {
   const table = new TextTable();
-  const [filter, search] = [/a/, /b/];
+  const [filter, search] = [queryFor('a'), queryFor('b')];
   table.numberOf('a');
   expect([table.matches(filter), table.matches(search)]).toEqual([[true], [false]]);
   table.numberOf('b');
@@ -29,4 +32,19 @@ test('two patterns in turn each see the texts that have come since', () => {
     [true, false],
     [false, true],
   ]);
+});
+
+test('a query finds what its pattern finds, whatever characters it has', () => {
+  const characters = [
+    ...Array.from({ length: 256 }, (_, code) => String.fromCharCode(code)),
+    '\u212a',
+    'ı',
+    '你',
+  ];
+  const texts = [...characters, '', 'a.B', 'b.a', 'É/7?'];
+  const table = new TextTable();
+  for (const text of texts) table.numberOf(text);
+  for (const query of [...characters, 'A.b', 'é/', '7?', 'aa'].map(queryFor)) {
+    expect(table.matches(query), query.text).toEqual(texts.map(text => query.pattern.test(text)));
+  }
 });

@@ -1,10 +1,19 @@
 import { lowerBound } from '../../foundation/lists.ts';
 import { compareKeys } from '../../grids/table/rows/key-order.ts';
 
+/** What the user has typed, and the pattern that finds it in any letter case. */
+export interface TextQuery {
+  text: string;
+  pattern: RegExp;
+}
+
 /** Texts by number, each different one once. */
 export class TextTable {
   private readonly _numbers = new Map<string, number>();
   private readonly _texts: string[] = [];
+  /** Which characters each text has. They answer for a single letter, and spare most other queries many a look. */
+  private readonly _letters: number[] = [];
+  private readonly _signs: number[] = [];
   private readonly _matches = new WeakMap<RegExp, boolean[]>();
   /** The numbers of the first `_sortedCount` texts, in the order of the texts; behind them room for more. */
   private _sorted = new Uint32Array();
@@ -17,16 +26,26 @@ export class TextTable {
     if (number === undefined) {
       number = this._texts.push(text) - 1;
       this._numbers.set(text, number);
+      this._letters.push(bitsOf(text, isLetter));
+      this._signs.push(bitsOf(text, isSign));
     }
     return number;
   }
 
-  /** Whether the pattern finds something, by the number of the text. A pattern sees each text once. */
-  matches(pattern: RegExp): readonly boolean[] {
+  /** Whether the query finds something, by the number of the text. A pattern sees each text once. */
+  matches({ text, pattern }: TextQuery): readonly boolean[] {
     const matches = this._matches.get(pattern) ?? [];
     this._matches.set(pattern, matches);
-    const texts = this._texts;
-    while (matches.length < texts.length) matches.push(pattern.test(texts[matches.length]));
+    const { _texts: texts, _letters: lettersOf, _signs: signsOf } = this;
+    const letters = bitsOf(text, isLetter);
+    const signs = bitsOf(text, isSign);
+    const bitsSuffice = text.length === 1 && (letters | signs) !== 0;
+    const start = matches.length;
+    matches.length = texts.length;
+    for (let number = start; number < texts.length; ++number) {
+      const hasAll = (lettersOf[number] & letters) === letters && (signsOf[number] & signs) === signs;
+      matches[number] = hasAll && (bitsSuffice || pattern.test(texts[number]));
+    }
     return matches;
   }
 
@@ -65,4 +84,25 @@ export class TextTable {
     }
     this._sortedCount = texts.length;
   }
+}
+
+/** A bit for each character of a kind, by the last five bits of its code: a letter has the same in either case. */
+function bitsOf(text: string, isOfKind: (code: number) => boolean): number {
+  let bits = 0;
+  for (let index = 0; index < text.length; ++index) {
+    const code = text.charCodeAt(index);
+    if (isOfKind(code)) bits |= 1 << (code & 31);
+  }
+  return bits;
+}
+
+/** From a to z. */
+function isLetter(code: number): boolean {
+  const small = code | 0x20;
+  return small >= 0x61 && small <= 0x7a;
+}
+
+/** From the blank to the question mark: the digits, and most of what divides an address. */
+function isSign(code: number): boolean {
+  return code >> 5 === 1;
 }
