@@ -3,7 +3,6 @@ import { ExchangeEvents } from '../../phone/traffic/exchange-events.ts';
 
 /** The time at which the capture begins, in seconds since 1970. */
 const begin = 1_750_000_000;
-const names = 2000;
 
 const kinds = [
   ['application/json', 'api/v2/collect', ''],
@@ -19,11 +18,26 @@ export interface TimedMessage {
   text: string;
 }
 
-/**
- * An exchange as a proxy reports it, in five messages: 12 headers each way with some 900 characters in all, of
- * which a quarter differ from one exchange to the next.
- */
-export function exchangeMessages(number: number): TimedMessage[] {
+interface Shape {
+  /** What stands between the folder and the ending of the address. */
+  item: (number: number) => string;
+  /** Each way. */
+  headers: number;
+  /** The pieces in which the body comes. */
+  chunks: number;
+}
+
+/** Five messages; the headers have some 900 characters, of which a quarter differ from one exchange to the next. */
+const live: Shape = { item: number => `item-${(number * 7919) % 2000}`, headers: 12, chunks: 2 };
+/** Four messages, and neither a name nor a path twice. */
+export const stored: Shape = {
+  item: number => `${number.toString(36)}/item-${(number * 7919) % 1_000_003}`,
+  headers: 7,
+  chunks: 1,
+};
+
+/** An exchange as a proxy reports it. */
+export function exchangeMessages(number: number, { item, headers, chunks } = live): TimedMessage[] {
   const messages: TimedMessage[] = [];
   const start = begin + number / 50;
   let after = 0;
@@ -32,7 +46,7 @@ export function exchangeMessages(number: number): TimedMessage[] {
   );
   const [mimeType, folder, ending] = kinds[number % kinds.length]!;
   const host = `shop-${number % 40}.test`;
-  const url = `https://${host}/${folder}/item-${(number * 7919) % names}${ending}`;
+  const url = `https://${host}/${folder}/${item(number)}${ending}`;
   const size = 900 + ((number * 31) % 50_000);
   const wait = 0.02 + ((number * 13) % 200) / 1000;
 
@@ -40,7 +54,7 @@ export function exchangeMessages(number: number): TimedMessage[] {
   events.requestWillBeSent(start, {
     url,
     method,
-    headers: requestHeaders(host, number),
+    headers: firstOf(requestHeaders(host, number), headers),
   } satisfies RequestRecord);
   after = wait;
   const response: Partial<ResponseRecord> = {
@@ -48,17 +62,21 @@ export function exchangeMessages(number: number): TimedMessage[] {
     status: number % 50 ? 200 : 503,
     statusText: number % 50 ? 'OK' : 'Service Unavailable',
     mimeType,
-    headers: responseHeaders(mimeType, size, number),
+    headers: firstOf(responseHeaders(mimeType, size, number), headers),
     connectionId: number % 100,
   };
   events.responseReceived(start + after, response as ResponseRecord);
-  for (const _ of [1, 2]) {
+  for (let chunk = 0; chunk < chunks; chunk++) {
     after += 0.01;
     events.dataReceived(start + after, size, size >> 1);
   }
   after += 0.01;
   events.loadingFinished(start + after);
   return messages;
+}
+
+function firstOf(headers: Headers, count: number): Headers {
+  return Object.fromEntries(Object.entries(headers).slice(0, count));
 }
 
 function requestHeaders(host: string, number: number): Headers {
