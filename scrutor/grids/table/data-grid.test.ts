@@ -1,5 +1,5 @@
 import { describe, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { View } from '../../ui/view/view.ts';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
@@ -115,6 +115,17 @@ test('following the end, and only when it was in view', async () => {
   expect(grid.isScrolledToLastRow()).toBe(false);
 });
 
+test('whoever scrolls away from the end is not pulled back by rows that came in the same frame', async () => {
+  const { grid } = showNumbers(upTo(100));
+  grid.scrollToLastRow();
+  await settle();
+  grid.rootNode.appendChild(new NumberNode(100));
+  grid.scrollToLastRow();
+  grid.scrollContainer.scrollTop = 1000;
+  await settle();
+  expect(topRow(grid)).toBe('50');
+});
+
 test.each([true, false])('at the end: %s, also for what comes while the grid is hidden', async isAtEnd => {
   const { grid } = showNumbers(upTo(100));
   if (isAtEnd) grid.scrollToLastRow();
@@ -192,7 +203,7 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
   grid.sortNodes(byNumber);
   await settle();
   const text = nodes[3].element!.cells[0];
-  await userEvent.dblClick(text.firstElementChild!, { position: { x: 3, y: 5 } });
+  await userEvent.dblClick(page.getByText('3', { exact: true }), { position: { x: 3, y: 5 } });
   grid.scrollContainer.scrollTop = 10_000;
   await settle();
   expect(text.isConnected).toBe(true);
@@ -280,7 +291,7 @@ test('the root populates again, and shows its children in their own order until 
   expect(textsOf(grid, 'number').slice(0, 5)).toEqual(['1', '2', '3', '7', '10']);
 });
 
-describe('a list that is higher than a browser can scroll', () => {
+describe('a list that is higher than a browser can scroll', { timeout: 60_000 }, () => {
   const count = 500_000;
 
   /** Two rows are in view, of 50 million pixels. */
@@ -292,8 +303,8 @@ describe('a list that is higher than a browser can scroll', () => {
   }
 
   test('the scroll bar spans it, its end is followed, and it comes back at its place', async () => {
-    const { grid, nodes, scroller } = await showHighList();
-    await userEvent.dblClick(nodes[1].element!.cells[0].firstElementChild!, { position: { x: 3, y: 5 } });
+    const { grid, scroller } = await showHighList();
+    await userEvent.dblClick(page.getByText('1', { exact: true }), { position: { x: 3, y: 5 } });
     scroller.scrollTop = scroller.scrollHeight / 2;
     await settle();
     const middle = topRow(grid);

@@ -166,7 +166,10 @@ export class RowWindow {
 
   private _onScroll(): void {
     const height = this._scroller.clientHeight;
+    const before = this._offset;
     this._readOffset();
+    // Whoever scrolls away from the end is not pulled back by a write that was still to come.
+    if (this._offset < before && !isScrolledToBottom(this._scroller)) this._wantedTop = undefined;
     const distance = Math.abs(this._offset - this._drawnAt) / this._grid.rowHeight;
     if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
     this._viewHeight = height;
