@@ -14,6 +14,7 @@ import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
+import { Backlog } from './backlog.ts';
 import {
   appendColumnItems,
   type ColumnsVisibility,
@@ -50,12 +51,9 @@ const refreshDelay = 500;
 
 /**
  * A stored capture, or what has piled up behind another panel, comes in slices of so many milliseconds: a garbage
- * collection may fall into one, and it is still no long task. The clock is read after each step.
+ * collection may fall into one, and it is still no long task.
  */
 const sliceTime = 12;
-const rowsPerStep = 250;
-/** The first rows pay for fonts and icons: with a whole view of them that is a long task. */
-const rowsInFirstSlice = 3;
 
 /**
  * The list of the traffic, newest last. It lives as long as the window.
@@ -83,8 +81,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _rowsInPage = new Set<NetworkDataGridNode>();
   private readonly _requestsById = new Map<string, NetworkRequest>();
   private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
-  /** New, or changed since the last refresh. */
-  private readonly _staleRows = new Set<NetworkDataGridNode>();
+  private readonly _staleRows = new Backlog<NetworkDataGridNode>(rows => this._takeIn(rows));
   private _needsRefresh = false;
   private _refreshTimeout?: number;
   private _highlightedRow?: NetworkDataGridNode;
@@ -274,16 +271,16 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
     const grid = this._dataGrid;
     const followsEnd = grid.isScrolledToLastRow();
-    const rows = this._takeInUntil(deadline);
-    if (this._staleRows.size) this._scheduleRefresh(0);
+    const rows = this._staleRows.workUntil(deadline);
+    if (!this._staleRows.isEmpty) this._scheduleRefresh(0);
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // Measures itself, which costs nothing as long as nothing has been written.
     if (isScaleChanged) this._updateTimeRuler();
     if (followsEnd) grid.scrollToLastRow();
     // Rows that leave need no new texts, and those that come have them.
     const shown = rows.filter(row => row._element);
-    // When the time is up, the grid is left to write before the next frame.
-    if (rows.length < rowsPerStep || performance.now() < deadline) grid.writePage();
+    // With more to come and no time left, the grid is left to write before the next frame.
+    if (this._staleRows.isEmpty || performance.now() < deadline) grid.writePage();
     for (const row of shown) row.refreshRequest();
     for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
@@ -291,30 +288,14 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._updateSummaryBar();
   }
 
-  private _takeInUntil(deadline: number): NetworkDataGridNode[] {
-    const isFirstSlice =
-      Number.isFinite(deadline) && !this.facts.length && this._staleRows.size > rowsPerStep;
-    if (isFirstSlice) return this._takeIn(rowsInFirstSlice);
-    const rows = this._takeIn(rowsPerStep);
-    while (this._staleRows.size && performance.now() < deadline) rows.push(...this._takeIn(rowsPerStep));
-    return rows;
-  }
-
-  /** Filters, counts and places so many stale rows, and returns them. Nothing is drawn. */
-  private _takeIn(count: number): NetworkDataGridNode[] {
-    const rows: NetworkDataGridNode[] = [];
-    for (const row of this._staleRows) {
-      if (rows.length === count) break;
-      rows.push(row);
-      this._staleRows.delete(row);
-    }
+  /** Filters, counts and places them. Nothing is drawn. */
+  private _takeIn(rows: NetworkDataGridNode[]): void {
     this._summaryBar.subtract(rows);
     this.facts.read(rows);
     this.filters.update(rows);
     this._summaryBar.add(rows);
     for (const row of rows) if (!row.dataGrid) this._dataGrid.rootNode.appendChild(row);
     this._sort(rows);
-    return rows;
   }
 
   _reset(): void {

@@ -1,0 +1,47 @@
+/** The clock is read after so many rows: a few milliseconds of work. */
+const rowsPerStep = 250;
+
+/** The first rows of a list pay for fonts and icons: with a whole view of them that is a long task. */
+const rowsInFirstSlice = 3;
+
+/** Rows that are new, or have changed since the last refresh, in the order in which that happened. */
+export class Backlog<Row> {
+  private readonly _rows = new Set<Row>();
+  private _hasBegun = false;
+
+  constructor(private readonly _takeIn: (rows: Row[]) => void) {}
+
+  get isEmpty(): boolean {
+    return !this._rows.size;
+  }
+
+  add(row: Row): void {
+    this._rows.add(row);
+  }
+
+  clear(): void {
+    this._rows.clear();
+  }
+
+  /** Has rows taken in until none is left or the deadline has passed, and returns them. */
+  workUntil(deadline: number): Row[] {
+    if (!this._hasBegun && Number.isFinite(deadline) && this._rows.size > rowsPerStep) {
+      return this._step(rowsInFirstSlice);
+    }
+    const rows = this._step(rowsPerStep);
+    while (!this.isEmpty && performance.now() < deadline) rows.push(...this._step(rowsPerStep));
+    return rows;
+  }
+
+  private _step(count: number): Row[] {
+    const rows: Row[] = [];
+    for (const row of this._rows) {
+      if (rows.length === count) break;
+      rows.push(row);
+      this._rows.delete(row);
+    }
+    this._hasBegun ||= rows.length > 0;
+    this._takeIn(rows);
+    return rows;
+  }
+}
