@@ -8,15 +8,12 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script, ScriptSourceMapping } from '../script.ts';
-import { SourceMap } from './source-map.ts';
-
-type SourceMapCallback = (map: SourceMap | null) => void;
+import type { SourceMap } from './source-map.ts';
+import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
 
 /** Shows compiled scripts as the sources that their maps name, and makes files of those sources. */
 export class CompilerScriptMapping implements ScriptSourceMapping {
-  private readonly _sourceMapForSourceMapURL = new Map<string, SourceMap>();
-  /** By the address of the map, while it is on its way. */
-  private readonly _pendingSourceMapLoadingCallbacks = new Map<string, SourceMapCallback[]>();
+  private readonly _sourceMaps = new SourceMapCache();
   private readonly _sourceMapForScriptId = new Map<string, SourceMap>();
   /** The first script that named the map. */
   private readonly _scriptForSourceMap = new Map<SourceMap, Script>();
@@ -65,25 +62,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     const scriptURL =
       script.sourceMapURL && ParsedURL.completeURL(Velsor.inspectedPageURL ?? '', script.sourceURL);
     const mapURL = scriptURL && ParsedURL.completeURL(scriptURL, script.sourceMapURL);
-    if (!mapURL) {
-      callback(null);
-      return;
-    }
-    const loaded = this._sourceMapForSourceMapURL.get(mapURL);
-    const waiting = this._pendingSourceMapLoadingCallbacks.get(mapURL);
-    if (loaded) callback(loaded);
-    else if (waiting) waiting.push(callback);
-    else this._load(mapURL, scriptURL, [callback]);
-  }
-
-  private _load(mapURL: string, scriptURL: string, waiting: SourceMapCallback[]): void {
-    this._pendingSourceMapLoadingCallbacks.set(mapURL, waiting);
-    SourceMap.load(mapURL, scriptURL, map => {
-      if (this._pendingSourceMapLoadingCallbacks.get(mapURL) !== waiting) return;
-      this._pendingSourceMapLoadingCallbacks.delete(mapURL);
-      if (map) this._sourceMapForSourceMapURL.set(mapURL, map);
-      for (const callback of waiting) callback(map);
-    });
+    if (mapURL) this._sourceMaps.get(mapURL, scriptURL, callback);
+    else callback(null);
   }
 
   private _addSource(url: string, map: SourceMap, script: Script): void {
@@ -111,8 +91,7 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   private _debuggerReset(): void {
     for (const url of this._sourceMapForURL.keys())
       this._workspace.uiSourceCodeForURL(url)?.setSourceMapping(null);
-    this._sourceMapForSourceMapURL.clear();
-    this._pendingSourceMapLoadingCallbacks.clear();
+    this._sourceMaps.clear();
     this._sourceMapForScriptId.clear();
     this._scriptForSourceMap.clear();
     this._sourceMapForURL.clear();

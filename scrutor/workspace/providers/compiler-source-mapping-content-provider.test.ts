@@ -9,7 +9,7 @@ test.each([
   [{ statusCode: 200, content: 'a\ncart' }, 'a\ncart', undefined],
   [{ statusCode: 200, content: '' }, '', undefined],
   [{ statusCode: 404, content: 'No cart here' }, null, 'HTTP status code: 404'],
-  [{}, null, 'HTTP status code: 0'],
+  [{}, null, 'The reply lacks what was asked for.'],
   ['Refused', null, 'Refused'],
 ])('a source that the backend answers with %j', (reply, content, reason) => {
   const backend = startWorkspace();
