@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { startDOMModel, TestPage } from '../dom/testing.ts';
+import { isMac } from '../host/platform.ts';
+import { InspectElementModeController } from './inspect-element-mode-controller.ts';
+
+test('the mode changes only when the backend has agreed', () => {
+  const backend = startDOMModel();
+  const controller = new InspectElementModeController();
+  const press = (shiftKey: boolean) =>
+    controller.handleShortcut(
+      new KeyboardEvent('keydown', { key: 'C', code: 'KeyC', shiftKey, ctrlKey: !isMac(), metaKey: isMac() }),
+    );
+  expect([press(false), press(true), press(true)]).toEqual([false, true, true]);
+  new TestPage(backend, '').load();
+  expect(backend.sent('DOM.setInspectModeEnabled').map(({ params }) => params!.enabled)).toEqual([
+    true,
+    true,
+  ]);
+  backend.answer('DOM.setInspectModeEnabled', 'No');
+  expect(controller.enabled()).toBe(false);
+  backend.answer('DOM.setInspectModeEnabled');
+  expect(controller.enabled()).toBe(true);
+
+  controller.disable();
+  backend.answer('DOM.setInspectModeEnabled');
+  controller.disable();
+  expect([controller.enabled(), backend.sent('DOM.setInspectModeEnabled')]).toEqual([false, []]);
+});
+
+test('the button stays off under a backend that answers everything with nothing', () => {
+  const backend = startDOMModel();
+  const controller = new InspectElementModeController();
+  controller.toggleSearchButton.element.click();
+  backend.answer('DOM.getDocument');
+  backend.answer('DOM.setInspectModeEnabled');
+  expect(controller.enabled()).toBe(false);
+});
