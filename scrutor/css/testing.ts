@@ -1,9 +1,8 @@
-import { DOMAgent } from '../dom/dom-agent.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { TestBackend } from '../network/testing.ts';
 import { startWorkspace } from '../workspace/testing.ts';
 import { CSSMetadata, type MetadataEntry } from './css-metadata.ts';
-import { CSSStyleModel } from './css-style-model.ts';
+import { CSSStyleSheetMapping } from './mappings/css-style-sheet-mapping.ts';
 import type { CSSStyleSheetHeader } from './records/css-style-sheet-header.ts';
 import type {
   HeaderPayload,
@@ -18,11 +17,20 @@ export const sheetURL = 'http://shop.test/main.css';
 /** A fresh backend with the models of document, workspace and styles; it supports the given properties. */
 export function startCSSModel(supportedProperties: MetadataEntry[] = []): TestBackend {
   const backend = startWorkspace();
-  Velsor.domAgent = new DOMAgent();
-  Velsor.cssModel = new CSSStyleModel();
   CSSMetadata.cssPropertiesMetainfo = new CSSMetadata(supportedProperties);
-  backend.answer('CSS.enable');
   return backend;
+}
+
+/** Ties sheets to files, as start-up does. */
+export function startStyleSheetMapping(): void {
+  new CSSStyleSheetMapping(Velsor.cssModel, Velsor.workspace, Velsor.networkWorkspaceProvider);
+}
+
+/** The sheet changes as it does under an edit in the Styles pane. */
+export function editStyleSheet(backend: TestBackend, styleSheetId: string, majorChange: boolean): void {
+  const reply = Velsor.cssModel._beginEdit(majorChange, () => {});
+  backend.report('CSS.styleSheetChanged', { styleSheetId });
+  reply(null);
 }
 
 /** Reports a sheet: by default "main" at `sheetURL`, in which `rulePayload` puts its rules. */

@@ -1,6 +1,7 @@
 import { ConsoleView } from '../console/console-view.ts';
 import { CSSMetadata } from '../css/css-metadata.ts';
 import { CSSStyleModel } from '../css/css-style-model.ts';
+import { CSSStyleSheetMapping } from '../css/mappings/css-style-sheet-mapping.ts';
 import { createScriptModels } from '../debugger/create-script-models.ts';
 import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
@@ -16,7 +17,7 @@ import { FileManager } from '../host/files/file-manager.ts';
 import { ScrutorFrontendAPI } from '../host/frontend-api.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { installPortStyles } from '../host/platform.ts';
-import { isDedicatedWorkerFrontend } from '../host/worker-frontend.ts';
+import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-frontend.ts';
 import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
@@ -27,6 +28,7 @@ import { TracingAgent } from '../protocol/tracing-wrapper.ts';
 import { ConsoleModel } from '../runtime/console-model.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { DockController } from '../shell/dock-controller.ts';
+import { InspectElementModeController } from '../shell/inspect-element-mode-controller.ts';
 import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
@@ -165,6 +167,7 @@ function startUp(): void {
   createWorkspace();
   Velsor.cssModel = new CSSStyleModel();
   Velsor.tracingAgent = new TracingAgent();
+  if (!isWorkerFrontend()) Velsor.inspectElementModeController = new InspectElementModeController();
   Velsor.settingsController = new SettingsController();
   const { scrutorView, settingsController, dockController } = Velsor;
   scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
@@ -179,6 +182,7 @@ function startUp(): void {
 
   createWorkspaceProviders();
   createScriptModels();
+  new CSSStyleSheetMapping(Velsor.cssModel, Velsor.workspace, Velsor.networkWorkspaceProvider);
 
   startBatchUpdate();
   for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);

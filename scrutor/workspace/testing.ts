@@ -1,3 +1,5 @@
+import { CSSStyleModel } from '../css/css-style-model.ts';
+import { DOMAgent } from '../dom/dom-agent.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { FileManager } from '../host/files/file-manager.ts';
 import { ScrutorFrontendAPI } from '../host/frontend-api.ts';
@@ -24,7 +26,10 @@ export function startWorkspace(folder?: TestFolder): TestBackend {
   const backend = startModels();
   Velsor.fileManager = new FileManager();
   Velsor.createFormatter = Formatter.createFormatter;
+  Velsor.domAgent = new DOMAgent();
   createWorkspace();
+  Velsor.cssModel = new CSSStyleModel();
+  backend.answer('CSS.enable');
   createWorkspaceProviders();
   return backend;
 }

@@ -14,7 +14,7 @@ import { urlsInText } from '../../ui/link/urls-in-text.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
-import { linkClass, linkToFrame, linkToLine } from './message-links.ts';
+import { linkClass, linkToFrame, linkToLine, linkToStyleLine } from './message-links.ts';
 import { formatParameters, substitute } from './parameters.ts';
 
 /** The elements of a message. */
@@ -145,7 +145,8 @@ function createLocationLink(message: ConsoleMessageImpl): HTMLElement | undefine
   }
   const frame = stackTrace?.[0];
   if (frame?.scriptId) return linkToFrame(frame);
-  return url && url !== 'undefined' ? linkToLine(url, line, column) : undefined;
+  if (!url || url === 'undefined') return undefined;
+  return source === MessageSource.CSS ? linkToStyleLine(url, line, column) : linkToLine(url, line, column);
 }
 
 function hasVisibleStackTrace({ source, level, type, stackTrace }: ConsoleMessageImpl): boolean {

@@ -1,3 +1,4 @@
+import { CSSLocation } from '../../css/records/css-location.ts';
 import { DebuggerLocation } from '../../debugger/debugger-location.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { CallFrame } from '../../runtime/console-message.ts';
@@ -12,6 +13,13 @@ export const messageLinkifier = new Linkifier();
 /** Line and column count from 1, as the backend has them in messages. */
 export function linkToLine(url: string, line: number, column: number): HTMLElement {
   return messageLinkifier.linkifyLocation(url, fromZero(line), fromZero(column), linkClass);
+}
+
+/** As `linkToLine`, for a place in a style sheet. */
+export function linkToStyleLine(url: string, line: number, column: number): HTMLElement {
+  const [styleSheetId] = Velsor.cssModel.styleSheetIdsForURL(url);
+  const location = new CSSLocation(url, fromZero(line), fromZero(column));
+  return messageLinkifier.linkifyCSSLocation(styleSheetId, location, linkClass)!;
 }
 
 /**

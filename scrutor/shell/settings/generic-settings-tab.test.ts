@@ -43,8 +43,16 @@ test('boxes follow what other controls store', () => {
 });
 
 test('who opens links is a question only when there is a choice', () => {
-  expect(tab.element.querySelector('fieldset')).toBeNull();
+  expect(tab.element.querySelector('fieldset option')).toBeNull();
   linkHandlers.registerHandler('extension', () => true);
   const options = new GenericSettingsTab().element.querySelectorAll<HTMLOptionElement>('fieldset option');
   expect([...options].map(({ text }) => text)).toEqual(['auto', 'extension']);
+});
+
+test('reloading generated sheets can be chosen only with their source maps', () => {
+  const isOffered = () => !boxNamed('Auto-reload generated CSS').matches(':disabled');
+  boxNamed('Enable CSS source maps').click();
+  expect(isOffered()).toBe(false);
+  boxNamed('Enable CSS source maps').click();
+  expect(isOffered()).toBe(true);
 });

@@ -30,6 +30,7 @@ export class GenericSettingsTab extends SettingsTab {
     this._appendSection(UIString('Sources')).append(
       checkbox(UIString('Search in content scripts'), settings.searchInContentScripts),
       checkbox(UIString('Enable JS source maps'), settings.jsSourceMapsEnabled),
+      createCSSSourceMapsControls(),
       this._createSelectSetting(
         UIString('Default indentation'),
         [
@@ -101,4 +102,13 @@ function createScriptCheckbox(): HTMLElement {
     false,
     input,
   );
+}
+
+function createCSSSourceMapsControls(): HTMLElement {
+  const { createSettingCheckbox, createSettingFieldset } = SettingsTab;
+  const group = createSettingFieldset(settings.cssSourceMapsEnabled);
+  group.append(createSettingCheckbox(UIString('Auto-reload generated CSS'), settings.cssReloadEnabled));
+  const paragraph = createSettingCheckbox(UIString('Enable CSS source maps'), settings.cssSourceMapsEnabled);
+  paragraph.append(group);
+  return paragraph;
 }

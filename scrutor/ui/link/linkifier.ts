@@ -1,8 +1,9 @@
+import type { CSSLocation } from '../../css/records/css-location.ts';
 import type { DebuggerLocation } from '../../debugger/debugger-location.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { sanitizeHref } from '../../host/links.ts';
-import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
+import type { LiveLocation, LiveLocationDelegate, UILocation } from '../../workspace/locations.ts';
 import {
   linkifyResourceAsNode,
   linkifyURLAsNode,
@@ -26,6 +27,21 @@ export class DefaultLinkFormatter implements LinkifierFormatter {
   }
 }
 
+/** For the links beside rules: short, and shown by a style sheet from an attribute, so that no copy takes them along. */
+export class DefaultCSSFormatter extends DefaultLinkFormatter {
+  static readonly MaxLengthForDisplayedURLs = 30;
+
+  constructor() {
+    super(DefaultCSSFormatter.MaxLengthForDisplayedURLs);
+  }
+
+  override formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
+    super.formatLiveAnchor(anchor, uiLocation);
+    anchor.dataset.uncopyable = anchor.textContent;
+    anchor.textContent = '';
+  }
+}
+
 const defaultFormatter = new DefaultLinkFormatter(maxLengthForDisplayedURLs);
 
 /**
@@ -34,6 +50,7 @@ const defaultFormatter = new DefaultLinkFormatter(maxLengthForDisplayedURLs);
  */
 export class Linkifier {
   static readonly DefaultFormatter = DefaultLinkFormatter;
+  static readonly DefaultCSSFormatter = DefaultCSSFormatter;
   static readonly MaxLengthForDisplayedURLs = maxLengthForDisplayedURLs;
 
   private _liveLocations: LiveLocation[] = [];
@@ -51,19 +68,35 @@ export class Linkifier {
 
   /** Null when the script has gone. */
   linkifyRawLocation(rawLocation: DebuggerLocation, classes?: string): ResourceLink | null {
-    const anchor = linkifyURLAsNode('', '', classes, false);
-    const liveLocation = Velsor.debuggerModel.createLiveLocation(rawLocation, uiLocation =>
-      this._updateAnchor(anchor, uiLocation),
+    return this._linkify(classes, update => Velsor.debuggerModel.createLiveLocation(rawLocation, update));
+  }
+
+  /** Null without a location. Where the sheet is not known, the link is empty until one of that address comes. */
+  linkifyCSSLocation(
+    styleSheetId: string | null | undefined,
+    rawLocation: CSSLocation | null | undefined,
+    classes?: string,
+  ): ResourceLink | null {
+    return this._linkify(classes, update =>
+      Velsor.cssModel.createLiveLocation(styleSheetId, rawLocation, update),
     );
-    if (!liveLocation) return null;
-    this._liveLocations.push(liveLocation);
-    return anchor;
   }
 
   /** The links made so far stay as they are. */
   reset(): void {
     for (const liveLocation of this._liveLocations) liveLocation.dispose();
     this._liveLocations = [];
+  }
+
+  private _linkify(
+    classes: string | undefined,
+    createLiveLocation: (update: LiveLocationDelegate) => LiveLocation | null,
+  ): ResourceLink | null {
+    const anchor = linkifyURLAsNode('', '', classes, false);
+    const liveLocation = createLiveLocation(uiLocation => this._updateAnchor(anchor, uiLocation));
+    if (!liveLocation) return null;
+    this._liveLocations.push(liveLocation);
+    return anchor;
   }
 
   private _updateAnchor(anchor: ResourceLink, uiLocation: UILocation): void {

@@ -1,3 +1,4 @@
+import type { CSSStyleSheetHeader } from '../../css/records/css-style-sheet-header.ts';
 import type { Script } from '../../debugger/script.ts';
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -25,6 +26,13 @@ export class NetworkUISourceCodeProvider {
     );
     resourceTreeModel.addEventListener('MainFrameNavigated', ({ data }) => this._reset(data));
     Velsor.debuggerModel.addEventListener('ParsedScriptSource', ({ data }) => this._scriptParsed(data));
+    Velsor.cssModel.addEventListener('StyleSheetAdded', ({ data }) => this._styleSheetAdded(data));
+  }
+
+  /** An ordinary sheet comes as a resource. One that names itself in a comment, or was made here, does not. */
+  private _styleSheetAdded(header: CSSStyleSheetHeader): void {
+    const isOwnFile = (header.hasSourceURL && !header.isInline) || header.origin === 'scrutor';
+    if (isOwnFile && header.resourceURL()) this._addFile(header.resourceURL(), header);
   }
 
   private _scriptParsed(script: Script): void {

@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { Linkifier } from '../../ui/link/linkifier.ts';
+import { FileSystemMapping } from '../../workspace/folders/file-system-mapping.ts';
+import {
+  addFile,
+  folderPath,
+  loadPage,
+  navigate,
+  startWorkspaceWithFolder,
+} from '../../workspace/testing.ts';
+import { CSSLocation } from '../records/css-location.ts';
+import { addStyleSheet, editStyleSheet, startCSSModel, startStyleSheetMapping } from '../testing.ts';
+
+const site = 'http://shop.test/';
+const load = 'Network.loadResourceForFrontend';
+const savedAt = Date.UTC(2026, 0, 1);
+
+let backend: TestBackend;
+let loads = 0;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  // The mappings of earlier tests still listen to the settings.
+  if (backend) navigate(backend);
+  settings.cssSourceMapsEnabled.set(true);
+  settings.cssReloadEnabled.set(true);
+  backend = startCSSModel();
+  Velsor.log = vi.fn();
+  Velsor.showErrorMessage = vi.fn();
+  startStyleSheetMapping();
+  loadPage(backend, site, [], `load-${++loads}`);
+});
+afterEach(() => vi.useRealTimers());
+
+/** Answers with what the link to the sheet's first line reads at any time. */
+function addSheet(name: string): () => string | undefined {
+  const sourceURL = `${site}${name}.css`;
+  if (!Velsor.workspace.hasMappingForURL(sourceURL)) addFile(sourceURL, 'old');
+  addStyleSheet(backend, { styleSheetId: name, sourceURL, sourceMapURL: `${name}.map` });
+  const link = new Linkifier(new Linkifier.DefaultCSSFormatter()).linkifyCSSLocation(
+    name,
+    new CSSLocation(sourceURL, 0),
+  )!;
+  return () => link.dataset.uncopyable;
+}
+
+/** By default the sheet begins with line 12 of a.scss. */
+function answerMap(mappings = 'AAWA'): void {
+  backend.answer(load, { statusCode: 200, content: JSON.stringify({ sources: ['a.scss'], mappings }) });
+}
+
+function answerFile(modified: number, content = ''): void {
+  const responseHeaders = { 'Last-Modified': new Date(modified).toUTCString() };
+  backend.answer(load, { statusCode: 200, responseHeaders, content });
+}
+
+const saveSource = () => Velsor.fileManager.dispatchEventToListeners('SavedURL', `${site}a.scss`);
+const requested = () => backend.sent(load).map(({ params }) => String(params!.url).slice(site.length));
+
+test('links lead to the source while the map is wanted, and to the sheet once it has been edited', () => {
+  const link = addSheet('a');
+  expect([link(), requested()]).toEqual(['a.css:1', ['a.map']]);
+  answerMap();
+  expect(link()).toBe('a.scss:12');
+  settings.cssSourceMapsEnabled.set(false);
+  expect(link()).toBe('a.css:1');
+  settings.cssSourceMapsEnabled.set(true);
+  answerMap();
+  expect(link()).toBe('a.scss:12');
+  editStyleSheet(backend, 'a', false);
+  expect(link()).toBe('a.css:1');
+});
+
+test('a map that comes after an edit is not used, and none is kept for the next page', () => {
+  const link = addSheet('a');
+  editStyleSheet(backend, 'a', false);
+  answerMap();
+  expect(link()).toBe('a.css:1');
+  navigate(backend);
+  addSheet('a');
+  expect(requested()).toEqual(['a.map']);
+});
+
+test('after a save the sheet is polled until it is as new as its source, then pushed and mapped anew', () => {
+  const link = addSheet('a');
+  answerMap();
+  saveSource();
+  answerFile(savedAt);
+  vi.advanceTimersByTime(1000);
+  expect(backend.sent(load)[0].params!.requestHeaders).toEqual({
+    'if-modified-since': 'Wed, 31 Dec 2025 23:59:59 GMT',
+  });
+  backend.answer(load, { statusCode: 304 });
+  vi.advanceTimersByTime(1000);
+  answerFile(savedAt - 1000);
+  vi.advanceTimersByTime(1000);
+  answerFile(savedAt, 'new');
+
+  expect(backend.sent('CSS.setStyleSheetText')[0].params).toEqual({ styleSheetId: 'a', text: 'new' });
+  backend.report('CSS.styleSheetChanged', { styleSheetId: 'a' });
+  backend.answer('CSS.setStyleSheetText');
+  answerMap('AACA');
+  vi.advanceTimersByTime(5000);
+  expect([link(), requested()]).toEqual(['a.scss:2', []]);
+});
+
+test('a regenerated text that changes no sheet excuses no later edit', () => {
+  const link = addSheet('a');
+  answerMap();
+  saveSource();
+  answerFile(savedAt);
+  vi.advanceTimersByTime(1000);
+  answerFile(savedAt, 'new');
+  backend.answer('CSS.setStyleSheetText', 'No');
+  answerMap();
+  editStyleSheet(backend, 'a', true);
+  expect(link()).toBe('a.css:1');
+});
+
+test('polling needs the setting and a date, begins anew with each save, and gives up after 30 seconds', () => {
+  addSheet('a');
+  answerMap();
+  settings.cssReloadEnabled.set(false);
+  saveSource();
+  expect(requested()).toEqual([]);
+  settings.cssReloadEnabled.set(true);
+  saveSource();
+  backend.answer(load, { statusCode: 200, responseHeaders: { ETag: 'x' }, content: '' });
+  expect(Velsor.log).toHaveBeenCalledWith(
+    expect.stringContaining('a.scss, "ETag" response header found instead.'),
+  );
+
+  for (let save = 0; save < 2; save++) {
+    saveSource();
+    answerFile(savedAt);
+  }
+  let polls = 0;
+  for (let second = 0; second < 40; second++) {
+    vi.advanceTimersByTime(1000);
+    for (; requested().length; polls++) backend.answer(load, { statusCode: 304 });
+  }
+  expect(polls).toBe(31);
+});
+
+test('in a folder the regenerated sheet is read from the disk, and a reread is stored without its address', async () => {
+  vi.useRealTimers();
+  navigate(backend);
+  const mapping = new FileSystemMapping();
+  mapping.addFileSystem(folderPath);
+  mapping.addFileMapping(folderPath, site, '/');
+  const started = await startWorkspaceWithFolder({ 'a.css': 'old', 'a.scss': 'source' });
+  const { files } = started.folder;
+  backend = started.backend;
+  startStyleSheetMapping();
+  loadPage(backend, site);
+  addSheet('a');
+  answerMap();
+
+  files.set('a.css', 'new');
+  Velsor.workspace.uiSourceCodeForURL(`${site}a.scss`)!.addRevision('edited');
+  await expect
+    .poll(() => backend.sent('CSS.setStyleSheetText')[0]?.params?.text, { timeout: 10_000 })
+    .toBe('new');
+  backend.answer('CSS.setStyleSheetText');
+
+  editStyleSheet(backend, 'a', true);
+  backend.answer('CSS.getStyleSheetText', { text: 'a {}\n/*# sourceURL=a.css */\nb {}' });
+  await expect.poll(() => files.get('a.css')).toBe('a {}\nb {}');
+  mapping.removeFileSystem(folderPath);
+});

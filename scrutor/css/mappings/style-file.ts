@@ -1,0 +1,87 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+
+/** Makes the text that of the file's sheet, and answers with the error, if any. */
+export type SendText = (text: string, majorChange: boolean, callback: (error: string | null) => void) => void;
+
+/** Sends what is typed into the file of a style sheet to the page. */
+export class StyleFile {
+  /** From the last key to the push, in milliseconds. */
+  static readonly updateTimeout = 200;
+  /** The backend adds such a comment to a sheet's text; it does not belong into a file on the disk. */
+  static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
+
+  private _pushTimer: number | undefined;
+  private _pushesInFlight = 0;
+  private _wasRefused = false;
+  private _isAddingRevision = false;
+
+  constructor(
+    private readonly _uiSourceCode: UISourceCode,
+    private readonly _send: SendText,
+  ) {
+    _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
+  }
+
+  /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
+  addRevision(text: string): void {
+    const isAhead =
+      this._pushTimer || this._pushesInFlight || (this._wasRefused && this._uiSourceCode.isDirty());
+    if (isAhead) return;
+    const isOnDisk = this._uiSourceCode.project().type() === projectTypes.FileSystem;
+    this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
+  }
+
+  /** Gives the text to the file and to the sheet, and calls back when the page has answered. */
+  addAndPushRevision(text: string, callback: () => void): void {
+    this._addQuietly(text);
+    this._push(true, callback);
+  }
+
+  dispose(): void {
+    this._cancelPush();
+    this._uiSourceCode.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    this._uiSourceCode.removeEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
+  }
+
+  private _addQuietly(text: string): void {
+    this._isAddingRevision = true;
+    try {
+      this._uiSourceCode.addRevision(text);
+    } finally {
+      this._isAddingRevision = false;
+    }
+  }
+
+  private _workingCopyChanged(): void {
+    if (this._isAddingRevision) return;
+    this._cancelPush();
+    this._pushTimer = window.setTimeout(() => this._push(false), StyleFile.updateTimeout);
+  }
+
+  private _workingCopyCommitted(): void {
+    if (!this._isAddingRevision) this._push(true);
+  }
+
+  private _push(majorChange: boolean, callback?: () => void): void {
+    this._cancelPush();
+    const file = this._uiSourceCode;
+    const text = file.isDirty() ? file.workingCopy() : file.plainContent();
+    // A text that could not be loaded must not empty the sheet.
+    if (text === null) return;
+    this._pushesInFlight++;
+    this._send(text, majorChange, error => {
+      this._pushesInFlight--;
+      this._wasRefused = Boolean(error);
+      if (error) Velsor.showErrorMessage(error);
+      callback?.();
+    });
+  }
+
+  private _cancelPush(): void {
+    clearTimeout(this._pushTimer);
+    this._pushTimer = undefined;
+  }
+}

@@ -1,0 +1,125 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { linkToStyleLine } from '../../console/messages/message-links.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { addFile, loadPage, navigate } from '../../workspace/testing.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import {
+  addStyleSheet,
+  editStyleSheet,
+  sheetURL,
+  startCSSModel,
+  startStyleSheetMapping,
+} from '../testing.ts';
+
+let backend: TestBackend;
+let main: UISourceCode;
+let other: UISourceCode;
+let loads = 0;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  backend = startCSSModel();
+  Velsor.showErrorMessage = vi.fn();
+  startStyleSheetMapping();
+  // Revisions are stored by the load that they belong to.
+  loadPage(backend, 'http://shop.test/', [], `load-${++loads}`);
+  // One file is there before its sheet, the other comes after it.
+  main = addFile(sheetURL, 'a {}');
+  addStyleSheet(backend);
+  addStyleSheet(backend, { styleSheetId: 'other', sourceURL: 'http://shop.test/other.css' });
+  other = addFile('http://shop.test/other.css', 'b {}');
+});
+afterEach(() => vi.useRealTimers());
+
+const pushed = () => backend.sent('CSS.setStyleSheetText').map(({ params }) => params!.text);
+const reread = () => backend.sent('CSS.getStyleSheetText').map(({ params }) => params!.styleSheetId);
+
+test('typing is pushed once it rests, a commit at once and as a step of the undo; neither is read back', () => {
+  for (const text of ['a {t', 'a {to']) {
+    main.setWorkingCopy(text);
+    vi.advanceTimersByTime(150);
+  }
+  expect(pushed()).toEqual([]);
+  vi.advanceTimersByTime(50);
+  main.setWorkingCopy('a {top: 0}');
+  main.commitWorkingCopy(() => {});
+  expect(pushed()).toEqual(['a {to', 'a {top: 0}']);
+  for (let push = 0; push < 2; push++) {
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    backend.answer('CSS.setStyleSheetText');
+  }
+  vi.advanceTimersByTime(2000);
+  expect([pushed(), reread(), backend.sent('DOM.markUndoableState').length]).toEqual([[], [], 1]);
+});
+
+test('edits made elsewhere are read into the file, each sheet at its own pace, and not pushed back', () => {
+  editStyleSheet(backend, 'main', false);
+  vi.advanceTimersByTime(600);
+  editStyleSheet(backend, 'other', false);
+  vi.advanceTimersByTime(400);
+  expect(reread()).toEqual(['main']);
+  editStyleSheet(backend, 'other', true);
+  vi.advanceTimersByTime(2000);
+  expect(reread()).toEqual(['main', 'other']);
+  for (const text of ['a { top: 0 }', 'b { top: 0 }']) backend.answer('CSS.getStyleSheetText', { text });
+  expect([main.content(), other.content(), pushed()]).toEqual(['a { top: 0 }', 'b { top: 0 }', []]);
+});
+
+test('the push of one sheet does not hide the change of another', () => {
+  main.addRevision('a { top: 0 }');
+  backend.report('CSS.styleSheetChanged', { styleSheetId: 'other' });
+  expect(reread()).toEqual(['other']);
+});
+
+test.each([
+  ['waits', 0, undefined, 'typed'],
+  ['is in flight', 200, undefined, 'typed'],
+  ['was refused', 200, 'No', 'typed'],
+  ['was accepted', 200, {}, 'from the page'],
+])('a reread that meets a push which %s', (_state, wait, reply, text) => {
+  editStyleSheet(backend, 'main', true);
+  main.setWorkingCopy('typed');
+  vi.advanceTimersByTime(wait);
+  if (reply) backend.answer('CSS.setStyleSheetText', reply);
+  backend.answer('CSS.getStyleSheetText', { text: 'from the page' });
+  expect(main.workingCopy()).toBe(text);
+  expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual(reply === 'No' ? [['No']] : []);
+});
+
+test('what was typed before a navigation is not pushed into the next page', () => {
+  main.setWorkingCopy('typed');
+  navigate(backend);
+  addStyleSheet(backend);
+  vi.advanceTimersByTime(200);
+  expect(pushed()).toEqual([]);
+});
+
+test('a file is bound while any sheet has its address, and a document never', () => {
+  addStyleSheet(backend, { styleSheetId: 'twin', frameId: 'child' });
+  addStyleSheet(backend, { styleSheetId: 'inline', sourceURL: 'http://shop.test/', isInline: true });
+  Velsor.workspace.uiSourceCodeForURL('http://shop.test/')!.addRevision('<p>');
+  for (const styleSheetId of ['main', 'twin']) {
+    backend.report('CSS.styleSheetRemoved', { styleSheetId });
+    main.addRevision(`without ${styleSheetId}`);
+  }
+  expect(backend.sent('CSS.setStyleSheetText').map(({ params }) => params)).toEqual([
+    { styleSheetId: 'twin', text: 'without main' },
+  ]);
+});
+
+test('added rules and sheets that name themselves get a file, to which messages link', () => {
+  const link = linkToStyleLine('http://shop.test/named.css', 3, 1);
+  const sheets = [
+    { origin: 'scrutor' },
+    { sourceURL: 'http://shop.test/named.css', hasSourceURL: true },
+    { sourceURL: 'http://shop.test/inline.css', hasSourceURL: true, isInline: true },
+    { sourceURL: 'http://shop.test/plain.css' },
+  ] as const;
+  const names = sheets.map((sheet, index) => {
+    const header = addStyleSheet(backend, { styleSheetId: `s${index}`, ...sheet });
+    return header.rawLocationToUILocation(0)?.uiSourceCode.name();
+  });
+  expect(names).toEqual(['scrutor-stylesheet', 'named.css', undefined, undefined]);
+  expect(link.textContent).toBe('named.css:3');
+});

@@ -1,0 +1,135 @@
+import { Counts } from '../../foundation/counts.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { CSSAgent } from '../../protocol/agents.ts';
+import { type SourceMapping, UILocation } from '../../workspace/locations.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { Workspace } from '../../workspace/workspace.ts';
+import type { CSSStyleModel, StyleSheetChange } from '../css-style-model.ts';
+import { CSSLocation } from '../records/css-location.ts';
+import type { CSSStyleSheetHeader } from '../records/css-style-sheet-header.ts';
+import { type SendText, StyleFile } from './style-file.ts';
+
+/**
+ * Shows a style sheet as the file of its address, and keeps the two in step: edits of the file are pushed to the
+ * page, and after edits made elsewhere in the front-end the sheet is read into the file again.
+ */
+export class StylesSourceMapping implements SourceMapping {
+  /** From the last of a stream of small changes to the reread. */
+  static readonly MinorChangeUpdateTimeoutMs = 1000;
+
+  private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
+  /** Both by the sheet's id. */
+  private readonly _rereadTimers = new Map<string, number>();
+  private readonly _pushesInFlight = new Counts<string>();
+
+  constructor(
+    private readonly _cssModel: CSSStyleModel,
+    private readonly _workspace: Workspace,
+  ) {
+    _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._uiSourceCodeAddedToWorkspace(data));
+    _workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._unbind(data));
+    _workspace.addEventListener('ProjectWillReset', ({ data: project }) => {
+      for (const file of this._styleFiles.keys()) if (file.project() === project) this._unbind(file);
+    });
+    _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data));
+    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
+      for (const file of this._styleFiles.keys()) this._unbind(file);
+      for (const id of this._rereadTimers.keys()) this._cancelReread(id);
+    });
+  }
+
+  rawLocationToUILocation({ url, lineNumber, columnNumber }: CSSLocation): UILocation | null {
+    const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
+    return uiSourceCode && new UILocation(uiSourceCode, lineNumber, columnNumber);
+  }
+
+  uiLocationToRawLocation({ url }: UISourceCode, lineNumber: number, columnNumber: number): CSSLocation {
+    return new CSSLocation(url, lineNumber, columnNumber);
+  }
+
+  addHeader(header: CSSStyleSheetHeader): void {
+    if (!header.resourceURL()) return;
+    header.pushSourceMapping(this);
+    const file = this._fileOf(header);
+    if (file) this._bind(file, header);
+  }
+
+  /** The file stays bound while another sheet has its address. */
+  removeHeader(header: CSSStyleSheetHeader): void {
+    this._cancelReread(header.id);
+    const file = this._fileOf(header);
+    if (file && !this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) this._unbind(file);
+  }
+
+  /** Gives the text to the file and to its sheet. Calls back when the page has answered; without a sheet at once. */
+  addAndPushRevision(file: UISourceCode, text: string, callback: () => void): void {
+    const styleFile = this._styleFiles.get(file);
+    if (styleFile) {
+      styleFile.addAndPushRevision(text, callback);
+      return;
+    }
+    file.addRevision(text);
+    callback();
+  }
+
+  private _fileOf(header: CSSStyleSheetHeader | undefined): UISourceCode | null {
+    const url = header?.resourceURL();
+    return url ? this._workspace.uiSourceCodeForURL(url) : null;
+  }
+
+  private _uiSourceCodeAddedToWorkspace(file: UISourceCode): void {
+    const headers = file.url ? this._cssModel.styleSheetHeadersForURL(file.url) : [];
+    if (headers.length) this._bind(file, headers[0]);
+    for (const header of headers) header.updateLocations();
+  }
+
+  /** The file of a sheet inside a document is the document: its text is not the sheet's. */
+  private _bind(file: UISourceCode, header: CSSStyleSheetHeader): void {
+    if (header.isInline || this._styleFiles.has(file)) return;
+    this._styleFiles.set(file, new StyleFile(file, (...push) => this._setStyleContent(file.url, ...push)));
+  }
+
+  private _unbind(file: UISourceCode): void {
+    this._styleFiles.get(file)?.dispose();
+    this._styleFiles.delete(file);
+  }
+
+  /** Of several sheets with that address only the first is changed. */
+  private _setStyleContent(url: string, ...[text, majorChange, callback]: Parameters<SendText>): void {
+    const [id] = this._cssModel.styleSheetIdsForURL(url);
+    if (!id) {
+      callback(`No stylesheet found: ${url}`);
+      return;
+    }
+    this._pushesInFlight.raise(id);
+    this._cssModel.setStyleSheetText(id, text, majorChange, error => {
+      this._pushesInFlight.lower(id);
+      callback(error);
+    });
+  }
+
+  private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
+    // What has been pushed is not read back.
+    if (this._pushesInFlight.has(id)) return;
+    if (majorChange) {
+      this._reread(id);
+      return;
+    }
+    this._cancelReread(id);
+    const timer = window.setTimeout(() => this._reread(id), StylesSourceMapping.MinorChangeUpdateTimeoutMs);
+    this._rereadTimers.set(id, timer);
+  }
+
+  private _reread(id: string): void {
+    this._cancelReread(id);
+    CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
+      const file = this._fileOf(this._cssModel.styleSheetHeaderForId(id));
+      if (file && !error && typeof text === 'string') this._styleFiles.get(file)?.addRevision(text);
+    });
+  }
+
+  private _cancelReread(id: string): void {
+    clearTimeout(this._rereadTimers.get(id));
+    this._rereadTimers.delete(id);
+  }
+}
