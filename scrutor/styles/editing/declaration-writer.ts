@@ -1,0 +1,126 @@
+import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
+import { EditQueue, type EditStep } from '../../foundation/edit-queue.ts';
+import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
+
+/**
+ * Takes the changes of one row to the backend, one at a time. Previews leave the row as the user has it; every
+ * other change ends with the section showing what the page has.
+ */
+export class DeclarationWriter {
+  private readonly _queue = new EditQueue();
+  /** From before the first preview that the page has taken; empty for a new row. None without such a preview. */
+  private _originalPropertyText: string | undefined;
+  /** Otherwise the next text is inserted. */
+  private _isInStyle: boolean;
+
+  constructor(private readonly _row: StylePropertyTreeElement) {
+    this._isInStyle = !_row.isNew;
+  }
+
+  /** Tries the text out in the page. A refusal changes nothing: the user is still typing. */
+  preview(text: string): void {
+    this._queue.preview(done => {
+      const textBefore = this._row.property.propertyText;
+      this._send(declarationText(text), false, isAccepted => {
+        if (isAccepted) this._originalPropertyText ??= textBefore;
+        done();
+      });
+    });
+  }
+
+  /** A step of the undo. An empty text removes the declaration; a refused one takes the previews back. */
+  commit(text: string): void {
+    const declaration = declarationText(text);
+    this._change(done => {
+      if (!declaration && !this._isInStyle) {
+        this._redraw(done);
+        return;
+      }
+      this._send(declaration, true, isAccepted => {
+        if (isAccepted) {
+          this._refresh(done);
+        } else {
+          this._row.section._afterUpdate = undefined;
+          this._restore(false, done);
+        }
+      });
+    });
+  }
+
+  /** Takes the previews back. */
+  revert(majorChange = false): void {
+    this._change(done => this._restore(majorChange, done));
+  }
+
+  setDisabled(disabled: boolean): void {
+    this._change(done =>
+      this._row.property.setDisabled(disabled, style => {
+        if (!style) {
+          this._redraw(done);
+          return;
+        }
+        this._takeStyle(style);
+        this._row.section.pane.dispatchEventToListeners('style property toggled');
+        this._refresh(done);
+      }),
+    );
+  }
+
+  /** The section counts the change as under way while it waits for its turn, too. */
+  private _change(step: EditStep): void {
+    const endChange = this._row.section.beginChange();
+    this._queue.enqueue(done =>
+      step(() => {
+        this._originalPropertyText = undefined;
+        done();
+        endChange();
+      }),
+    );
+  }
+
+  private _restore(majorChange: boolean, done: () => void): void {
+    if (this._originalPropertyText === undefined) this._redraw(done);
+    else this._send(this._originalPropertyText, majorChange, () => this._refresh(done));
+  }
+
+  private _send(text: string, majorChange: boolean, callback: (isAccepted: boolean) => void): void {
+    const { property, section } = this._row;
+    property.setText(text, majorChange, this._isInStyle, style => {
+      if (style) {
+        this._isInStyle = Boolean(text && style.propertyAt(property.index));
+        this._takeStyle(style);
+        section.pane.dispatchEventToListeners('style edited');
+      }
+      callback(Boolean(style));
+    });
+  }
+
+  private _takeStyle(style: CSSStyleDeclaration): void {
+    const row = this._row;
+    const { index } = row.property;
+    row.section.replaceStyle(style);
+    row.property = (this._isInStyle && style.propertyAt(index)) || style.newBlankProperty(index);
+  }
+
+  /** For a section that the pane still shows. */
+  private _refresh(done: () => void): void {
+    const { section } = this._row;
+    if (section.element.parentNode) section.pane._refreshUpdate(section, false, done);
+    else done();
+  }
+
+  /** The page is as it was. */
+  private _redraw(done: () => void): void {
+    const row = this._row;
+    if (row.isNew) row.parent?.removeChild(row);
+    else row.updateTitle();
+    row.section.afterUpdate();
+    done();
+  }
+}
+
+/** Fields hold no-break spaces where the user has typed blanks. */
+function declarationText(text: string): string {
+  const plain = text.replace(/\s/g, ' ').trim();
+  return !plain || plain.endsWith(';') ? plain : `${plain};`;
+}

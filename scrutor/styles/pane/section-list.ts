@@ -1,0 +1,123 @@
+import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
+import type { DOMNode } from '../../dom/dom-node.ts';
+import { remove } from '../../foundation/lists.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { linkifyNodeReference } from '../../nodes/node-labels.ts';
+import { PseudoIdNames } from '../cascade/pseudo-id-names.ts';
+import {
+  inheritedEntries,
+  type NodeStyles,
+  ownEntries,
+  ruleEntries,
+  type StyleRuleEntry,
+} from '../cascade/style-rule-entry.ts';
+import { markUsedProperties } from '../cascade/used-properties.ts';
+import { ComputedStylePropertiesSection } from '../sections/computed-style-properties-section.ts';
+import type { SectionPane } from '../sections/section-pane.ts';
+import { StylePropertiesSection } from '../sections/style-properties-section.ts';
+
+/** What the Styles pane and the computed pane show of one element. */
+export class SectionList {
+  readonly element = createElementWithClass('div', 'styles-sections');
+  /** The element whose styles these are; the selection may be ahead of it. */
+  node: DOMNode | undefined;
+  /** The element's own blocks, then those of its ancestors. */
+  private _sections: StylePropertiesSection[] = [];
+  /** Each pseudo element has a cascade of its own. */
+  private _pseudoGroups: StylePropertiesSection[][] = [];
+  private _computedSection: ComputedStylePropertiesSection | undefined;
+
+  constructor(
+    private readonly _pane: SectionPane,
+    private readonly _computedContainer: HTMLElement,
+  ) {}
+
+  clear(): void {
+    this._pane.marks.clear();
+    this._pane.linkifier.reset();
+    this._computedSection?.dispose();
+    this.element.replaceChildren();
+    this._computedContainer.replaceChildren();
+    this.node = undefined;
+    this._sections = [];
+    this._pseudoGroups = [];
+    this._computedSection = undefined;
+  }
+
+  rebuild(styles: NodeStyles, computedStyle: CSSStyleDeclaration | null): void {
+    this.clear();
+    this.node = styles.node;
+    const own = ownEntries(styles);
+    const inherited = inheritedEntries(styles);
+    const usedProperties = markUsedProperties([...own, ...inherited]);
+
+    // Keeps the first rule from under the pane's buttons, as "element.style" does otherwise.
+    if (styles.node.pseudoType())
+      this.element.append(createElementWithClass('div', 'styles-sidebar-placeholder'));
+    this._sections = own.map(entry => this._appendSection(entry));
+    this._pseudoGroups = styles.pseudoElements.map(({ pseudoId, rules }) => {
+      const name = PseudoIdNames[pseudoId];
+      this._appendSeparator(name ? UIString('Pseudo ::%s element', name) : UIString('Pseudo element'));
+      const entries = ruleEntries(rules);
+      markUsedProperties(entries);
+      return entries.map(entry => this._appendSection(entry));
+    });
+    inherited.forEach((entry, index) => {
+      if (entry.parentNode && entry.parentNode !== inherited[index - 1]?.parentNode) {
+        this._appendSeparator(`${UIString('Inherited from')} `, linkifyNodeReference(entry.parentNode));
+      }
+      this._sections.push(this._appendSection(entry));
+    });
+
+    this._computedSection = new ComputedStylePropertiesSection(styles.node);
+    this._computedSection.style = computedStyle;
+    this._computedSection.update(usedProperties, this._sections);
+    this._computedContainer.append(this._computedSection.element);
+  }
+
+  /** Shown from the next `refresh` on. */
+  setComputedStyle(computedStyle: CSSStyleDeclaration | null): void {
+    if (this._computedSection) this._computedSection.style = computedStyle;
+  }
+
+  /** Runs the cascade again. The sections that are picked make their rows anew, the others only mark theirs. */
+  refresh(repopulates: (section: StylePropertiesSection) => boolean): void {
+    const [usedProperties] = [this._sections, ...this._pseudoGroups].map(group => {
+      const sections = group.filter(section => !section.isBlank);
+      const used = markUsedProperties(
+        sections.flatMap(section => (section.noAffect ? [] : section.styleRule)),
+      );
+      for (const section of sections) section.update(repopulates(section));
+      return used;
+    });
+    this._computedSection?.update(usedProperties, this._sections);
+  }
+
+  /** A new rule is the strongest of all, after the element's inline style. */
+  addBlankSection(section: StylePropertiesSection): void {
+    const [first] = this._sections;
+    const isAfterFirst = first && !first.isInherited;
+    if (isAfterFirst) first.element.after(section.element);
+    else this.element.prepend(section.element);
+    this._sections.splice(isAfterFirst ? 1 : 0, 0, section);
+  }
+
+  removeSection(section: StylePropertiesSection): void {
+    remove(this._sections, section);
+    section.element.remove();
+  }
+
+  private _appendSection(entry: StyleRuleEntry): StylePropertiesSection {
+    const section = new StylePropertiesSection(this._pane, entry);
+    section.expand();
+    this.element.append(section.element);
+    return section;
+  }
+
+  private _appendSeparator(...content: (string | Node)[]): void {
+    const separator = createElementWithClass('div', 'sidebar-separator');
+    separator.append(...content);
+    this.element.append(separator);
+  }
+}

@@ -1,0 +1,26 @@
+import type { DOMNode } from '../../dom/dom-node.ts';
+import type { Linkifier } from '../../ui/link/linkifier.ts';
+import type { EditMarks } from '../pane/edit-marks.ts';
+import type { SpectrumPopupHelper } from '../picker/spectrum-popup-helper.ts';
+import type { StylePropertiesSection } from './style-properties-section.ts';
+
+export interface StylesSidebarPaneEvents {
+  /** Also for what is only tried out while the user types. */
+  'style edited': undefined;
+  'style property toggled': undefined;
+}
+
+/** The Styles pane, as its sections and their rows know it. */
+export interface SectionPane {
+  readonly node: DOMNode | undefined;
+  readonly marks: EditMarks;
+  /** Its links last until the next rebuild. */
+  readonly linkifier: Linkifier;
+  readonly spectrumHelper: SpectrumPopupHelper;
+  /** Not while it is hidden, shows the former element for the last moment, or has an edit open. */
+  readonly mayStartEditing: boolean;
+  /** Runs the cascade again over the sections that are there; the edited one makes its rows anew. */
+  _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch?: boolean, callback?: () => void): void;
+  removeSection(section: StylePropertiesSection): void;
+  dispatchEventToListeners(eventType: keyof StylesSidebarPaneEvents): unknown;
+}

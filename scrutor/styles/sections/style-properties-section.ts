@@ -1,0 +1,325 @@
+import { CSSMetadata } from '../../css/css-metadata.ts';
+import type { CSSProperty } from '../../css/records/css-property.ts';
+import type { CSSRule } from '../../css/records/css-rule.ts';
+import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { EditingConfig, isBeingEdited, type MoveDirection, startEditing } from '../../ui/input/editing.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import type { Linkifier } from '../../ui/link/linkifier.ts';
+import { PropertiesSection } from '../../ui/tree/properties-section.ts';
+import { isBrowserRule, ruleEntry, type StyleRuleEntry } from '../cascade/style-rule-entry.ts';
+import { keepKeysForNextField } from '../editing/editor-move.ts';
+import { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
+import { createMediaElement, createRuleOrigin, showInSources } from './rule-origin.ts';
+import type { SectionPane } from './section-pane.ts';
+import { foldedDeclarations, writtenDeclarations } from './shown-declarations.ts';
+import './sections.css';
+
+/** One block of the Styles pane, drawn as a rule would be written, and edited by clicking into it. */
+export class StylePropertiesSection extends PropertiesSection {
+  readonly editable: boolean;
+  /** A click with the command key opens the source. */
+  readonly navigable: boolean;
+  /** Its selector has been edited so that it does not match any more. */
+  noAffect = false;
+  /** Runs once, after the next `update`: where a commit moves on to, when the rows have been made anew. */
+  _afterUpdate: (() => void) | undefined;
+
+  private readonly _selectorRefElement = createElementWithClass('div', 'subtitle');
+  private readonly _selectorElement = createElementWithClass('span');
+  private _willCauseCancelEditing = false;
+  private _changesUnderWay = 0;
+  private readonly _waitingSteps: (() => void)[] = [];
+
+  constructor(
+    readonly pane: SectionPane,
+    public styleRule: StyleRuleEntry,
+  ) {
+    super();
+    const { rule, media = [], editable, sourceURL } = styleRule;
+    const isOfBrowser = Boolean(rule && isBrowserRule(rule));
+    this.editable = editable;
+    this.navigable = !isOfBrowser && Boolean(rule?.id && sourceURL);
+
+    const { classList } = this.element;
+    classList.add('styles-section', 'matched-styles', 'monospace');
+    classList.toggle('user-rule', isOfBrowser);
+    classList.toggle('show-inherited', this.isInherited);
+    classList.toggle('navigable', this.navigable);
+    classList.toggle('read-only', !editable);
+    this.titleElement.classList.toggle('styles-selector', Boolean(rule));
+    this.propertiesElement.classList.remove('properties-tree');
+
+    this.titleElement.append(...media.toReversed().map(query => createMediaElement(query, pane.linkifier)));
+    const selectorContainer = createChild(this.titleElement, 'div');
+    selectorContainer.append(this._selectorRefElement, this._selectorElement);
+    createChild(selectorContainer, 'span').textContent = ' {';
+    createChild(this.element, 'div').textContent = '}';
+    this._updateRuleOrigin();
+    this._markSelectorMatches();
+
+    this._selectorElement.addEventListener('click', event => this._handleSelectorClick(event));
+    selectorContainer.addEventListener('click', event => {
+      if (event.target === selectorContainer) this.addPropertyOnClick(() => 0);
+    });
+    this.element.addEventListener('click', event => this._handleEmptySpaceClick(event));
+    this.element.addEventListener('mousedown', () => {
+      this._willCauseCancelEditing = pane.marks.isEditingStyle;
+    });
+  }
+
+  get rule(): CSSRule | undefined {
+    return this.styleRule.rule;
+  }
+
+  get isInherited(): boolean {
+    return Boolean(this.styleRule.parentNode);
+  }
+
+  /** Its rule does not exist yet. */
+  get isBlank(): boolean {
+    return false;
+  }
+
+  /** Without the longhands under them. */
+  get rows(): StylePropertyTreeElement[] {
+    return this.propertiesTreeOutline.children as StylePropertyTreeElement[];
+  }
+
+  override collapse(): void {}
+
+  override onpopulate(): void {
+    const { style } = this.styleRule;
+    const declarations =
+      this.editable && style.range ? writtenDeclarations(style) : foldedDeclarations(style);
+    for (const property of declarations) {
+      this.propertiesTreeOutline.appendChild(new StylePropertyTreeElement(this, property));
+    }
+  }
+
+  /** Shows what the last run of the cascade has found; a full update makes the rows anew. */
+  update(full: boolean): void {
+    this._markSelectorMatches();
+    if (full) {
+      this.pane.marks.cancelEditIn(this.propertiesElement);
+      this.propertiesTreeOutline.removeChildren();
+      this.populated = false;
+      this.afterUpdate();
+    } else {
+      for (const row of this.rows) row.updateOverloaded();
+    }
+  }
+
+  afterUpdate(): void {
+    const step = this._afterUpdate;
+    this._afterUpdate = undefined;
+    step?.();
+  }
+
+  /** Takes the style that an edit has answered with. */
+  replaceStyle(style: CSSStyleDeclaration): void {
+    style.parentRule = this.rule;
+    this.styleRule.style = style;
+    if (this.rule) this.rule.style = style;
+  }
+
+  /** True for a declaration of an ancestor that does *not* reach the element. */
+  isPropertyInherited(name: string): boolean {
+    return this.isInherited && !CSSMetadata.isPropertyInherited(name);
+  }
+
+  /** A shorthand has lost only when all of its longhands have. */
+  isPropertyOverloaded(name: string, isShorthand = false): boolean {
+    const { usedProperties, style } = this.styleRule;
+    if (!usedProperties || this.noAffect || this.isPropertyInherited(name)) return false;
+    const isUsed = (property: Pick<CSSProperty, 'name'>) =>
+      usedProperties.has(CSSMetadata.canonicalPropertyName(property.name));
+    return !isUsed({ name }) && !(isShorthand && style.longhandProperties(name).some(isUsed));
+  }
+
+  _createRuleOriginNode(linkifier: Linkifier): Node | string {
+    return createRuleOrigin(this.rule, linkifier);
+  }
+
+  private _updateRuleOrigin(): void {
+    this._selectorRefElement.replaceChildren(this._createRuleOriginNode(this.pane.linkifier));
+  }
+
+  private _markSelectorMatches(): void {
+    const element = this._selectorElement;
+    if (isBeingEdited(element)) return;
+    const { selectors = [], matchingSelectors } = this.rule ?? {};
+    element.classList.toggle('selector', Boolean(matchingSelectors));
+    element.textContent = matchingSelectors ? '' : this.styleRule.selectorText;
+    if (!matchingSelectors) return;
+    selectors.forEach(({ value }, index) => {
+      if (index) element.append(', ');
+      const span = createChild(element, 'span', 'simple-selector');
+      span.classList.toggle('selector-matches', matchingSelectors.includes(index));
+      span.textContent = value;
+    });
+  }
+
+  // Changes under way
+
+  /** Returns what is to be called when the change has been answered and is shown. */
+  beginChange(): () => void {
+    const endUserOperation = this.pane.marks.beginUserOperation();
+    this._changesUnderWay++;
+    return () => {
+      this._changesUnderWay--;
+      while (this.isSettled && this._waitingSteps.length) this._waitingSteps.shift()?.();
+      endUserOperation();
+    };
+  }
+
+  /** Until then the rows are about to go, and the indices by which they name their declarations may be wrong. */
+  get isSettled(): boolean {
+    return !this._changesUnderWay;
+  }
+
+  /** For what a click asks for. It is the user's newer wish, so it takes the place of a move to the next field. */
+  whenSettled(step: () => void): void {
+    if (this.isSettled) {
+      step();
+      return;
+    }
+    this._afterUpdate = undefined;
+    this._waitingSteps.push(step);
+  }
+
+  /** A late reply opens no field when the user is in another one, or elsewhere. */
+  get mayStartEditing(): boolean {
+    return this.editable && this.pane.mayStartEditing && this.element.isConnected;
+  }
+
+  // Adding declarations
+
+  /** Not for a click whose press has ended an edit. `place` gives the index; by default the end. */
+  addPropertyOnClick(place?: () => number | undefined): void {
+    if (!this._willCauseCancelEditing) this.whenSettled(() => this.editNewProperty(place?.()));
+  }
+
+  editNewProperty(index?: number): void {
+    if (!this.mayStartEditing || this.isBlank) return;
+    const property = this.styleRule.style.newBlankProperty(index);
+    const row = new StylePropertyTreeElement(this, property, true);
+    this.propertiesTreeOutline.insertChild(row, property.index);
+    row.startEditing('name');
+  }
+
+  /** Clicks on the header and on the rows do not come this far. */
+  private _handleEmptySpaceClick(event: MouseEvent): void {
+    if (window.getSelection()?.isCollapsed === false) return;
+    this.addPropertyOnClick();
+    consume(event);
+  }
+
+  // The selector
+
+  private _handleSelectorClick(event: MouseEvent): void {
+    const index = [...this._selectorElement.children].indexOf(event.target as Element);
+    const { rule } = this;
+    if (rule && index >= 0 && this.navigable && KeyboardShortcut.eventHasCtrlOrMeta(event)) {
+      const line = rule.lineNumberInSource(index);
+      showInSources(rule.header()?.rawLocationToUILocation(line, rule.columnNumberInSource(index)));
+      return;
+    }
+    consume(event, true);
+    this.whenSettled(() => {
+      if (this.rule) this.startEditingSelector();
+      else if (!this.rows.length) this.editNewProperty();
+    });
+  }
+
+  startEditingSelector(): void {
+    if (!this.mayStartEditing || !(this.isBlank || this.rule?.id)) return;
+    const element = this._selectorElement;
+    element.scrollIntoView({ block: 'nearest' });
+    element.textContent = this.styleRule.selectorText;
+    const endEdit = this.pane.marks.beginEdit({ element, cancel: () => session?.cancel() });
+    const config = new EditingConfig(
+      (_element, newText, oldText, _context, direction) => {
+        endEdit();
+        this.editingSelectorCommitted(newText.trim(), oldText, direction);
+      },
+      () => {
+        endEdit();
+        this.editingSelectorCancelled();
+      },
+    );
+    const session = startEditing(element, config);
+    window.getSelection()?.selectAllChildren(element);
+  }
+
+  /** A selector that is refused falls back without a word, and the editor moves on all the same. */
+  protected editingSelectorCommitted(newText: string, oldText: string, direction: MoveDirection): void {
+    const ruleId = this.rule?.id;
+    if (!ruleId || newText === oldText) {
+      this._moveEditorFromSelector(direction);
+      return;
+    }
+    const endChange = this.beginChange();
+    const finish = () => {
+      this._moveEditorFromSelector(direction);
+      endChange();
+    };
+    const accept = (rule: CSSRule) => {
+      this._takeRule(rule);
+      this.pane._refreshUpdate();
+      finish();
+    };
+    keepKeysForNextField(direction);
+    Velsor.cssModel.setRuleSelector(ruleId, this.pane.node?.id ?? 0, newText, accept, finish);
+  }
+
+  protected editingSelectorCancelled(): void {
+    this._markSelectorMatches();
+  }
+
+  protected _takeRule(rule: CSSRule): void {
+    this.styleRule = { ...this.styleRule, ...ruleEntry(rule) };
+    this.noAffect = !rule.matchingSelectors?.length;
+    this.element.classList.toggle('no-affect', this.noAffect);
+    this._updateRuleOrigin();
+  }
+
+  // Moving through the pane with the keyboard
+
+  /** A block without a rule has no selector to edit, and passes the editor on. */
+  enterAtSelector(direction: MoveDirection): void {
+    if (this.rule) this.startEditingSelector();
+    else this._moveEditorFromSelector(direction);
+  }
+
+  protected _moveEditorFromSelector(direction: MoveDirection): void {
+    this._markSelectorMatches();
+    if (direction === 'backward') this.previousEditableSibling()?.editNewProperty();
+    if (direction !== 'forward') return;
+    const first = this.rows.find(row => !row.inherited);
+    if (first) first.startEditing('name');
+    else this.editNewProperty();
+  }
+
+  /** After the last section comes the first. */
+  nextEditableSibling(): StylePropertiesSection | undefined {
+    return editableFrom(this.nextSibling, 'nextSibling') ?? editableFrom(this.firstSibling, 'nextSibling');
+  }
+
+  previousEditableSibling(): StylePropertiesSection | undefined {
+    const step = 'previousSibling';
+    return editableFrom(this.previousSibling, step) ?? editableFrom(this.lastSibling, step);
+  }
+}
+
+function editableFrom(
+  start: PropertiesSection['nextSibling'],
+  step: 'nextSibling' | 'previousSibling',
+): StylePropertiesSection | undefined {
+  for (let section = start; section; section = section[step]) {
+    if (section instanceof StylePropertiesSection && section.editable) return section;
+  }
+  return undefined;
+}

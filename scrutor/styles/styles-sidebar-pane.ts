@@ -1,0 +1,299 @@
+import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
+import type { DOMNode } from '../dom/dom-node.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { appropriateSelectorFor } from '../nodes/node-paths.ts';
+import { Linkifier } from '../ui/link/linkifier.ts';
+import { ContextMenu } from '../ui/menu/context-menu.ts';
+import { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import type { NodeStyles } from './cascade/style-rule-entry.ts';
+import type { ComputedStyleSidebarPane } from './computed-style-sidebar-pane.ts';
+import { createColorFormatSelector } from './pane/color-format-selector.ts';
+import { EditMarks } from './pane/edit-marks.ts';
+import {
+  ElementStateStrip,
+  forcedPseudoClasses,
+  type SetPseudoClassCallback,
+} from './pane/element-state-strip.ts';
+import { NavigationHover } from './pane/navigation-hover.ts';
+import { RebuildPacer } from './pane/rebuild-pacer.ts';
+import { SectionList } from './pane/section-list.ts';
+import { SpectrumPopupHelper } from './picker/spectrum-popup-helper.ts';
+import { BlankStylePropertiesSection } from './sections/blank-style-properties-section.ts';
+import type { SectionPane, StylesSidebarPaneEvents } from './sections/section-pane.ts';
+import type { StylePropertiesSection } from './sections/style-properties-section.ts';
+import './styles-sidebar-pane.css';
+
+/** The calls of `_refreshUpdate` that one computed style is to serve. */
+interface PendingRefresh {
+  editedSections: Set<StylePropertiesSection | undefined>;
+  callbacks: (() => void)[];
+  /** A call came after the request was sent, so its reply may be out of date. */
+  isOvertaken: boolean;
+}
+
+/** Time for a resizing of the page to end, in ms. */
+const frameResizeDelay = 100;
+
+/**
+ * The rules that bear on the selected element, in the order of the cascade; it also fills the computed pane.
+ *
+ * A *rebuild* asks the backend for all styles and makes all sections anew. A *refresh* keeps the sections and runs
+ * the cascade over them again, as after an edit.
+ */
+export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> implements SectionPane {
+  /** Always an element. */
+  node: DOMNode | undefined;
+  /** The Elements panel's note that it owes the pane an `update`. */
+  needsUpdate = false;
+  readonly marks = new EditMarks(() => this._pacer.resume());
+  readonly linkifier = new Linkifier(new Linkifier.DefaultCSSFormatter());
+  readonly spectrumHelper = new SpectrumPopupHelper();
+
+  private readonly _sections: SectionList;
+  private readonly _stateStrip: ElementStateStrip;
+  private readonly _pacer: RebuildPacer;
+  private readonly _hover = new NavigationHover(this.element);
+  private _rebuildUpdateInProgress = false;
+  private _isRebuildOvertaken = false;
+  /** As they were at the last rebuild. */
+  private _forcedStates = '';
+  private _pendingRefresh: PendingRefresh | undefined;
+  private _frameResizeTimer: number | undefined;
+
+  constructor(
+    private readonly _computedStylePane: ComputedStyleSidebarPane,
+    setPseudoClassCallback: SetPseudoClassCallback,
+  ) {
+    super(UIString('Styles'));
+    _computedStylePane._stylesSidebarPane = this;
+    this._sections = new SectionList(this, _computedStylePane.bodyElement);
+    this._pacer = new RebuildPacer(
+      () => this._rebuildUpdate(),
+      () => this._isOnScreen() && !this.marks.isBusy && !this._rebuildUpdateInProgress,
+      [this.element, _computedStylePane.element],
+    );
+
+    this.titleElement.classList.add('styles-toolbar');
+    this.addTitleButton('add', UIString('New Style Rule'), () => this._createNewRule());
+    const stateButton = this.addTitleButton('element-state', UIString('Toggle Element State'), () => {
+      if (this._stateStrip.toggle()) this.expand();
+    });
+    this._stateStrip = new ElementStateStrip(stateButton, setPseudoClassCallback);
+    this.titleElement.append(createColorFormatSelector());
+
+    this.element.classList.add('styles-pane');
+    this.bodyElement.append(this._stateStrip.element, this._sections.element);
+    this.element.addEventListener('contextmenu', event => this._showContextMenu(event), true);
+    this._followSettings();
+    this._followModels();
+  }
+
+  get mayStartEditing(): boolean {
+    return this.isShowing() && this.node === this._sections.node && !this.marks.isEditingStyle;
+  }
+
+  /** A text node stands for its parent. With any other node that is no element, only a forced update empties the pane. */
+  update(selectedNode: DOMNode | null | undefined, forceUpdate = false): void {
+    this.spectrumHelper.hide();
+    this._hover.discard();
+    const node = elementFor(selectedNode) ?? (forceUpdate || !selectedNode ? undefined : this.node);
+    const isCurrent =
+      selectedNode === this.node &&
+      !this._pacer.isWanted &&
+      forcedPseudoClasses(node).join() === this._forcedStates;
+    if (node !== this.node) this.marks.clear();
+    this.node = node;
+    this._stateStrip.update(node);
+    if (isCurrent && !forceUpdate) this._refreshUpdate();
+    else this._rebuildUpdate();
+  }
+
+  override wasShown(): void {
+    super.wasShown();
+    this.catchUp();
+  }
+
+  override willHide(): void {
+    this.spectrumHelper.hide();
+    this._hover.discard();
+    // What has been typed is kept, as when the user clicks elsewhere.
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && this.element.contains(focused)) focused.blur();
+    this.marks.cancelEditIn(this.element);
+    super.willHide();
+  }
+
+  /** Rebuilds if the page has changed while neither this pane nor the computed one was on screen. */
+  catchUp(): void {
+    this._pacer.resume();
+  }
+
+  removeSection(section: StylePropertiesSection): void {
+    this._sections.removeSection(section);
+  }
+
+  private _isOnScreen(): boolean {
+    return this.isShowing() || this._computedStylePane.isShowing();
+  }
+
+  // Rebuilding
+
+  private _rebuildUpdate(): void {
+    const { node } = this;
+    this._pacer.forget();
+    if (!node) {
+      this._sections.clear();
+      return;
+    }
+    this._isRebuildOvertaken = this._rebuildUpdateInProgress;
+    if (this._rebuildUpdateInProgress) return;
+    this._rebuildUpdateInProgress = true;
+    this._forcedStates = forcedPseudoClasses(node).join();
+
+    // Replies come in the order of the requests, so the last one finds the others' results.
+    let computedStyle: CSSStyleDeclaration | null = null;
+    let isComputedStyleDue = false;
+    let attributeStyles: Pick<NodeStyles, 'inlineStyle' | 'attributesStyle'> = {
+      inlineStyle: null,
+      attributesStyle: null,
+    };
+    if (this._computedStylePane.isShowing()) {
+      Velsor.cssModel.getComputedStyleAsync(node.id, (style, wasReset) => {
+        computedStyle = style;
+        isComputedStyleDue = wasReset;
+      });
+    }
+    Velsor.cssModel.getInlineStylesAsync(node.id, (inlineStyle, attributesStyle) => {
+      attributeStyles = { inlineStyle, attributesStyle };
+    });
+    Velsor.cssModel.getMatchedStylesAsync(node.id, true, true, matched => {
+      this._rebuildUpdateInProgress = false;
+      const isCurrent = node === this.node;
+      if (isCurrent) this._show(matched && { ...matched, ...attributeStyles, node }, computedStyle);
+      if (this._isRebuildOvertaken && !this._rebuildUpdateInProgress) this._rebuildUpdate();
+      else if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
+      this._pacer.resume();
+    });
+  }
+
+  private _show(styles: NodeStyles | null, computedStyle: CSSStyleDeclaration | null): void {
+    const isSameNode = this._sections.node === this.node;
+    if (!styles) {
+      if (!isSameNode) this._sections.clear();
+    } else if (this.marks.isBusy || (isSameNode && this._pacer.isButtonDown)) {
+      // What the user is about to change will make these styles old.
+      this._pacer.request();
+    } else {
+      this._sections.rebuild(styles, computedStyle);
+    }
+  }
+
+  // Refreshing
+
+  /** The computed style is fetched only for a pane that shows it, or when that is forced. */
+  _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch = false, callback?: () => void): void {
+    const refresh = this._pendingRefresh ?? { editedSections: new Set(), callbacks: [], isOvertaken: false };
+    refresh.editedSections.add(editedSection);
+    if (callback) refresh.callbacks.push(callback);
+    if (this._pendingRefresh) {
+      refresh.isOvertaken = true;
+    } else if (this.node && (forceFetch || this._computedStylePane.isShowing())) {
+      this._fetchComputedStyle(this.node, refresh);
+    } else {
+      this._sections.setComputedStyle(null);
+      this._finishRefresh(refresh);
+    }
+  }
+
+  private _fetchComputedStyle(node: DOMNode, refresh: PendingRefresh): void {
+    this._pendingRefresh = refresh;
+    refresh.isOvertaken = false;
+    Velsor.cssModel.getComputedStyleAsync(node.id, (style, wasReset) => {
+      if (refresh.isOvertaken && this.node) {
+        this._fetchComputedStyle(this.node, refresh);
+        return;
+      }
+      this._pendingRefresh = undefined;
+      // After a reset the old values stay for the moment that the new ones take.
+      if (node === this._sections.node && !wasReset) this._sections.setComputedStyle(style);
+      this._finishRefresh(refresh);
+      if (wasReset && node === this.node) this._askForComputedStyleAgain();
+    });
+  }
+
+  private _finishRefresh({ editedSections, callbacks }: PendingRefresh): void {
+    this._sections.refresh(section => editedSections.has(section));
+    for (const callback of callbacks) callback();
+  }
+
+  private _askForComputedStyleAgain(): void {
+    if (this._computedStylePane.isShowing()) this._refreshUpdate();
+  }
+
+  // What causes either
+
+  private _followSettings(): void {
+    const showUserStyles = () =>
+      this.element.classList.toggle('show-user-styles', settings.showUserAgentStyles.get());
+    showUserStyles();
+    settings.showUserAgentStyles.addChangeListener(showUserStyles);
+    settings.colorFormat.addChangeListener(() => this._sections.refresh(() => true));
+  }
+
+  private _followModels(): void {
+    const { cssModel, domAgent, resourceTreeModel } = Velsor;
+    const sheetEvents = [
+      'StyleSheetAdded',
+      'StyleSheetChanged',
+      'StyleSheetRemoved',
+      'MediaQueryResultChanged',
+    ] as const;
+    for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
+    for (const type of ['AttrModified', 'AttrRemoved'] as const) {
+      domAgent.addEventListener(type, ({ data }) => {
+        if (this._canAffectCurrentStyles(data.node)) this._stylesChanged();
+      });
+    }
+    resourceTreeModel.addEventListener('FrameResized', () => {
+      clearTimeout(this._frameResizeTimer);
+      this._frameResizeTimer = window.setTimeout(() => this._pacer.request(), frameResizeDelay);
+    });
+  }
+
+  /** What changes during an edit is taken for its echo. */
+  private _stylesChanged(): void {
+    if (this.node && !this.marks.isBusy) this._pacer.request();
+  }
+
+  /** Selectors look at an element, at its siblings and at its ancestors. */
+  private _canAffectCurrentStyles(changed: DOMNode): boolean {
+    const { node } = this;
+    return Boolean(node && (changed.parentNode === node.parentNode || changed.isAncestor(node)));
+  }
+
+  // Commands
+
+  private _createNewRule(): void {
+    this.expand();
+    this.marks.cancelEditIn(this.element);
+    const { node } = this;
+    if (!node || !this.mayStartEditing) return;
+    const section = new BlankStylePropertiesSection(this, appropriateSelectorFor(node, true));
+    this._sections.addBlankSection(section);
+    section.startEditingSelector();
+  }
+
+  /** A plain click on a link edits or follows it; this is the way to its other uses. */
+  private _showContextMenu(event: MouseEvent): void {
+    const contextMenu = new ContextMenu(event);
+    if (event.target) contextMenu.appendApplicableItems(event.target);
+    contextMenu.show();
+  }
+}
+
+function elementFor(node: DOMNode | null | undefined): DOMNode | undefined {
+  const candidate = node?.nodeType() === Node.TEXT_NODE ? node.parentNode : node;
+  return candidate?.nodeType() === Node.ELEMENT_NODE ? candidate : undefined;
+}
