@@ -1,0 +1,129 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import type { ScrutorFrontendAPI } from '../../scrutor/host/frontend-api.ts';
+import { createTestFolder, type TestFolder } from '../../scrutor/workspace/folders/testing.ts';
+import { test } from '../browser.ts';
+
+declare const folder: TestFolder;
+
+const texts = { 'js/cart.js': 'const walnut = 1;\n', 'build/out.js': 'const walnut = 2;\n' };
+
+/** Runs in the page before its scripts: an embedding host, which takes some of its operations as messages. */
+function installHost(create: typeof createTestFolder, texts: Record<string, string>): void {
+  const api = () => Reflect.get(window, 'ScrutorFrontendAPI') as typeof ScrutorFrontendAPI;
+  const folder = create(api, '/home/u/site', texts, 'isGranted' in sessionStorage);
+  const ignored = ['loaded', 'isUnderTest', 'inspectedURLChanged', 'setZoomFactor', 'sendMessageToBackend'];
+  const ScrutorFrontendHost = {
+    ...Object.fromEntries(ignored.map(name => [name, () => {}])),
+    ...folder.host,
+    platform: () => 'linux',
+    port: () => 'unknown',
+    getSelectionBackgroundColor: () => '#6e86ff',
+    getSelectionForegroundColor: () => '#ffffff',
+    sendMessageToEmbedder(message: string) {
+      const { method, params } = JSON.parse(message);
+      if (method === 'addFileSystem') sessionStorage.isGranted = true;
+      Reflect.get(folder.host, method)?.(...params);
+    },
+  };
+  Object.assign(window, { folder, ScrutorFrontendHost });
+}
+
+async function embed(page: Page): Promise<void> {
+  await page.addInitScript(`(${installHost})(${createTestFolder}, ${JSON.stringify(texts)})`);
+  page.on('dialog', question => question.accept());
+  await page.reload();
+  await page.locator('#tab-sources').click();
+}
+
+const disk = (page: Page) => page.evaluate(() => Object.fromEntries(folder.files));
+const row = (page: Page, title: string) => page.locator('.navigator li').getByText(title, { exact: true });
+
+async function choose(page: Page, title: string, item: string): Promise<void> {
+  await row(page, title).click({ button: 'right' });
+  await page.locator('.soft-context-menu').getByText(item).click();
+}
+
+async function type(page: Page, text: string, key: string): Promise<void> {
+  await page.keyboard.press('Control+A');
+  await page.keyboard.insertText(text);
+  await page.keyboard.press(key);
+}
+
+test('files of a folder are created, renamed, edited, excluded, searched and deleted', async ({ open }) => {
+  const page = await open('scrutor.html?page=2');
+  await embed(page);
+  await page.locator('.navigator-domain-tree-item').first().click({ button: 'right' });
+  await page.getByText('Add Folder to Workspace').click();
+  await row(page, 'site').dblclick();
+
+  await choose(page, 'js', 'New File');
+  await page.locator('.navigator .editing').waitFor();
+  await type(page, 'first.js', 'Enter');
+  const tab = page.locator('.sources .tabbed-pane-header-tab.selected', { hasText: /\.js/ });
+  await tab.getByText('first.js').waitFor();
+  // A click on the row that is selected and has the focus.
+  await page.locator('.tree-outline', { hasText: 'first.js' }).focus();
+  await row(page, 'first.js').click();
+  await page.locator('.navigator .editing').waitFor();
+  await type(page, 'shelf.js', 'Enter');
+  await tab.getByText('shelf.js').waitFor();
+
+  const editor = page.locator('.sources .cm-content');
+  await editor.click();
+  await type(page, 'walnut();', 'Control+S');
+  await expect.poll(() => disk(page)).toEqual({ ...texts, 'js/shelf.js': 'walnut();' });
+
+  await page.evaluate(() => Object.assign(folder.failures, { write: 'security' }));
+  await type(page, 'oak();', 'Control+S');
+  await page
+    .getByText("File system error: SECURITY_ERR when setting content for file '/home/u/site//js/shelf.js'")
+    .waitFor();
+  expect([await tab.textContent(), await editor.textContent()]).toEqual(['shelf.js*', 'oak();']);
+  expect((await disk(page))['js/shelf.js']).toBe('walnut();');
+  await page.evaluate(() => delete folder.failures.write);
+  await editor.click();
+  await page.keyboard.press('Control+S');
+  await expect.poll(async () => (await disk(page))['js/shelf.js']).toBe('oak();');
+
+  await choose(page, 'build', 'Exclude Folder');
+  await row(page, 'build').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+Shift+F');
+  await type(page, '"const walnut"', 'Enter');
+  await page.getByText('Search finished.').waitFor();
+  expect(await page.locator('.search-result').allTextContents()).toEqual(['site/js/cart.js(1 match)']);
+  await page.locator('.search-match').click();
+  await tab.getByText('cart.js').waitFor();
+
+  await choose(page, 'shelf.js', 'Delete File');
+  await row(page, 'shelf.js').waitFor({ state: 'detached' });
+  expect(await disk(page)).toEqual(texts);
+});
+
+test("a folder that is mapped in its dialog serves the page's scripts from the next start", async ({
+  open,
+}) => {
+  const page = await open('scrutor.html?page=2');
+  await embed(page);
+  const openCart = async () => {
+    await page.locator('.navigator-domain-tree-item').first().waitFor();
+    await page.keyboard.press('Control+P');
+    await page.keyboard.insertText('cart.js');
+    return page.locator('.filtered-item-list-dialog-item', { hasText: /cart\.js/ });
+  };
+  await (await openCart()).first().click();
+  const url = await page.locator('.sources .selected [title$="/cart.js"]').first().getAttribute('title');
+
+  await page.getByTitle('Settings').click();
+  await page.locator('#tab-workspace').click();
+  await page.getByRole('button', { name: 'Add folder…' }).click();
+  await page.getByTitle('/home/u/site').dblclick();
+  await page.getByPlaceholder('URL prefix').fill(url!.replace('/cart.js', ''));
+  await page.getByPlaceholder('Folder path').first().fill('/js');
+  await page.getByRole('button', { name: 'Done' }).click();
+
+  await page.reload();
+  await row(page, 'site').waitFor();
+  const found = await openCart();
+  await expect.poll(() => found.allTextContents()).toEqual([expect.stringContaining('site/js/cart.js')]);
+});
