@@ -3,8 +3,7 @@ import '../../scrutor/ui/base.css';
 import '../../scrutor/ui/icons.css';
 import { TreeElement } from '../../scrutor/ui/tree/tree-element.ts';
 import { TreeOutline } from '../../scrutor/ui/tree/tree-outline.ts';
-
-declare const gc: () => void;
+import { heapSize } from '../heap-size.ts';
 
 export function plainList(count: number) {
   const list = document.body.appendChild(document.createElement('ol'));
@@ -41,12 +40,6 @@ export function treeOfChildren(count: number) {
   round();
   const { append, expand, before } = round();
   return { append, expand, retained: heapSize() - before };
-}
-
-/** Elements of the page and what refers to them go in turns. */
-function heapSize(): number {
-  for (let turn = 0; turn < 4; turn++) gc();
-  return performance.memory.usedJSHeapSize;
 }
 
 function time(work: () => unknown): number {
