@@ -109,15 +109,24 @@ export class NavigatorSourceTreeElement extends BaseNavigatorTreeElement {
 
   override onattach(): void {
     super.onattach();
-    const listItem = this.listItemElement!;
-    listItem.draggable = true;
-    listItem.addEventListener('click', () => this._open(false));
-    listItem.addEventListener('mousedown', event => this._onmousedown(event));
-    listItem.addEventListener('dragstart', event => this._ondragstart(event));
-    listItem.addEventListener('contextmenu', event => {
-      this.select();
-      this._navigatorView.handleFileContextMenu(event, this.uiSourceCode);
-    });
+    this.listItemElement!.draggable = true;
+  }
+
+  handleRowEvent(event: MouseEvent): void {
+    switch (event.type) {
+      case 'click':
+        this._open(false);
+        break;
+      case 'mousedown':
+        this._onmousedown(event);
+        break;
+      case 'dragstart':
+        this._ondragstart(event as DragEvent);
+        break;
+      case 'contextmenu':
+        this.select();
+        this._navigatorView.handleFileContextMenu(event, this.uiSourceCode);
+    }
   }
 
   override ondblclick(event: MouseEvent): boolean {

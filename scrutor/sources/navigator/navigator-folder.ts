@@ -139,12 +139,10 @@ export class NavigatorFolderTreeElement extends BaseNavigatorTreeElement {
     this._node.populate();
   }
 
-  override onattach(): void {
-    super.onattach();
-    this.listItemElement!.addEventListener('contextmenu', event => {
-      this.select();
-      this._navigatorView.handleFolderContextMenu(event, this._node);
-    });
+  handleRowEvent(event: MouseEvent): void {
+    if (event.type !== 'contextmenu') return;
+    this.select();
+    this._navigatorView.handleFolderContextMenu(event, this._node);
   }
 }
 

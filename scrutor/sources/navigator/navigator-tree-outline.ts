@@ -1,7 +1,9 @@
 import { createChild } from '../../foundation/page/elements.ts';
+import { enclosingNodeOrSelfWithNodeName } from '../../foundation/page/nodes.ts';
 import { compareTo } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { treeElementOf } from '../../ui/tree/tree-node.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 
@@ -24,6 +26,13 @@ export class NavigatorTreeOutline extends TreeOutline {
     super(element);
     this.comparator = (a, b) =>
       treeElementsCompare(a as BaseNavigatorTreeElement, b as BaseNavigatorTreeElement);
+    // One listener for all rows, which come by the thousand.
+    for (const type of ['click', 'mousedown', 'contextmenu', 'dragstart'] as const) {
+      element.addEventListener(type, event => {
+        const row = treeElementOf(enclosingNodeOrSelfWithNodeName(event.target as Node, 'li'));
+        if (row instanceof BaseNavigatorTreeElement) row.handleRowEvent(event);
+      });
+    }
   }
 
   /** The files that have a row, open to view or not, from the top down. */
@@ -47,7 +56,7 @@ function weightOf(row: BaseNavigatorTreeElement): number {
 }
 
 /** An icon and a title. */
-export class BaseNavigatorTreeElement extends TreeElement {
+export abstract class BaseNavigatorTreeElement extends TreeElement {
   /** None for a folder. */
   declare readonly uiSourceCode?: UISourceCode;
   /** There once the row is in a tree. */
@@ -61,6 +70,9 @@ export class BaseNavigatorTreeElement extends TreeElement {
   ) {
     super('', null, hasChildren);
   }
+
+  /** A click, a press, a request for the menu, or the start of a drag. */
+  abstract handleRowEvent(event: MouseEvent): void;
 
   type(): NavigatorRowType {
     return this._type;

@@ -185,7 +185,7 @@ test('clicks and keys open a file, letters start a search, and a drag carries th
   expect(events).toEqual([opened(false), opened(true), opened(true), ['ItemSearchStarted', 'x']]);
 
   const dataTransfer = new DataTransfer();
-  rowTitled('a.js').dispatchEvent(new DragEvent('dragstart', { dataTransfer }));
+  rowTitled('a.js').dispatchEvent(new DragEvent('dragstart', { dataTransfer, bubbles: true }));
   expect(dataTransfer.getData('text/plain')).toBe('the text');
 });
 

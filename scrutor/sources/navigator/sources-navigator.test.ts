@@ -41,6 +41,13 @@ test("each file is listed in one tab, which revealing selects unless it is a sni
   expect(shown()).toEqual(['sources']);
 });
 
+test('the titles of the three tabs fit into 225 px', () => {
+  startDebugger();
+  createNavigator();
+  const titles = [...document.querySelectorAll('.tabbed-pane-header-tab-title')];
+  expect(titles.map(title => title.scrollWidth <= title.clientWidth)).toEqual([true, true, true]);
+});
+
 test('snippets are run, removed and asked for from their menus, and Delete removes one', async () => {
   const backend = startDebugger();
   const navigator = createNavigator();

@@ -23,6 +23,8 @@ const maxSubtitleLength = 100;
  */
 export abstract class SelectUISourceCodeDialog extends SelectionDialogContentProvider {
   private readonly _uiSourceCodes: UISourceCode[];
+  /** Every letter that is typed goes through all of them. */
+  private readonly _fullDisplayNames: string[] = [];
   private _query = '';
   private _scorer = new FilePathScoreFunction('');
 
@@ -44,7 +46,8 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   }
 
   override itemKeyAt(itemIndex: number): string {
-    return this._uiSourceCodes[itemIndex].fullDisplayName();
+    this._fullDisplayNames[itemIndex] ??= this._uiSourceCodes[itemIndex].fullDisplayName();
+    return this._fullDisplayNames[itemIndex];
   }
 
   /** One letter says too little about a path: then the preference alone decides. */
