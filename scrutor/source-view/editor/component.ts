@@ -73,6 +73,8 @@ export class EditorComponent implements EditorTarget {
 
   close(): void {
     if (!this._view) return;
+    // A field under a line hears that it is left while its owner can still change the editor.
+    this._view.dom.querySelector<HTMLElement>('.line-widget :focus')?.blur();
     this._firstLine = this.firstVisibleLine();
     this._scrollTo = this._view.scrollSnapshot();
     this._state = this._view.state;
