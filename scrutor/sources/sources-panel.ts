@@ -87,7 +87,9 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     const { prettyPrint, statusItemsElement, statusTextElement, container } = this._editors;
     this._statusBarElement.append(prettyPrint.button.element, statusItemsElement, statusTextElement);
 
-    this.sidebarPanes = createDebuggerPanes((file, lineNumber) => this.showUISourceCode(file, lineNumber));
+    this.sidebarPanes = createDebuggerPanes(this, (file, lineNumber) =>
+      this.showUISourceCode(file, lineNumber),
+    );
     this._pauseHandler = new PauseHandler(this.sidebarPanes);
     this._executionLine = new ExecutionLine(this._editors);
     this._debugToolbar = new DebugToolbar({

@@ -1,7 +1,9 @@
 import { Capabilities } from '../../foundation/settings/preferences.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isWorkerFrontend } from '../../host/worker-frontend.ts';
+import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
 import { WorkerAgent } from '../../protocol/agents.ts';
+import type { View } from '../../ui/view/view.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { CallStackSidebarPane } from '../panes/call-stack-sidebar-pane.ts';
 import { EventListenerBreakpointsSidebarPane } from '../panes/event-listener-breakpoints-sidebar-pane.ts';
@@ -14,12 +16,16 @@ import { XHRBreakpointsSidebarPane } from '../panes/xhr-breakpoints-sidebar-pane
 export type DebuggerPanes = ReturnType<typeof createDebuggerPanes>;
 
 /** The panes of the debugger's sidebar, in their order. */
-export function createDebuggerPanes(showLine: (uiSourceCode: UISourceCode, lineNumber: number) => void) {
+export function createDebuggerPanes(
+  panel: Pick<View, 'isShowing'>,
+  showLine: (uiSourceCode: UISourceCode, lineNumber: number) => void,
+) {
   return {
     watchExpressions: new WatchExpressionsSidebarPane(),
     callstack: new CallStackSidebarPane(),
     scopechain: new ScopeChainSidebarPane(),
     jsBreakpoints: new JavaScriptBreakpointsSidebarPane(Velsor.breakpointManager, showLine),
+    domBreakpoints: domBreakpointsSidebarPane().createProxy(panel),
     xhrBreakpoints: new XHRBreakpointsSidebarPane(),
     eventListenerBreakpoints: new EventListenerBreakpointsSidebarPane(),
     workerList: createWorkersPane(),

@@ -5,6 +5,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
 import { textOf } from '../../protocol/foreign.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import type { LiveLocation } from '../../workspace/locations.ts';
@@ -104,6 +105,12 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   private _showReason({ reason, auxData = {}, callFrames }: DebuggerPausedDetails): void {
     const { callstack, eventListenerBreakpoints, xhrBreakpoints } = this._panes;
     switch (reason) {
+      case BreakReason.DOM:
+        domBreakpointsSidebarPane().highlightBreakpoint(auxData);
+        domBreakpointsSidebarPane().createBreakpointHitStatusMessage(auxData, text =>
+          callstack.setStatus(text),
+        );
+        break;
       case BreakReason.EventListener: {
         const eventName = textOf(auxData.eventName);
         eventListenerBreakpoints.highlightBreakpoint(eventName);
@@ -178,7 +185,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     this._topLocation?.dispose();
     this._topLocation = undefined;
     const { jsBreakpoints, eventListenerBreakpoints, xhrBreakpoints } = this._panes;
-    for (const pane of [jsBreakpoints, eventListenerBreakpoints, xhrBreakpoints])
+    for (const pane of [jsBreakpoints, domBreakpointsSidebarPane(), eventListenerBreakpoints, xhrBreakpoints])
       pane.clearBreakpointHighlight();
   }
 }
