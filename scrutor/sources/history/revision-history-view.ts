@@ -72,16 +72,16 @@ class FileItem extends TreeElement {
     super(_file.displayName(), undefined, true);
     this.selectable = false;
     this.toggleOnClick = true;
-    const link = createActionLink(UIString('apply original content'), () => _file.revertToOriginal());
-    link.classList.add('revision-history-link-row');
-    const original = new TreeElement(link);
-    original.selectable = false;
-    this.appendChild(original);
   }
 
   override onattach(): void {
     this.listItemElement!.classList.add('revision-history-file');
     this.listItemElement!.append(createActionLink(UIString('revert'), this._revert));
+    const link = createActionLink(UIString('apply original content'), () => this._file.revertToOriginal());
+    link.classList.add('revision-history-link-row');
+    const original = new TreeElement(link);
+    original.selectable = false;
+    this.appendChild(original);
   }
 
   /** A row for each revision that has none: a commit of the same text brings no new one. */
