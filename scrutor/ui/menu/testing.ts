@@ -14,7 +14,9 @@ export function openMenu(element: Element): TestMenu {
   ScrutorFrontendHost.showContextMenu = (_event, descriptors) => {
     items = descriptors as ContextMenuDescriptor[];
   };
-  element.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  const { x, y, width, height } = element.getBoundingClientRect();
+  const middle = { clientX: x + width / 2, clientY: y + height / 2 };
+  element.dispatchEvent(new MouseEvent('contextmenu', { ...middle, bubbles: true, cancelable: true }));
   ScrutorFrontendHost.showContextMenu = showContextMenu;
   const labels = items.map(labelOf);
   return {

@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest';
+import { acceptBreakpoint, callFrame, loadScript, pause } from '../../debugger/testing.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { elementWith, textsOf } from '../panes/testing.ts';
+import { showSources, startWindow, tabTitles } from '../testing.ts';
+
+const button = (name: string) => document.querySelector<HTMLButtonElement>(`.scripts-${name}`)!;
+const executionLine = () => textsOf('.cm-line.cm-execution-line').join();
+const status = () => textsOf('.call-stack > :not(.placard)').join();
+
+function start() {
+  const backend = startWindow();
+  const [a, b] = ['a', 'b'].map(name =>
+    loadScript(backend, name, `http://shop.test/${name}.js`, `${name}0();${name}1();\n${name}2();\n`),
+  );
+  return { backend, a, b };
+}
+
+/** Lets a resume or a step through to the backend, and answers it. */
+function answerStep(backend: TestBackend, method: string, reply?: string): void {
+  while (!backend.sent(method).length) backend.answer('Debugger.setOverlayMessage');
+  backend.answer(method, reply);
+}
+
+test('a pause that is older than the panel is shown whole', () => {
+  const { backend } = start();
+  Velsor.debuggerModel.setBreakpointsActive(false);
+  settings.createSetting('debuggerSidebarHidden', false).set(true);
+  const scopeChain = [{ type: 'local', object: { type: 'object', objectId: 'scope' } }];
+  pause(backend, [callFrame('a', 1, { scopeChain })]);
+  expect(showSources().paused).toBe(true);
+  expect([executionLine(), tabTitles()]).toEqual(['a2();', ['[a.js]']]);
+  expect(elementWith('Local', '.section')).toBeDefined();
+  expect(button('toggle-breakpoints').title).toBe('Activate breakpoints.');
+  expect(
+    document.querySelectorAll('.breakpoints-deactivated, .breakpoints-list-deactivated').length,
+  ).toBeGreaterThan(0);
+  expect(button('debugger-show-hide-button').disabled).toBe(true);
+  backend.report('Debugger.resumed');
+  expect([executionLine(), status(), button('debugger-show-hide-button').disabled]).toEqual([
+    '',
+    'Not Paused',
+    false,
+  ]);
+});
+
+test.for([
+  ['exception', { type: 'string', value: 'boom' }, "Paused on exception: 'boom'."],
+  [
+    'exception',
+    { type: 'object', objectId: '1', description: 'Error: %s' },
+    "Paused on exception: 'Error: %s'.",
+  ],
+  ['XHR', { breakpointURL: 'cart' }, 'Paused on a XMLHttpRequest.'],
+  ['EventListener', { eventName: 'listener:click' }, 'Paused on a "click" Event Listener.'],
+  ['assert', null, 'Paused on assertion.'],
+  [
+    'CSPViolation',
+    { directiveText: 'a' },
+    'Paused on a script blocked due to Content Security Policy directive: "a".',
+  ],
+  ['debugCommand', undefined, 'Paused on a debugged function'],
+  [
+    'DOM',
+    { nodeId: 1, type: 'node-removed' },
+    expect.stringMatching(/^Paused on a "Node removed" breakpoint/),
+  ],
+  ['other', undefined, ''],
+] as const)('a pause for the reason %s says why', ([reason, data, text]) => {
+  const { backend } = start();
+  showSources();
+  Velsor.scrutorView.showPanel('other');
+  pause(backend, [callFrame('a', 0)], { reason, data });
+  expect(status()).toEqual(text);
+});
+
+test('waiting for a pause disables the button, until it comes or is refused', () => {
+  const { backend } = start();
+  showSources();
+  backend.commands.length = 0;
+  button('pause').click();
+  expect(backend.commands.map(({ method }) => method)).toEqual([
+    'Debugger.setSkipAllPauses',
+    'Debugger.pause',
+  ]);
+  expect(button('pause').disabled).toBe(true);
+  backend.answer('Debugger.pause', 'No');
+  expect(button('pause').disabled).toBe(false);
+
+  button('pause').click();
+  pause(backend, [callFrame('a', 0)]);
+  backend.answer('Debugger.pause', 'Too late');
+  expect([button('pause').title, button('step-out').disabled]).toEqual([
+    'Resume script execution (F8).',
+    false,
+  ]);
+});
+
+test.for([
+  ['pause', 'resume'],
+  ['step-over', 'stepOver'],
+  ['step-into', 'stepInto'],
+  ['step-out', 'stepOut'],
+])('after a refused %s the pause is shown again, unless it is over', ([name, command]) => {
+  const { backend } = start();
+  const panel = showSources();
+  pause(backend, [callFrame('a', 1)]);
+  button(name).click();
+  expect([panel.paused, executionLine()]).toEqual([false, '']);
+  answerStep(backend, `Debugger.${command}`, 'No');
+  expect([panel.paused, executionLine()]).toEqual([true, 'a2();']);
+
+  button(name).click();
+  backend.report('Debugger.resumed');
+  answerStep(backend, `Debugger.${command}`, 'No');
+  expect(panel.paused).toBe(false);
+});
+
+test('a pause that is reported anew leaves no mark of the old one', () => {
+  const { backend, a } = start();
+  showSources();
+  Velsor.breakpointManager.setBreakpoint(a, 1, '', true);
+  acceptBreakpoint(backend, 'a');
+  pause(backend, [callFrame('a', 1)]);
+  expect([status(), textsOf('.breakpoint-hit').length]).toEqual(['Paused on a JavaScript breakpoint.', 1]);
+  pause(backend, [callFrame('a', 0)]);
+  expect([status(), textsOf('.breakpoint-hit').length, executionLine()]).toEqual(['', 0, 'a0();a1();']);
+});
+
+test('the line follows the selected frame alone, and is revealed only when the user has asked for something', async () => {
+  const { backend, a, b } = start();
+  const panel = showSources();
+  pause(backend, [callFrame('a', 1), callFrame('b', 1, { functionName: 'caller' })]);
+  elementWith('b.js', '.placard .subtitle').click();
+  expect([tabTitles(), executionLine()]).toEqual([['a.js', '[b.js]'], 'b2();']);
+  a.updateLiveLocations();
+  expect(executionLine()).toBe('b2();');
+
+  panel.showUISourceCode(a);
+  b.updateLiveLocations();
+  expect([tabTitles()[0], executionLine()]).toEqual(['[a.js]', '']);
+  document.querySelector<HTMLElement>('.sources-toggle-pretty-print-status-bar-item')!.click();
+  await expect.poll(() => tabTitles()[1]).toBe('[b.js]');
+  expect([executionLine(), panel.visibleView!.textEditor.selection().startLine]).toEqual(['b2();', 2]);
+});
+
+test('holding the resume button offers to block pauses for a moment', async () => {
+  const { backend } = start();
+  showSources();
+  pause(backend, [callFrame('a', 1)]);
+  button('pause').dispatchEvent(new MouseEvent('mousedown'));
+  await expect.poll(() => button('long-resume')).not.toBeNull();
+  document.querySelector('.emulate-active')!.dispatchEvent(new MouseEvent('mouseleave', { buttons: 1 }));
+  button('long-resume').dispatchEvent(new MouseEvent('mousemove', { buttons: 1 }));
+  document.dispatchEvent(new MouseEvent('mouseup'));
+  expect(backend.sent('Debugger.setSkipAllPauses')[0].params).toEqual({ skipped: true, untilReload: true });
+  answerStep(backend, 'Debugger.resume');
+  expect(executionLine()).toBe('');
+});
+
+test('the button for exceptions goes round its three states, each with a glyph of its own', () => {
+  start();
+  showSources();
+  const element = button('pause-on-exceptions-status-bar-item');
+  const seen = [1, 2, 3].map(() => {
+    element.click();
+    return [settings.pauseOnExceptionStateString.get(), getComputedStyle(element).getPropertyValue('--icon')];
+  });
+  expect(seen.map(([state]) => state)).toEqual(['all', 'uncaught', 'none']);
+  expect(new Set(seen.map(([, icon]) => icon)).size).toBe(3);
+});

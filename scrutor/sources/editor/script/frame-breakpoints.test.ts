@@ -1,0 +1,162 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { acceptBreakpoint, parseScript, startDebugger } from '../../../debugger/testing.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { TextRange } from '../../../foundation/text/text-range.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import type { TestBackend } from '../../../network/testing.ts';
+import { openMenu } from '../../../ui/menu/testing.ts';
+import { addFile } from '../../../workspace/testing.ts';
+import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
+import { gutterCell, insert, showFrame, shownMarks } from '../testing.ts';
+import { JavaScriptSourceFrame } from './javascript-source-frame.ts';
+
+let fileCount = 0;
+const scriptSource = 'a();\nb();\nc();\nd();\n';
+
+function open(file: UISourceCode): JavaScriptSourceFrame {
+  const panel = {
+    addToWatch: vi.fn(),
+    showUISourceCode: vi.fn(),
+    continueToLocation: vi.fn(),
+    doStepIntoSelection: vi.fn(),
+  };
+  return showFrame(new JavaScriptSourceFrame(panel, file), file);
+}
+
+/** A breakpoint on line 1, and one with a condition on line 3. */
+function start(script: 'no script' | 'an earlier script' | 'a later script') {
+  const backend = startDebugger();
+  // What an earlier test has saved under its address would come back.
+  const url = `http://shop.test/${fileCount++}.js`;
+  const file = addFile(url, scriptSource);
+  // Which of the two, frame and script, hears first of a change of the file.
+  if (script === 'an earlier script') parseScript(backend, '1', url);
+  const frame = open(file);
+  if (script === 'a later script') parseScript(backend, '1', url);
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  Velsor.breakpointManager.setBreakpoint(file, 3, 'x', true);
+  settle(backend);
+  return { backend, file, frame };
+}
+
+/** Agrees to everything about breakpoints that was asked. */
+function settle(backend: TestBackend): void {
+  for (;;) {
+    if (backend.sent('Debugger.getScriptSource').length)
+      backend.answer('Debugger.getScriptSource', { scriptSource });
+    else if (backend.sent('Debugger.removeBreakpoint').length) backend.answer('Debugger.removeBreakpoint');
+    else if (backend.sent('Debugger.setBreakpointByUrl').length) acceptBreakpoint(backend, '1');
+    else return;
+  }
+}
+
+const stored = () => settings.breakpoints.get().map(({ lineNumber, condition }) => lineNumber + condition);
+const situations = ['no script', 'an earlier script', 'a later script'] as const;
+
+test.for(situations)('with %s, marks go with their lines and become the breakpoints at the save', script => {
+  const { backend, frame } = start(script);
+  Velsor.debuggerModel.setBreakpointsActive(false);
+  insert(frame, '\n\n');
+  frame.textEditor.editRange(new TextRange(3, 0, 4, 0), '');
+  expect([shownMarks(), stored()]).toEqual([['(4?)'], ['1', '3x']]);
+  frame.commitEditing();
+  if (script !== 'no script') backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([['4?'], ['4x']]);
+  expect(Velsor.debuggerModel.breakpointsActive()).toBe(false);
+});
+
+test.for(situations)('with %s, breakpoints outlast edits that are undone or discarded', script => {
+  const { backend, file, frame } = start(script);
+  for (const takeBack of [() => frame.textEditor.undo(), () => file.resetWorkingCopy()]) {
+    insert(frame, '\n\n');
+    expect(shownMarks()).toEqual(['(3)', '(5?)']);
+    takeBack();
+    settle(backend);
+    expect([shownMarks(), stored()]).toEqual([
+      ['1', '3?'],
+      ['1', '3x'],
+    ]);
+  }
+});
+
+test('after a refused save the marks stay pale, and keep their lines through edits that are discarded', () => {
+  const { backend, file, frame } = start('an earlier script');
+  insert(frame, '(\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource', 'Syntax error');
+  insert(frame, '\n\n');
+  file.resetWorkingCopy();
+  expect(shownMarks()).toEqual(['(2)', '(4?)']);
+  insert(frame, ')', 0, 1);
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['2', '4?'],
+    ['2', '4x'],
+  ]);
+});
+
+test('a text from outside ends the breakpoints', () => {
+  const { file } = start('no script');
+  file.addRevision('other();\n'.repeat(5));
+  expect([shownMarks(), stored()]).toEqual([[], []]);
+});
+
+test("a snippet's marks are never pale, and stand where its breakpoints are", () => {
+  startDebugger();
+  const model = Velsor.scriptSnippetModel;
+  const file = model.project().uiSourceCode(model.createScriptSnippet(scriptSource))!;
+  const frame = open(file);
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  insert(frame, '\n');
+  expect(shownMarks()).toEqual(['1']);
+  file.resetWorkingCopy();
+  expect([shownMarks(), stored()]).toEqual([['1'], ['1']]);
+});
+
+test('clicks on a number set, switch and remove, and none of them while the marks are muted', async () => {
+  const { frame } = start('no script');
+  await userEvent.click(gutterCell(0), { modifiers: ['Shift'] });
+  await userEvent.click(gutterCell(1), { modifiers: ['Shift'] });
+  await userEvent.click(gutterCell(2), { modifiers: ['Alt'] });
+  await userEvent.click(gutterCell(3));
+  expect(shownMarks()).toEqual(['0', '(1)']);
+  const menu = () => openMenu(gutterCell(1)).labels;
+  expect(menu()).toEqual([
+    '(Continue to Here)',
+    'Remove Breakpoint',
+    'Edit Breakpoint…',
+    'Enable Breakpoint',
+  ]);
+
+  insert(frame, ' ');
+  await userEvent.click(gutterCell(2));
+  frame.toggleBreakpointOnCurrentLine();
+  expect(stored().sort()).toEqual(['0', '1']);
+  expect(menu().filter(label => !label.startsWith('('))).toEqual([]);
+});
+
+test('a condition is asked for under its line', async () => {
+  const { frame } = start('no script');
+  const ask = (line: number, item: string) => openMenu(gutterCell(line)).choose(item);
+  ask(0, 'Add Conditional Breakpoint…');
+  expect(frame.element.querySelector('label')!.textContent).toMatch(/^The breakpoint on line 1 will/);
+  await userEvent.keyboard('n{Escape}');
+  ask(2, 'Add Conditional Breakpoint…');
+  await userEvent.keyboard('{Enter}');
+  ask(3, 'Edit Breakpoint…');
+  await userEvent.keyboard('y > 1{Enter}');
+  expect(stored().sort()).toEqual(['1', '2', '3y > 1']);
+
+  // Going to another tab leaves the field too.
+  ask(1, 'Edit Breakpoint…');
+  await userEvent.keyboard('z');
+  const parent = frame.element.parentElement!;
+  frame.detach();
+  frame.show(parent);
+  expect([shownMarks(), frame.element.querySelector('input')]).toEqual([['1?', '2', '3?'], null]);
+  expect(frame.textEditor.text()).toBe(scriptSource);
+});
