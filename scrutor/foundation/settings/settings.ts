@@ -232,7 +232,6 @@ export class Settings {
   showScrollBottleneckRects?: Setting<boolean>;
 
   // Each is created by the model or view that owns it.
-  navigatorHidden?: Setting<boolean>;
   showNativeSnapshotUninstrumentedSize?: Setting<boolean>;
 
   /** The setting of that name; the default of the first call holds. */
