@@ -29,13 +29,14 @@ export class SourceMapEntries {
 
   /** Throws when a text is malformed. */
   constructor(texts: MappingsText[]) {
-    const length = texts.reduce((sum, { mappings }) => sum + countSegments(mappings), 0);
+    const readers = texts.map(({ mappings }) => new SegmentReader(mappings));
+    const length = readers.reduce((sum, reader) => sum + reader.countSegments(), 0);
     this.lines = new Int32Array(length);
     this.columns = new Int32Array(length);
     this.sources = new Int32Array(length).fill(noSource);
     this.sourceLines = new Int32Array(length);
     this.sourceColumns = new Int32Array(length);
-    for (const text of texts) this._decode(text);
+    for (const [index, reader] of readers.entries()) this._decode(reader, texts[index]);
   }
 
   /** The last entry that is not after the generated position; -1 when there is none. */
@@ -68,8 +69,7 @@ export class SourceMapEntries {
   }
 
   /** Every field is the difference to the same field of the segment before; columns begin anew on each line. */
-  private _decode({ mappings, lineNumber, columnNumber, sources }: MappingsText): void {
-    const reader = new SegmentReader(mappings);
+  private _decode(reader: SegmentReader, { lineNumber, columnNumber, sources }: MappingsText): void {
     let line = lineNumber;
     let column = columnNumber;
     let source = 0;
@@ -107,33 +107,51 @@ const digitBits = 5;
 const digitMask = 31;
 const continuationBit = 32;
 
-/** By character code; -1 outside the alphabet. */
-const digits = Int8Array.from({ length: 128 }, (_, code) =>
+/** By byte; -1 outside the alphabet. */
+const digits = Int8Array.from({ length: 256 }, (_, code) =>
   'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'.indexOf(String.fromCharCode(code)),
 );
 
+/** 1 for the bytes between segments: counting with it takes no branch that could be guessed wrong. */
+const separators = Uint8Array.from({ length: 256 }, (_, code) =>
+  Number(code === comma || code === semicolon),
+);
+
 class SegmentReader {
+  /** Quicker to read than the text. They end with a separator, at which every segment and value stops. */
+  private readonly _bytes: Uint8Array;
   private _position = 0;
 
-  constructor(private readonly _text: string) {}
+  constructor(text: string) {
+    this._bytes = new TextEncoder().encode(`${text},`);
+  }
+
+  countSegments(): number {
+    const bytes = this._bytes;
+    let count = 0;
+    for (let position = 1; position < bytes.length; position++) {
+      count += separators[bytes[position]] & ~separators[bytes[position - 1]];
+    }
+    return count;
+  }
 
   hasNext(): boolean {
-    return this._position < this._text.length;
+    return this._position < this._bytes.length;
   }
 
   isAtSegmentEnd(): boolean {
-    return !this.hasNext() || isSeparator(this._text.charCodeAt(this._position));
+    return separators[this._bytes[this._position]] === 1;
   }
 
-  /** The code of the character that is passed. */
+  /** The byte that is passed. */
   skip(): number {
-    return this._text.charCodeAt(this._position++);
+    return this._bytes[this._position++];
   }
 
   value(): number {
     let bits = 0;
     for (let shift = 0; shift < 32; shift += digitBits) {
-      const digit = digits[this.skip()] ?? -1;
+      const digit = digits[this.skip()];
       if (digit < 0) break;
       bits |= (digit & digitMask) << shift;
       // The lowest bit is the sign.
@@ -141,19 +159,4 @@ class SegmentReader {
     }
     throw new SyntaxError(`Malformed mappings at position ${this._position - 1}`);
   }
-}
-
-function countSegments(mappings: string): number {
-  let count = 0;
-  let wasSeparator = true;
-  for (let position = 0; position < mappings.length; position++) {
-    const separator = isSeparator(mappings.charCodeAt(position));
-    if (wasSeparator && !separator) count++;
-    wasSeparator = separator;
-  }
-  return count;
-}
-
-function isSeparator(code: number): boolean {
-  return code === comma || code === semicolon;
 }
