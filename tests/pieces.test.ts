@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from './browser.ts';
@@ -57,4 +58,17 @@ describe('a panel that comes after the traffic', () => {
     await expect.poll(() => count(otherSummary)).toBeGreaterThan(50);
     await expect.poll(async () => (await count(summary)) - (await count(otherSummary))).toBe(0);
   });
+});
+
+test('the first load holds neither the editor nor the Sources panel', () => {
+  const dist = new URL('../dist/', import.meta.url);
+  const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
+  const scripts = readdirSync(new URL('assets/', dist)).filter(name => name.endsWith('.js'));
+  for (const text of ['cm-content', 'Not Paused', 'No matches found.']) {
+    const holders = scripts.filter(name =>
+      readFileSync(new URL(`assets/${name}`, dist), 'utf8').includes(text),
+    );
+    expect(holders).not.toEqual([]);
+    expect(holders.filter(name => page.includes(name))).toEqual([]);
+  }
 });

@@ -19,6 +19,17 @@ describe("the shop's page", () => {
     expect(await requests()).toBeLessThan(80);
   });
 
+  test('is told to pass over its breakpoints before Ctrl+R loads it again', async ({ phone, open }) => {
+    const window = await open('scrutor.html?page=2');
+    await window.locator('.network-item').first().waitFor();
+    await window.keyboard.press('ControlOrMeta+r');
+    const reload = await phone.command('Page.reload');
+    expect(phone.received[phone.received.indexOf(reload) - 1]).toMatchObject({
+      method: 'Debugger.setSkipAllPauses',
+      params: { skipped: true, untilReload: true },
+    });
+  });
+
   test('is not behind the realtime data, and that is no error', async ({ phone, open }) => {
     const window = await open();
     await phone.show({ url: 'http://shop.test/' });

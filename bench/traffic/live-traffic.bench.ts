@@ -1,6 +1,7 @@
 import type { Browser, CDPSession, Page } from 'playwright';
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
 import type { Row, Stage } from '../scene.ts';
+import { countDebuggerObjects } from './debugger-objects.ts';
 import { exchangeMessages } from './traffic-load.ts';
 
 const captured = 100_000;
@@ -55,6 +56,14 @@ export default async function liveTraffic({ browser }: Stage): Promise<Row[]> {
     promise: 'less than 3 KB',
     kept: size < 3072,
   });
+  const { files, linkifiers, liveLocations, scriptRows } = long.leftovers;
+  rows.push({
+    what: '100,000 exchanges: objects of the debugger at the end',
+    measured: `${files} files, ${liveLocations} live locations, ${linkifiers} linkifiers`,
+    baseline: `${scriptRows} rows with a link to a script in the page`,
+    promise: 'nothing but a linkifier for each of these rows',
+    kept: !files && !liveLocations && linkifiers === scriptRows,
+  });
   return rows;
 }
 
@@ -67,6 +76,7 @@ async function measure(browser: Browser, count: number) {
     await phone.command('Network.canClearBrowserCookies');
     const session = await page.context().newCDPSession(page);
     await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+    const { linkifiers: ownLinkifiers } = await countDebuggerObjects(session);
     const before = await heapSize(session);
     const next = await capture(phone, page, count);
     const heap = (await heapSize(session)) - before;
@@ -111,7 +121,11 @@ async function measure(browser: Browser, count: number) {
       await page.click(`.panel.network th.${column}-column`, { position: { x: 10, y: 6 } });
       await page.waitForTimeout(500);
     }
-    return { busy, letter, sort: await longestOf(page, 'event'), heap };
+    const sort = await longestOf(page, 'event');
+    const scriptRows = await browseScriptInitiated(phone, page, number);
+    const objects = await countDebuggerObjects(session);
+    const leftovers = { ...objects, linkifiers: objects.linkifiers - ownLinkifiers, scriptRows };
+    return { busy, letter, sort, heap, leftovers };
   } finally {
     await page.close();
     await phone.stop();
@@ -128,6 +142,26 @@ async function capture(phone: ScriptedPhone, page: Page, count: number): Promise
   }
   await summary.getByText(`${count} requests`).waitFor({ timeout: 60_000 });
   return count;
+}
+
+/** Scrolls through a thousand exchanges that scripts have begun, and answers how many are in the page then. */
+async function browseScriptInitiated(phone: ScriptedPhone, page: Page, firstNumber: number): Promise<number> {
+  const url = 'https://shop.test/app.js';
+  const initiator = { type: 'script', stackTrace: [{ scriptId: '1', url, lineNumber: 1, columnNumber: 1 }] };
+  for (let number = firstNumber; number < firstNumber + 1000; number++) {
+    const request = { url: `https://shop.test/scripted-${number}`, method: 'GET', headers: {} };
+    const params = { requestId: String(number), request, timestamp: Date.now() / 1000, initiator };
+    phone.push({ method: 'Network.requestWillBeSent', params });
+  }
+  await page.getByPlaceholder('Filter').fill('scripted');
+  const rows = page.locator('.network-script-initiated');
+  await rows.first().waitFor();
+  await page.mouse.move(600, 400);
+  for (const distance of [-2000, -2000, 2000, 2000, 2000]) {
+    await page.mouse.wheel(0, distance);
+    await page.waitForTimeout(250);
+  }
+  return rows.count();
 }
 
 /** Notes in the page how long tasks took, and inputs until the next frame was painted. */
