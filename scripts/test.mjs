@@ -6,7 +6,7 @@ import { build, installPackages, root, run, runTool } from './prepare.mjs';
 
 installPackages();
 const { findChromium } = await import('./chromium.mjs');
-if (!findChromium() && !(install('chromium') && findChromium())) {
+if (!findChromium() && !(install('chromium-headless-shell') && findChromium())) {
   console.error(
     'The tests need Chromium: install it, or name its path in the environment variable CHROMIUM.',
   );
