@@ -1,0 +1,277 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { ScrutorView } from '../../shell/scrutor-view.ts';
+import { PaneFixture } from '../testing.ts';
+
+const setText = 'CSS.setPropertyText';
+const name = '.gravik-css-property';
+const value = '.value';
+const shiftTab = '{Shift>}{Tab}{/Shift}';
+
+let panes: PaneFixture;
+
+afterEach(() => panes.dispose());
+
+/** The backend answers after each group of keys. */
+async function type(...groups: string[]): Promise<void> {
+  for (const keys of groups) {
+    await userEvent.keyboard(keys);
+    panes.answerAll();
+  }
+}
+
+const waiting = () => panes.backend.sent(setText).length;
+const untilPreviewed = () => expect.poll(waiting).toBe(1);
+const suggestions = () => [...document.querySelectorAll<HTMLElement>('.suggest-box-content-item')];
+/** Beside the text of the row. */
+const clickBeside = (row: string) => userEvent.click(panes.row(row), { position: { x: 250, y: 8 } });
+
+describe('journeys with the keyboard', () => {
+  const rules = ['p { top: 0; left: 1px; }', 'div p { width: 0; }'];
+  const unchanged = 'top: 0; left: 1px;';
+
+  test.each<[string, string, string[], string, string | undefined]>([
+    ['top', name, [':'], unchanged, 'top: [0];'],
+    ['top', name, ['zz{Tab}'], 'zz: 0; left: 1px;', 'zz: [0];'],
+    ['top', name, ['{Delete}{Enter}'], 'left: 1px;', 'left: [1px];'],
+    ['left', name, ['{Delete}{Enter}'], 'top: 0;', '[]: ;'],
+    ['left', name, [shiftTab], unchanged, 'top: [0];'],
+    ['top', name, [`zz${shiftTab}`], 'zz: 0; left: 1px;', '[p]'],
+    ['top', value, [';'], unchanged, '[left]: 1px;'],
+    ['top', value, ['2{Enter}'], 'top: 2; left: 1px;', '[left]: 1px;'],
+    ['top', value, ['{Delete}{Tab}'], 'left: 1px;', '[left]: 1px;'],
+    ['left', value, ['{Delete}{Tab}'], 'top: 0;', '[]: ;'],
+    ['top', value, [`2${shiftTab}`], 'top: 2; left: 1px;', '[top]: 2;'],
+    ['top', value, ['"a;'], unchanged, 'top: ["a;];'],
+    ['top', value, ['2{Escape}'], unchanged, undefined],
+    ['top', value, ['{ArrowUp}', '?{Tab}'], unchanged, undefined],
+    ['left', value, ['{Tab}', 'zz:', '3;'], `${unchanged} zz: 3;`, '[]: ;'],
+    ['left', value, ['{Tab}', '{Tab}'], unchanged, '[div p]'],
+    ['left', value, ['{Tab}', 'zz:', '{Tab}'], unchanged, '[div p]'],
+    ['left', value, ['{Tab}', `zz${shiftTab}`], unchanged, 'left: [1px];'],
+    ['left', value, ['{Tab}', 'zz:{Backspace}'], unchanged, '[zz]: ;'],
+    ['left', value, ['{Tab}', 'zz:3{ArrowUp}', shiftTab, '{Escape}'], unchanged, undefined],
+    ['width', value, ['{Tab}', '{Tab}', 'zz:3;'], unchanged, '[]: ;'],
+    ['width', name, [shiftTab, shiftTab, 'zz:3;'], `${unchanged} zz: 3;`, '[]: ;'],
+  ])('from %s %s: %j', async (row, field, keys, declarations, next) => {
+    panes = new PaneFixture(...rules);
+    await userEvent.click(panes.row(row, field));
+    await type(...keys);
+    expect([panes.declarations(), panes.field]).toEqual([declarations, next]);
+    expect(panes.pane.marks.isBusy).toBe(Boolean(next));
+  });
+
+  test('walking through sends nothing; a commit is one step of the undo, and rebuilds nothing', async () => {
+    panes = new PaneFixture(...rules);
+    const edited = vi.fn();
+    panes.pane.addEventListener('style edited', edited);
+    await userEvent.click(panes.row('top', name));
+    await type('{Tab}{Tab}{Tab}');
+    expect(panes.texts).toEqual([]);
+    panes.answered.length = 0;
+    await type('2{Enter}', '{Escape}');
+    expect(panes.answered.filter(method => /Undoable|Matched/.test(method))).toEqual([
+      'DOM.markUndoableState',
+    ]);
+    expect(edited).toHaveBeenCalled();
+  });
+});
+
+describe('changes', () => {
+  test('typing is tried out; Escape, and typing the old text again, bring back what was written', async () => {
+    panes = new PaneFixture('p { top:   0; }');
+    for (const ending of ['{Escape}', '{Backspace}0{Enter}{Escape}']) {
+      await userEvent.click(panes.row('top', value));
+      await userEvent.keyboard('5');
+      await untilPreviewed();
+      panes.answerAll();
+      expect([panes.declarations(), panes.field]).toEqual(['top: 5;', 'top: [5];']);
+      await type(ending);
+      expect(panes.declarations()).toBe('top:   0;');
+    }
+  });
+
+  test.each([
+    ['{Enter}', 'top: 0; zz: 4;', ['zz: 1;', 'zz: 4;']],
+    ['{Escape}', 'top: 0;', ['zz: 1;', '']],
+  ])('%s before the reply to a preview waits for its turn', async (key, declarations, texts) => {
+    panes = new PaneFixture('p { top: 0; }');
+    await clickBeside('top');
+    await userEvent.keyboard('zz:1');
+    await untilPreviewed();
+    await userEvent.keyboard(`{ArrowUp}{ArrowUp}{ArrowUp}${key}`);
+    expect(waiting()).toBe(1);
+    panes.answerAll();
+    expect([panes.declarations(), panes.texts]).toEqual([declarations, texts]);
+  });
+
+  test('a click during a slow commit opens its field afterwards, on the right declaration', async () => {
+    panes = new PaneFixture('p { top: 0; left: 1px; width: 2px; }');
+    await userEvent.click(panes.row('top', value));
+    await userEvent.keyboard('{Delete}');
+    await userEvent.click(panes.row('left', value));
+    panes.answerAll();
+    await type('7{Enter}');
+    expect(panes.declarations()).toBe('left: 7; width: 2px;');
+  });
+
+  test('a late reply does not take the user out of another field', async () => {
+    panes = new PaneFixture('p { top: 0; left: 0; }', 'div p { width: 0; }');
+    await userEvent.click(panes.row('top', value));
+    await userEvent.keyboard('1{Enter}');
+    await userEvent.click(panes.all('.selector')[1]);
+    await type('b');
+    expect(panes.field).toBe('[b]');
+  });
+
+  test('"!important" is shown and survives an edit of either field', async () => {
+    panes = new PaneFixture('p { top: 0 !important; }');
+    await userEvent.click(panes.row('top', name));
+    await type('zz{Tab}');
+    expect(panes.field).toBe('zz: [0 !important];');
+    await type('{Home}1{Enter}');
+    expect(panes.declarations()).toBe('zz: 10 !important;');
+  });
+
+  test('a pasted declaration fills both fields', async () => {
+    panes = new PaneFixture('p { top: 0; left: 0; }');
+    await clickBeside('top');
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', ' background : url(http://a.test/b) ');
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+    panes.answerAll();
+    expect(panes.declarations()).toBe('top: 0; background: url(http://a.test/b); left: 0;');
+    expect(panes.field).toBe('[left]: 0;');
+  });
+
+  test('the check box switches off and on; after a refusal it tells the truth', () => {
+    panes = new PaneFixture('.a { top: 0; }', '.b { top: 1px; }');
+    const toggled = vi.fn();
+    panes.pane.addEventListener('style property toggled', toggled);
+    const toggle = () => {
+      panes.row('top', 'input').click();
+      panes.answerAll();
+      return [
+        panes.declarations(),
+        panes.row('top', 'input').matches(':checked'),
+        ...panes.textsOf('.overloaded'),
+      ];
+    };
+    expect(toggle()).toEqual(['/* top: 0; */', false, '/* top: 0; */']);
+    expect(toggle()).toEqual(['top: 0;', true, 'top: 1px;']);
+    panes.replies['CSS.toggleProperty'] = 'No style';
+    expect(toggle()).toEqual(['top: 0;', true, 'top: 1px;']);
+    expect([toggled.mock.calls.length, panes.pane.marks.isBusy]).toEqual([2, false]);
+  });
+});
+
+describe('the mouse', () => {
+  test('a click beside a row adds a declaration, unless it ends an edit', async () => {
+    panes = new PaneFixture('p { top: 0; left: 0; }');
+    await userEvent.click(panes.row('top', name));
+    await userEvent.click(panes.row('top', value));
+    expect(panes.field).toBe('top: [0];');
+    await userEvent.keyboard('1');
+    await clickBeside('left');
+    panes.answerAll();
+    expect([panes.declarations(), panes.field]).toEqual(['top: 1; left: 0;', undefined]);
+    await clickBeside('top');
+    expect(panes.textsOf('li')).toEqual(['top: 1;', ': ;', 'left: 0;']);
+  });
+
+  test('with the command key a click opens the source of a selector or a declaration', async () => {
+    panes = new PaneFixture('b {}', 'a, p { top: 0; }');
+    const showUILocation = vi.fn();
+    const showPanel = (_name: string, callback: (panel: object) => void) => callback({ showUILocation });
+    Velsor.scrutorView = { showPanel } as unknown as ScrutorView;
+    for (const element of [
+      panes.all('.simple-selector')[2],
+      panes.row('top', name),
+      panes.row('top', value),
+    ]) {
+      await userEvent.click(element, { modifiers: ['ControlOrMeta'] });
+    }
+    const places = showUILocation.mock.calls.map(([place]) => `${place.linkText()}:${place.columnNumber}`);
+    expect([places, panes.field]).toEqual([['main.css:3:3', 'main.css:3:0', 'main.css:3:5'], undefined]);
+  });
+});
+
+describe('the prompt', () => {
+  test.each([
+    ['{Tab}', 'color: [0];'],
+    ['{Enter}', 'color: [0];'],
+    [shiftTab, '[p]'],
+  ])('%s takes the proposed name and moves on', async (key, next) => {
+    panes = new PaneFixture('p { top: 0; }');
+    await userEvent.click(panes.row('top', name));
+    await userEvent.keyboard('col');
+    await expect.poll(() => panes.textsOf('.auto-complete-text')).toEqual(['or']);
+    await type(key);
+    expect([panes.declarations(), panes.field]).toEqual(['color: 0;', next]);
+  });
+
+  test('keywords from the list are tried out, by key and by click; Enter on a whole word commits', async () => {
+    panes = new PaneFixture('p { display: none; }');
+    await userEvent.click(panes.row('display', value));
+    await userEvent.keyboard('inl');
+    await expect.poll(() => suggestions().length).toBeGreaterThan(2);
+    const [, second, third] = suggestions().map(item => item.textContent);
+    await type('{ArrowDown}');
+    expect(panes.declarations()).toBe(`display: ${second};`);
+    await userEvent.click(suggestions()[2]);
+    panes.answerAll();
+    expect(panes.declarations()).toBe(`display: ${third};`);
+
+    await userEvent.keyboard('{ControlOrMeta>}a{/ControlOrMeta}inline');
+    await expect.poll(() => suggestions().length).toBeGreaterThan(2);
+    await type('{Enter}');
+    expect([panes.declarations(), panes.field]).toEqual(['display: inline;', '[]: ;']);
+  });
+
+  test('numbers are stepped, but not those that are keywords', async () => {
+    panes = new PaneFixture('p { font-weight: 400; width: 400px; }');
+    await userEvent.click(panes.row('font-weight', value));
+    await type('{ArrowUp}{Tab}', '{Tab}{ArrowUp}');
+    document.activeElement!.dispatchEvent(new WheelEvent('wheel', { deltaY: -1, shiftKey: true }));
+    panes.answerAll();
+    expect(panes.declarations()).toBe('font-weight: 400; width: 411px;');
+  });
+});
+
+describe('selectors', () => {
+  test('one that matches no more leaves the cascade, a refused one falls back, and edits go on after both', async () => {
+    panes = new PaneFixture('p { top: 0; }', 'div p { top: 1px; }');
+    const edit = async (selector: string) => {
+      await userEvent.click(panes.all('.selector')[0]);
+      await type(`${selector}{Enter}`);
+      return [panes.textsOf('.selector')[0], panes.all('.no-affect').length, ...panes.textsOf('.overloaded')];
+    };
+    expect(await edit('b')).toEqual(['b', 1]);
+    expect(await edit('p?')).toEqual(['b', 1]);
+    expect(await edit('b, p')).toEqual(['b, p', 0, 'top: 1px;']);
+    await userEvent.click(panes.all('.selector')[0]);
+    await type('p{Tab}', '{Tab}2{Enter}');
+    expect(panes.textsOf('li')).toEqual(['top: 2;', ': ;', 'top: 1px;']);
+  });
+
+  test('a new rule stands below the inline style; Escape and a refusal take it away', async () => {
+    panes = new PaneFixture('div p { top: 0; }');
+    for (const keys of ['{Escape}', '?{Enter}', '{Tab}']) {
+      expect(panes.all('.styles-section').length).toBe(2);
+      await userEvent.click(panes.all('.add')[0]);
+      expect([panes.field, panes.textsOf('.blank-section .title .subtitle')]).toEqual([
+        '[body > div > p]',
+        ['via scrutor'],
+      ]);
+      await type(keys);
+    }
+    await type('top:1px;', '{Escape}');
+    expect(panes.textsOf('.styles-section')).toEqual([
+      'element.style {}',
+      'body > div > p {top: 1px;}',
+      'div p {top: 0;}',
+    ]);
+    expect(panes.textsOf('.overloaded')).toEqual(['top: 0;']);
+  });
+});
