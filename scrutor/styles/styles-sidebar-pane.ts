@@ -27,7 +27,7 @@ import './styles-sidebar-pane.css';
 
 /** The calls of `_refreshUpdate` that one computed style is to serve. */
 interface PendingRefresh {
-  editedSections: Set<StylePropertiesSection | undefined>;
+  editedSections: Set<StylePropertiesSection>;
   callbacks: (() => void)[];
   /** A call came after the request was sent, so its reply may be out of date. */
   isOvertaken: boolean;
@@ -195,7 +195,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   /** The computed style is fetched only for a pane that shows it, or when that is forced. */
   _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch = false, callback?: () => void): void {
     const refresh = this._pendingRefresh ?? { editedSections: new Set(), callbacks: [], isOvertaken: false };
-    refresh.editedSections.add(editedSection);
+    if (editedSection) refresh.editedSections.add(editedSection);
     if (callback) refresh.callbacks.push(callback);
     if (this._pendingRefresh) {
       refresh.isOvertaken = true;
@@ -224,7 +224,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   }
 
   private _finishRefresh({ editedSections, callbacks }: PendingRefresh): void {
-    this._sections.refresh(section => editedSections.has(section));
+    this._sections.refreshAfterEdits(editedSections);
     for (const callback of callbacks) callback();
   }
 

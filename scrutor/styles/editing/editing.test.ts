@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { matchPayloads, rulePayload } from '../../css/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { PaneFixture } from '../testing.ts';
@@ -114,6 +115,17 @@ describe('changes', () => {
     panes.answerAll();
     await type('7{Enter}');
     expect(panes.declarations()).toBe('left: 7; width: 2px;');
+  });
+
+  test('a rule that is shown twice shows its edits in both places', async () => {
+    panes = new PaneFixture('* { top: 0; color: red; }');
+    const rule = rulePayload('* { top: 0; color: red; }');
+    Object.assign(rule.style.styleId!, { ordinal: 1 });
+    panes.replies['CSS.getMatchedStylesForNode'] = { inherited: [{ matchedCSSRules: matchPayloads(rule) }] };
+    panes.select('p');
+    await userEvent.click(panes.row('top', value));
+    await type('{Delete}{Enter}', '{Escape}');
+    expect(panes.textsOf('li')).toEqual(['color: red;', 'color: red;']);
   });
 
   test('a late reply does not take the user out of another field', async () => {

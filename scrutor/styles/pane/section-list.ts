@@ -81,6 +81,20 @@ export class SectionList {
     if (this._computedSection) this._computedSection.style = computedStyle;
   }
 
+  /** A rule that also matches an ancestor is shown twice, and an edit of one section concerns the other too. */
+  refreshAfterEdits(editedSections: Iterable<StylePropertiesSection>): void {
+    const idOf = (style: CSSStyleDeclaration) => JSON.stringify(style.id);
+    const editedStyles = new Map([...editedSections].map(({ styleRule: { style } }) => [idOf(style), style]));
+    const edited = new Set<StylePropertiesSection>();
+    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+      const style = editedStyles.get(idOf(section.styleRule.style));
+      if (!style) continue;
+      section.replaceStyle(style);
+      edited.add(section);
+    }
+    this.refresh(section => edited.has(section));
+  }
+
   /** Runs the cascade again. The sections that are picked make their rows anew, the others only mark theirs. */
   refresh(repopulates: (section: StylePropertiesSection) => boolean): void {
     const [usedProperties] = [this._sections, ...this._pseudoGroups].map(group => {
