@@ -14,6 +14,8 @@ describe("the shop's page", () => {
     const [blue, red] = ['blue', 'red'].map(colour => window.locator(`.network-${colour}-divider`));
     await red.waitFor();
     expect((await blue.boundingBox())!.x).toBeLessThan((await red.boundingBox())!.x);
+    const scale = (await window.locator('.network-timeline-grid').boundingBox())!;
+    expect((await red.boundingBox())!.x).toBeLessThan(scale.x + scale.width);
     await expect.poll(() => summary.textContent()).toMatch(/load: .*DOMContentLoaded: /);
     expect(await requests()).toBeGreaterThan(50);
     expect(await requests()).toBeLessThan(80);
