@@ -77,12 +77,18 @@ export abstract class TreeNode {
     this.removeChildAtIndex(index);
   }
 
-  /** When the selected element goes with the child, a neighbour of the child is selected, or this node. */
+  /**
+   * When the selected element goes with the child, a neighbour of the child is selected, or this node. That takes
+   * the focus from nobody outside the tree.
+   */
   removeChildAtIndex(index: number): void {
     const child = this.children[index];
     if (!child) throw new Error('childIndex out of range');
     this.children.splice(index, 1);
-    if (deselectWithin(child)) (child.previousSibling ?? child.nextSibling ?? this).select();
+    if (deselectWithin(child)) {
+      const hasFocus = this.treeOutline!.element.contains(document.activeElement);
+      (child.previousSibling ?? child.nextSibling ?? this).select(!hasFocus);
+    }
     link(child.previousSibling, child.nextSibling);
     detach(child);
   }
