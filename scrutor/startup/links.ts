@@ -7,11 +7,6 @@ import { isWebAddress } from '../host/links.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 
-interface Link extends ResourceLink {
-  /** Follow on a single click only. */
-  preventFollowOnDoubleClick?: boolean;
-}
-
 /** How long a link waits for the second click of a double click, in ms. */
 const doubleClickDelay = 333;
 
@@ -20,10 +15,10 @@ const panelsWithResources = ['sources', 'resources', 'network'];
 
 let followLinkTimeout: number | undefined;
 
-/** No link ever navigates the front-end; those with a target of their own are left to the browser. */
+/** No link ever navigates the front-end; one with a target of its own is left to the browser, unless it has to wait. */
 export function documentClick(event: MouseEvent): void {
-  const link = enclosingNodeOrSelfWithNodeName(event.target as Node, 'a') as Link | undefined;
-  if (!link || link.target === '_blank') return;
+  const link = enclosingNodeOrSelfWithNodeName(event.target as Node, 'a') as ResourceLink | undefined;
+  if (!link || (link.target === '_blank' && !link.preventFollowOnDoubleClick)) return;
   consume(event, true);
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
@@ -35,13 +30,17 @@ export function documentClick(event: MouseEvent): void {
 
 /** The middle button makes the browser open a link, and start whatever program is registered for its scheme. */
 export function documentMiddleClick(event: MouseEvent): void {
-  const link = enclosingNodeOrSelfWithNodeName<Link>(event.target, 'a');
+  const link = enclosingNodeOrSelfWithNodeName<ResourceLink>(event.target, 'a');
   if (link && !isWebAddress(link.href)) event.preventDefault();
 }
 
-function follow(clicked: Element, link: Link): void {
+function follow(clicked: Element, link: ResourceLink): void {
   if (isBeingEdited(clicked)) return;
   const { href: url, lineNumber } = link;
+  if (link.target === '_blank') {
+    ScrutorFrontendHost.openInNewTab(url);
+    return;
+  }
   if (Velsor.openAnchorLocationRegistry?.dispatch({ url, lineNumber })) return;
   if (showAnchorLocation(link)) return;
   const address = new ParsedURL(url);

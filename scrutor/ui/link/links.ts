@@ -13,6 +13,8 @@ export interface ResourceLink extends HTMLAnchorElement {
   /** The panel that should show the link first. */
   preferredPanel?: string;
   requestId?: string;
+  /** Follow on a single click only. */
+  preventFollowOnDoubleClick?: boolean;
   /** The file in which line and column count, where the address alone would not say. */
   uiSourceCode?: UISourceCode;
 }
