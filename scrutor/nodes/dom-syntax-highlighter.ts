@@ -29,7 +29,7 @@ export class DOMSyntaxHighlighter {
    * The text stands plain until the grammars are there, and stays so if it is being edited by then. What is not
    * coloured keeps its line feeds, so the element should keep white space.
    */
-  syntaxHighlightNode(node: Element): void {
+  syntaxHighlightNode(node: Element, coloured?: () => void): void {
     const text = node.textContent ?? '';
     tokenizerPiece.use(({ createTokenizer }) => {
       if (node.textContent !== text || isBeingEdited(node)) return;
@@ -37,6 +37,7 @@ export class DOMSyntaxHighlighter {
       const end = endOfColouring(text);
       node.replaceChildren(this._colour(text.slice(start, end), createTokenizer(this._mimeType)));
       if (end < text.length) node.append(text.slice(end));
+      coloured?.();
     });
   }
 

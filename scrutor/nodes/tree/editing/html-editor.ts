@@ -1,0 +1,87 @@
+import { createChild } from '../../../foundation/page/elements.ts';
+import { consume } from '../../../foundation/page/events.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
+import type { ElementsTreeElement } from '../elements-tree-element.ts';
+import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
+import { markupWithEntities } from '../title/entities.ts';
+
+/** "Edit as HTML": an editor with the whole markup of a node takes the place of its rows. */
+export class HTMLEditor {
+  private _session: EditingSession | undefined;
+  /** What the backend has refused last; the next edit goes on from there. */
+  private _refusedMarkup: string | undefined;
+
+  constructor(private readonly _row: ElementsTreeElement) {}
+
+  get isOpen(): boolean {
+    return Boolean(this._session);
+  }
+
+  cancel(): void {
+    this._session?.cancel();
+  }
+
+  /** The editor comes with the markup, unless the user has turned to something else by then. */
+  open(): void {
+    const row = this._row;
+    const { node } = row;
+    if (node.pseudoType()) return;
+    const selected = row.treeOutline?.selectedDOMNode();
+    node.getOuterHTML((_error, html) => {
+      const outline = row.treeOutline;
+      if (html === undefined || row.isBeingEdited) return;
+      if (!outline?.isVisible || outline.selectedDOMNode() !== selected) return;
+      // XML knows none of the entities' names.
+      this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
+    });
+  }
+
+  private _show(outline: ElementsTreeOutline, markup: string): void {
+    const item = this._row.listItemElement!;
+    const element = createChild(item, 'div', 'source-code elements-tree-editor');
+    item.classList.add('editing-as-html');
+    item.draggable = false;
+
+    // A press on the scroll bar would take the focus, and so end the edit.
+    const scroller = outline.element.parentElement;
+    const keepFocus = (event: MouseEvent) => {
+      if (event.target === scroller) consume(event, true);
+    };
+    scroller?.addEventListener('mousedown', keepFocus);
+
+    const close = () => {
+      this._session = outline._multilineEditing = undefined;
+      scroller?.removeEventListener('mousedown', keepFocus);
+      item.classList.remove('editing-as-html');
+      item.draggable = true;
+      outline.element.focus({ preventScroll: true });
+      // A new title is all that the row holds.
+      this._row.updateTitle();
+    };
+    const config = new EditingConfig((_element, newText) => {
+      if (newText !== markup) this._replaceNode(outline, newText);
+      close();
+    }, close);
+    const initialValue = this._refusedMarkup ?? markup;
+    this._refusedMarkup = undefined;
+    config.setMultilineOptions(initialValue, 'text/html', 'velsor-html', settings.domWordWrap.get(), true);
+    this._session = outline._multilineEditing = startEditing(element, config);
+    if (outline._visibleWidth) this._session?.setWidth(outline._visibleWidth);
+  }
+
+  private _replaceNode(outline: ElementsTreeOutline, markup: string): void {
+    const { node, expanded } = this._row;
+    const { parentNode, index } = node;
+    node.setOuterHTML(markup, error => {
+      if (error) {
+        this._refusedMarkup = markup;
+        Velsor.showErrorMessage(error);
+        return;
+      }
+      const successor = index === undefined ? undefined : parentNode?.children()?.[index];
+      outline._selectNodeAfterEdit(successor ?? parentNode, expanded);
+    });
+  }
+}

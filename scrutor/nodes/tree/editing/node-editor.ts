@@ -1,0 +1,246 @@
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { consume } from '../../../foundation/page/events.ts';
+import { isComposing } from '../../../foundation/page/keys.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import {
+  EditingConfig,
+  type EditingSession,
+  type MoveDirection,
+  startEditing,
+} from '../../../ui/input/editing.ts';
+import { handleElementValueModifications } from '../../../ui/input/value-stepping.ts';
+import type { ElementsTreeElement } from '../elements-tree-element.ts';
+import { inlineTextOf } from '../listed-children.ts';
+import { attributeValueAsMarkup } from '../title/entities.ts';
+import { attributeNameAt, isInText } from '../title/markup.ts';
+import { HTMLEditor } from './html-editor.ts';
+
+type Commit = (newText: string, oldText: string, direction: MoveDirection) => void;
+
+/** A document cannot do without these. */
+const EditTagBlacklist = new Set(['html', 'head', 'body']);
+
+/** The name of the slot for a new attribute. It names none, so the backend adds what is typed there. */
+const blankName = ' ';
+
+/**
+ * Edits the node of one row in place, one part at a time. Tab walks from the tag name through the attributes to a
+ * blank slot, and from there back to the name.
+ *
+ * Each edit starts on a title drawn for it, so that neither a search nor a change still to be shown gets into the
+ * field.
+ */
+export class NodeEditor {
+  private _field: EditingSession | undefined;
+  private readonly _htmlEditor: HTMLEditor;
+
+  constructor(private readonly _row: ElementsTreeElement) {
+    this._htmlEditor = new HTMLEditor(_row);
+  }
+
+  get isOpen(): boolean {
+    return Boolean(this._field) || this._htmlEditor.isOpen;
+  }
+
+  cancel(): void {
+    this._field?.cancel();
+    this._htmlEditor.cancel();
+  }
+
+  /** The first attribute or a new one; of a text node, the text. */
+  editFirstPart(): void {
+    const { node } = this._row;
+    if (node.nodeType() === Node.TEXT_NODE) this.editText();
+    else if (node.nodeType() === Node.ELEMENT_NODE) this._editAttributeAt(0);
+  }
+
+  /** Takes an element of the row's title, or of a title that it has had. */
+  editPartAt(clicked: Element): void {
+    const type = this._row.node.nodeType();
+    if (type !== Node.ELEMENT_NODE && type !== Node.TEXT_NODE) return;
+    const attributeName = attributeNameAt(clicked);
+    if (isInText(clicked)) this.editText();
+    else if (attributeName !== undefined) {
+      this._editAttribute(attributeName, Boolean(clicked.closest('.gravik-html-attribute-value')));
+    } else if (clicked.closest('.gravik-html-tag-name')) this._editTagName();
+  }
+
+  editAsHTML(): void {
+    this._htmlEditor.open();
+  }
+
+  editText(): void {
+    const row = this._row;
+    const textNode = row.node.nodeType() === Node.ELEMENT_NODE ? inlineTextOf(row.node) : row.node;
+    const element = textNode && this._freshPart('.gravik-html-text-node:not(.bogus)');
+    if (!element) return;
+    element.textContent = textNode.nodeValue();
+    this._openField(element, element, newText =>
+      textNode.setNodeValue(newText, () => {
+        row.treeOutline?._updateModifiedNodes();
+        row.updateTitle();
+      }),
+    );
+  }
+
+  // Attributes
+
+  addAttribute(): void {
+    const tag = this._freshPart('.gravik-html-tag');
+    if (!tag) return;
+    const slot = createElementWithClass('span', 'gravik-html-attribute new-attribute');
+    tag.lastChild!.before(slot);
+    this._openAttribute(slot, blankName, '', false);
+  }
+
+  /** Past the last one comes a new one. */
+  private _editAttributeAt(index: number): void {
+    const attribute = this._row.node.attributes()[index];
+    if (attribute) this._editAttribute(attribute.name, true);
+    else this.addAttribute();
+  }
+
+  private _editAttribute(name: string, selectValue: boolean): void {
+    const value = this._row.node.getAttribute(name);
+    if (value === undefined) return;
+    const attributes = this._freshPart('.gravik-html-tag')?.children ?? [];
+    const element = [...attributes].find(child => attributeNameAt(child) === name);
+    if (element instanceof HTMLElement) this._openAttribute(element, name, value, selectValue);
+  }
+
+  /** The field holds markup, as the backend is going to read it. */
+  private _openAttribute(element: HTMLElement, name: string, value: string, selectValue: boolean): void {
+    element.replaceChildren();
+    const nameElement = createChild(element, 'span', 'gravik-html-attribute-name');
+    nameElement.textContent = name;
+    const valueElement = createElementWithClass('span', 'gravik-html-attribute-value');
+    valueElement.textContent = attributeValueAsMarkup(value);
+    if (value) element.append('="', valueElement, '"');
+
+    this._openField(
+      element,
+      selectValue && value ? valueElement : nameElement,
+      (newText, oldText, direction) => this._commitAttribute(name, newText, oldText, direction),
+    );
+    // What is typed into an attribute without a value is likely to be one.
+    if (selectValue && !value) window.getSelection()!.collapseToEnd();
+    element.addEventListener('keydown', event => handleElementValueModifications(event, element));
+  }
+
+  private _commitAttribute(name: string, newText: string, oldText: string, direction: MoveDirection): void {
+    const row = this._row;
+    if (newText === oldText || (name === blankName && !newText.trim())) {
+      row.updateTitle();
+      this._moveFromAttribute(name, newText, direction);
+      return;
+    }
+    const selected = row.treeOutline?.selectedDOMNode();
+    row.node.setAttribute(name, newText, error => {
+      if (error) row.updateTitle();
+      if (row.treeOutline?.selectedDOMNode() === selected) this._moveFromAttribute(name, newText, direction);
+    });
+  }
+
+  private _moveFromAttribute(name: string, newText: string, direction: MoveDirection): void {
+    if (!direction) return;
+    this._row.treeOutline?._updateModifiedNodes();
+    const attributes = this._row.node.attributes();
+    const index = attributes.findIndex(attribute => attribute.name === name);
+    if (direction === 'forward') {
+      if (index !== -1) this._editAttributeAt(index + 1);
+      else if (newText.trim()) this.addAttribute();
+      else this._editTagName();
+    } else if (index === 0) {
+      this._editTagName();
+    } else {
+      // What was typed under a new name is the last attribute now.
+      const previous = index !== -1 ? attributes[index - 1] : attributes.at(newText === blankName ? -1 : -2);
+      if (previous) this._editAttribute(previous.name, true);
+    }
+  }
+
+  // The tag name
+
+  private _editTagName(): void {
+    if (EditTagBlacklist.has(this._row.node.nodeName().toLowerCase())) return;
+    const element = this._freshPart('.gravik-html-tag-name');
+    if (!element) return;
+    this._openField(element, element, (newText, oldText, direction) =>
+      this._commitTagName(newText.trim(), oldText, direction),
+    );
+    element.addEventListener('input', () => {
+      for (const row of [this._row, this._row.closingRow]) {
+        const closingName = row?.listItemElement?.querySelector('.gravik-html-tag > span:not([class])');
+        if (closingName) closingName.textContent = `/${element.textContent}`;
+      }
+    });
+  }
+
+  private _commitTagName(newName: string, oldName: string, direction: MoveDirection): void {
+    const { node, expanded, treeOutline } = this._row;
+    const giveUp = () => {
+      this._restoreTitle();
+      if (treeOutline?.selectedDOMNode() === node) this._moveFromTagName(direction);
+    };
+    if (newName === oldName) {
+      giveUp();
+      return;
+    }
+    node.setNodeName(newName, (error, nodeId) => {
+      if (error) giveUp();
+      else
+        treeOutline
+          ?._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), expanded)
+          ?.editor._moveFromTagName(direction);
+    });
+  }
+
+  private _moveFromTagName(direction: MoveDirection): void {
+    if (direction === 'forward') this._editAttributeAt(0);
+    else this.addAttribute();
+  }
+
+  // The field
+
+  /** None while an edit is open, and for a row that has left the tree. */
+  private _freshPart(selector: string): HTMLElement | null | undefined {
+    const row = this._row;
+    if (this.isOpen || !row.treeOutline) return undefined;
+    row._drawTitle();
+    return row.listItemElement?.querySelector<HTMLElement>(selector);
+  }
+
+  private _openField(element: HTMLElement, selected: Element, commit: Commit): void {
+    const item = this._row.listItemElement!;
+    const close = () => {
+      this._field = undefined;
+      item.draggable = true;
+    };
+    const config = new EditingConfig(
+      (_element, newText, oldText, _context, direction) => {
+        close();
+        commit(newText, oldText, direction);
+      },
+      () => {
+        close();
+        this._restoreTitle();
+      },
+    );
+    // In something that can be dragged, the pointer selects no text.
+    item.draggable = false;
+    this._field = startEditing(element, config);
+    // Left to the browser, Tab would take the focus out of the tree until the backend has answered.
+    element.addEventListener('keydown', event => {
+      if (event.key !== 'Tab' || isComposing(event)) return;
+      consume(event, true);
+      this._field?.commit();
+    });
+    element.scrollIntoView({ block: 'nearest' });
+    window.getSelection()!.selectAllChildren(selected);
+  }
+
+  private _restoreTitle(): void {
+    this._row.updateTitle();
+    this._row.closingRow?.updateTitle();
+  }
+}

@@ -1,0 +1,235 @@
+import type { DOMNode } from '../../dom/dom-node.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { runInSlices } from '../../host/slices.ts';
+import { isBeingEdited } from '../../ui/input/editing.ts';
+import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { ChildRows } from './child-rows.ts';
+import { NodeEditor } from './editing/node-editor.ts';
+import type { ElementsTreeOutline } from './elements-tree-outline.ts';
+import { hasChildRows } from './listed-children.ts';
+import { createDecoration } from './title/decoration.ts';
+import { createTitle, isShadowRoot } from './title/markup.ts';
+import { SearchMarks } from './title/search-marks.ts';
+
+/**
+ * The row of a node, or the closing tag of an element whose children are listed: both represent the node. A list
+ * may have tens of thousands, so the collaborators of a row are made when they are first needed.
+ */
+export class ElementsTreeElement extends TreeElement<DOMNode> {
+  declare treeOutline: ElementsTreeOutline | undefined;
+
+  private _childRows: ChildRows | undefined;
+  private _editor: NodeEditor | undefined;
+  /** Present while its hits are to be shown. */
+  private _searchQuery: string | undefined;
+  private _searchMarks: SearchMarks | undefined;
+
+  constructor(
+    node: DOMNode,
+    readonly isClosingTag = false,
+  ) {
+    super('', node, !isClosingTag && hasChildRows(node));
+  }
+
+  get node(): DOMNode {
+    return this.representedObject;
+  }
+
+  get closingRow(): ElementsTreeElement | undefined {
+    return this._childRows?.closingRow;
+  }
+
+  get editor(): NodeEditor {
+    this._editor ??= new NodeEditor(this);
+    return this._editor;
+  }
+
+  get isBeingEdited(): boolean {
+    return Boolean(this._editor?.isOpen);
+  }
+
+  // The title
+
+  /** Waits for the end of an edit, which asks again. */
+  updateTitle(): void {
+    if (this.isBeingEdited) return;
+    this._drawTitle();
+    this._markSearchHits();
+  }
+
+  /** Without the marks of a search. */
+  _drawTitle(): void {
+    const { node, isClosingTag, expanded, hasChildren } = this;
+    const isXML = Boolean(this.treeOutline?.isXMLMimeType);
+    this._searchMarks = undefined;
+    const title = createTitle(node, { isClosingTag, expanded, hasChildren, isXML }, () => {
+      if (!this._searchMarks) return;
+      // The colours have taken the place of the marks.
+      this._searchMarks = undefined;
+      this.updateTitle();
+    });
+    this.title = title;
+    const decoration = createDecoration(node, !expanded && !isClosingTag);
+    if (decoration) title.before(decoration);
+  }
+
+  highlightSearchResults(searchQuery: string): void {
+    if (this._searchMarks?.query !== searchQuery) {
+      this.hideSearchHighlights();
+      this._searchMarks = undefined;
+    }
+    this._searchQuery = searchQuery;
+    if (!this.isBeingEdited) this._markSearchHits();
+  }
+
+  hideSearchHighlights(): void {
+    this._searchQuery = undefined;
+    this._searchMarks?.setShown(false);
+  }
+
+  private _markSearchHits(): void {
+    if (!this._searchQuery || !this.listItemElement) return;
+    this._searchMarks ??= new SearchMarks(this.listItemElement, this._searchQuery);
+    this._searchMarks.setShown(true);
+  }
+
+  // The children
+
+  /** To be called when the node's children have changed, or the text that stands in its row. */
+  updateChildren(): void {
+    this._updateHasChildren();
+    if (this.hasChildren) this._childRows?.invalidate();
+    if (!this.expanded) this.updateTitle();
+  }
+
+  _updateHasChildren(): void {
+    if (this.hasChildren === hasChildRows(this.node)) return;
+    if (this.hasChildren) this._childRows?.clear();
+    this.hasChildren = !this.hasChildren;
+    this.updateTitle();
+  }
+
+  /** Also when the child lies beyond those that are listed. */
+  _showChild(child: DOMNode): TreeElement | undefined {
+    if (!this.hasChildren) this._updateHasChildren();
+    return this._children()?.show(child);
+  }
+
+  /** Makes the rows that were put off while they could not be seen, here and in all that is open below. */
+  _catchUp(): void {
+    if (!this.expanded) return;
+    this.onpopulate();
+    for (const child of this.children) if (child instanceof ElementsTreeElement) child._catchUp();
+  }
+
+  /** Asks for the whole subtree in one command, and opens it in slices. */
+  override expandRecursively(): void {
+    this.node.getSubtree(-1, () => {
+      this._childRows?.invalidate();
+      runInSlices(expandAll(this));
+    });
+  }
+
+  private _children(): ChildRows | undefined {
+    if (!this.hasChildren) return undefined;
+    this._childRows ??= new ChildRows(this);
+    return this._childRows;
+  }
+
+  /** Deletes the node in the page. The children of a document stay. */
+  remove(): void {
+    const { node, treeOutline } = this;
+    if (node.pseudoType() || !node.parentNode || node.parentNode.nodeType() === Node.DOCUMENT_NODE) return;
+    node.removeNode(error => {
+      if (error) return;
+      // A batch may have taken the row already.
+      const row = treeOutline?.getCachedTreeElement(node);
+      row?.parent?.removeChild(row);
+      treeOutline?._updateModifiedNodes();
+    });
+  }
+
+  // What the tree tells its rows
+
+  override onattach(): void {
+    const item = this.listItemElement!;
+    item.draggable = true;
+    if (this.isClosingTag) item.classList.add('closing-tag');
+    if (isShadowRoot(this.node)) item.classList.add('shadow-root');
+    this.updateTitle();
+  }
+
+  override onpopulate(): void {
+    this._children()?.fill();
+  }
+
+  override onexpand(): void {
+    this.updateTitle();
+    this._catchUp();
+  }
+
+  override oncollapse(): void {
+    this.updateTitle();
+  }
+
+  override onreveal(): void {
+    const item = this.listItemElement;
+    const view = this.treeOutline?.element.parentElement;
+    if (item && view) scrollIntoViewIfNeeded(item.querySelector('.gravik-html-tag-name') ?? item, view);
+  }
+
+  override onselect(selectedByUser?: boolean): boolean {
+    this.treeOutline?._setSelectedNode(this.node);
+    if (selectedByUser) Velsor.domAgent.highlightDOMNode(this.node.id);
+    return true;
+  }
+
+  override selectOnMouseDown(event: MouseEvent): void {
+    if (isBeingEdited(event.target as Node)) return;
+    // The default stays, so that the press which selects a row can go on to drag it.
+    if (this.select(false, true)) consume(event);
+    // A double click is to edit, not to select a word.
+    if (event.detail >= 2 && !this.isBeingEdited) event.preventDefault();
+  }
+
+  override isEventWithinDisclosureTriangle(event: MouseEvent): boolean {
+    return !isBeingEdited(event.target as Node) && super.isEventWithinDisclosureTriangle(event);
+  }
+
+  override ondelete(): boolean {
+    this.remove();
+    return true;
+  }
+
+  override onenter(): boolean {
+    if (this.isBeingEdited) return false;
+    if (this._isEditable()) this.editor.editFirstPart();
+    return true;
+  }
+
+  override ondblclick(event: MouseEvent): boolean {
+    if (this._isEditable()) this.editor.editPartAt(event.target as Element);
+    return false;
+  }
+
+  private _isEditable(): boolean {
+    return !this.isBeingEdited && !this.isClosingTag && this.treeOutline?.selectedDOMNode() === this.node;
+  }
+}
+
+/** What the user closes meanwhile stays closed, and is not worked on. */
+function* expandAll(row: TreeElement): Generator<void> {
+  if (!row.hasChildren || !row.treeOutline || !row.revealed()) return;
+  row.expand();
+  yield;
+  for (const child of [...row.children]) yield* expandAll(child);
+}
+
+/** What lies far away comes to the middle; the next row, as the arrow keys reach it, only just into view. */
+function scrollIntoViewIfNeeded(element: Element, view: Element): void {
+  const { top, bottom, height } = element.getBoundingClientRect();
+  const bounds = view.getBoundingClientRect();
+  const isFar = bottom < bounds.top - height || top > bounds.bottom + height;
+  element.scrollIntoView({ block: isFar ? 'center' : 'nearest' });
+}

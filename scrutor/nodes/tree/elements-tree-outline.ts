@@ -1,0 +1,322 @@
+import './elements-tree.css';
+import type { DOMNode } from '../../dom/dom-node.ts';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { keyCodeOf } from '../../foundation/page/keys.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { type Listener, VelsorObject } from '../../foundation/velsor-object.ts';
+import { type EditingSession, isBeingEdited } from '../../ui/input/editing.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import type { TreeElement } from '../../ui/tree/tree-element.ts';
+import { treeElementOf } from '../../ui/tree/tree-node.ts';
+import { TreeOutline } from '../../ui/tree/tree-outline.ts';
+import { ElementsTreeElement } from './elements-tree-element.ts';
+import { ElementsTreeUpdater } from './elements-tree-updater.ts';
+import { NodeDragging } from './node-dragging.ts';
+import { type ContextMenuCallback, NodeMenu, type SetPseudoClassCallback } from './node-menu.ts';
+import { toggleHiddenInPage } from './page-actions.ts';
+
+export interface ElementsTreeEvents {
+  SelectedNodeChanged: DOMNode | undefined;
+  /** The nodes whose changes a batch has applied. */
+  ElementsTreeUpdated: DOMNode[];
+}
+
+type EventType = keyof ElementsTreeEvents;
+
+/** Every row reaches this near to the right edge, in px, and no scroll bar does. */
+const probeInset = 36;
+
+const keyH = 'H'.charCodeAt(0);
+
+/** A part of the inspected document as a tree of markup. The element that holds it is the one that scrolls. */
+export class ElementsTreeOutline extends TreeOutline {
+  static readonly Events = {
+    SelectedNodeChanged: 'SelectedNodeChanged',
+    ElementsTreeUpdated: 'ElementsTreeUpdated',
+  } as const;
+
+  readonly _events = new VelsorObject<ElementsTreeEvents>();
+  /** The editor of "Edit as HTML", while one is open. */
+  _multilineEditing: EditingSession | undefined;
+  _visibleWidth: number | undefined;
+
+  private readonly _menu: NodeMenu;
+  private _updater: ElementsTreeUpdater | undefined;
+  private _rootDOMNode: DOMNode | undefined;
+  private _selectedDOMNode: DOMNode | undefined;
+  private _hoveredRow: TreeElement | undefined;
+  private _visible = false;
+
+  /** Without the root its children are the top rows. The two callbacks add to the menu of an element. */
+  constructor(
+    private readonly _omitRootDOMNode = false,
+    private readonly _selectEnabled = false,
+    contextMenuCallback?: ContextMenuCallback,
+    setPseudoClassCallback?: SetPseudoClassCallback,
+  ) {
+    super(createElementWithClass('ol', 'elements-tree'));
+    this._menu = new NodeMenu(contextMenuCallback, setPseudoClassCallback);
+    new NodeDragging(this);
+    const list = this.element;
+    list.addEventListener('mousedown', event => this._onMouseDown(event));
+    list.addEventListener('mousemove', event => this._hover(this._treeElementFromEvent(event)));
+    list.addEventListener('mouseleave', () => this._hover(undefined));
+    list.addEventListener('keydown', event => this._onKeyDown(event));
+    list.addEventListener('contextmenu', event => this._onContextMenu(event));
+  }
+
+  addEventListener<Type extends EventType>(
+    eventType: Type,
+    listener: Listener<ElementsTreeEvents[Type]>,
+    thisObject?: unknown,
+  ): void {
+    this._events.addEventListener(eventType, listener, thisObject);
+  }
+
+  removeEventListener<Type extends EventType>(
+    eventType: Type,
+    listener: Listener<ElementsTreeEvents[Type]>,
+    thisObject?: unknown,
+  ): void {
+    this._events.removeEventListener(eventType, listener, thisObject);
+  }
+
+  // What is shown
+
+  /** From now on the rows follow the page. Unless it is told otherwise, each new document becomes the root. */
+  wireToDomAgent(followsDocument = true): ElementsTreeUpdater {
+    this._updater = new ElementsTreeUpdater(this, followsDocument);
+    return this._updater;
+  }
+
+  get isVisible(): boolean {
+    return this._visible;
+  }
+
+  /** A tree that is not visible only notes the changes of the page, and asks the backend for nothing. */
+  setVisible(visible: boolean): void {
+    this._visible = visible;
+    if (!visible) return;
+    this._updateModifiedNodes();
+    for (const row of this.children) nodeRow(row)?._catchUp();
+    if (this._selectedDOMNode) this.selectDOMNode(this._selectedDOMNode, true);
+  }
+
+  setVisibleWidth(width: number): void {
+    this._visibleWidth = width;
+    this._multilineEditing?.setWidth(width);
+  }
+
+  get rootDOMNode(): DOMNode | undefined {
+    return this._rootDOMNode;
+  }
+
+  set rootDOMNode(node: DOMNode | undefined) {
+    if (node === this._rootDOMNode) return;
+    this._rootDOMNode = node;
+    this.update();
+  }
+
+  get isXMLMimeType(): boolean {
+    return Boolean(this._rootDOMNode?.isXMLNode());
+  }
+
+  /** Makes all rows anew. What was open stays so; the selection stays too, or goes to what is left above it. */
+  update(): void {
+    const selectedPath: DOMNode[] = [];
+    for (let row = nodeRow(this.selectedTreeElement); row; row = nodeRow(row.parent))
+      selectedPath.push(row.node);
+    this.removeChildren();
+    const root = this._rootDOMNode;
+    if (!root) return;
+    for (const node of this._omitRootDOMNode ? (root.children() ?? []) : [root]) {
+      this.appendChild(this._createRow(node));
+    }
+    selectedPath.some(node => this._revealAndSelect(node, false));
+  }
+
+  updateOpenCloseTags(node: DOMNode): void {
+    const row = this.getCachedTreeElement(node);
+    row?.updateTitle();
+    row?.closingRow?.updateTitle();
+  }
+
+  _updateModifiedNodes(): void {
+    this._updater?._updateModifiedNodes();
+  }
+
+  _createRow(node: DOMNode, isClosingTag = false): ElementsTreeElement {
+    const row = new ElementsTreeElement(node, isClosingTag);
+    row.selectable = this._selectEnabled;
+    return row;
+  }
+
+  /** An edit does not outlive its row; a browser need not report the focus that is lost that way. */
+  override _unregister(element: TreeElement): void {
+    const row = nodeRow(element);
+    if (row?.isBeingEdited) row.editor.cancel();
+    super._unregister(element);
+  }
+
+  // Finding rows
+
+  /** The opening row, if it has been made. */
+  override getCachedTreeElement(node: object | null | undefined): ElementsTreeElement | undefined {
+    return nodeRow(super.getCachedTreeElement(node));
+  }
+
+  /** Has the rows above fill in their children. A text without a row of its own is found as its parent. */
+  override findTreeElement(node: object | null | undefined): ElementsTreeElement | undefined;
+  override findTreeElement(node: DOMNode | null | undefined): ElementsTreeElement | undefined {
+    const row = nodeRow(super.findTreeElement(node, undefined, ({ parentNode }) => parentNode));
+    return row ?? (node?.nodeType() === Node.TEXT_NODE ? this.findTreeElement(node.parentNode) : undefined);
+  }
+
+  /** Finds also a node that lies beyond the listed children of its parent. */
+  createTreeElementFor(node: DOMNode): ElementsTreeElement | undefined {
+    const cached = this.getCachedTreeElement(node);
+    if (cached || !node.parentNode) return cached;
+    const parentRow = this.createTreeElementFor(node.parentNode);
+    const row = nodeRow(parentRow?._showChild(node));
+    return row ?? (node.nodeType() === Node.TEXT_NODE ? parentRow : undefined);
+  }
+
+  /** The row of this tree in whose title the element lies. */
+  rowAt(element: Element): ElementsTreeElement | undefined {
+    return nodeRow(this._own(treeElementOf(element.closest('li'))));
+  }
+
+  /** The row at the height of the pointer, also when that is over the indentation. */
+  _treeElementFromEvent({ target, clientY }: MouseEvent): TreeElement | undefined {
+    const direct = target instanceof Element && this._own(treeElementOf(target.closest('li')));
+    if (direct) return direct;
+    const x = (this.element.parentElement ?? this.element).getBoundingClientRect().right - probeInset;
+    const at = (y: number) => this._own(this.treeElementFromPoint(x, y));
+    const row = at(clientY);
+    return row === at(clientY - 2) ? row : at(clientY + 2);
+  }
+
+  _rowFromEvent(event: MouseEvent): ElementsTreeElement | undefined {
+    return nodeRow(this._treeElementFromEvent(event));
+  }
+
+  /** The tree may stand in the row of another one. */
+  private _own(row: TreeElement | undefined): TreeElement | undefined {
+    return row?.treeOutline === this ? row : undefined;
+  }
+
+  // The selection
+
+  selectedDOMNode(): DOMNode | undefined {
+    return this._selectedDOMNode;
+  }
+
+  /** What is announced is the node of the row that ends up selected: for a text in its element's row, the element. */
+  selectDOMNode(node: DOMNode | undefined, focus = false): void {
+    const shown = this._omitRootDOMNode && node === this._rootDOMNode ? node?.firstChild : node;
+    if (!shown || !this._revealAndSelect(shown, focus)) this._setSelectedNode(node);
+  }
+
+  /** Whether the selected node's row has an editor open. */
+  editing(): boolean {
+    return Boolean(this.getCachedTreeElement(this._selectedDOMNode)?.isBeingEdited);
+  }
+
+  _setSelectedNode(node: DOMNode | undefined): void {
+    if (node === this._selectedDOMNode) return;
+    this._selectedDOMNode = node;
+    this._events.dispatchEventToListeners('SelectedNodeChanged', node);
+  }
+
+  /** For the node that an edit has put in the place of another. The backend has told of it before its reply. */
+  _selectNodeAfterEdit(node: DOMNode | undefined, wasExpanded: boolean): ElementsTreeElement | undefined {
+    this._updateModifiedNodes();
+    if (!node) return undefined;
+    this.selectDOMNode(node, true);
+    const row = this.getCachedTreeElement(node);
+    if (wasExpanded) row?.expand();
+    return row;
+  }
+
+  /** False for a node that can have no row. */
+  private _revealAndSelect(node: DOMNode, focus: boolean): boolean {
+    const row = this.createTreeElementFor(node);
+    if (!row) return false;
+    row.reveal();
+    if (focus) this.element.focus({ preventScroll: true });
+    if (row.selected) this._setSelectedNode(row.node);
+    else row.select(true);
+    return true;
+  }
+
+  // Pointer and keys
+
+  /** Into the parent, before the anchor or last. */
+  _moveNode({ node, expanded }: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
+    node.moveTo(parent, anchor, (error, nodeId) => {
+      if (!error) this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), expanded);
+    });
+  }
+
+  /** F2 and the keys that move the selected node. They are also offered the keys of fields, wherever those lie. */
+  handleShortcut(event: KeyboardEvent): void {
+    const row = this.getCachedTreeElement(this._selectedDOMNode);
+    if (event.key === 'F2' && this._multilineEditing) this._multilineEditing.commit();
+    else if (!row || isBeingEdited(event.target as Node)) return;
+    else if (event.key === 'F2') row.editor.editAsHTML();
+    else if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || !this._moveByKey(row, event.key)) return;
+    consume(event, true);
+  }
+
+  private _moveByKey(row: ElementsTreeElement, key: string): boolean {
+    const { parentNode, previousSibling, nextSibling } = row.node;
+    if (!parentNode) return false;
+    if (key === 'ArrowUp' && previousSibling) this._moveNode(row, parentNode, previousSibling);
+    else if (key === 'ArrowDown' && nextSibling) this._moveNode(row, parentNode, nextSibling.nextSibling);
+    else return false;
+    return true;
+  }
+
+  populateContextMenu(contextMenu: ContextMenu, event: MouseEvent): void {
+    const row = this._rowFromEvent(event);
+    if (row) this._menu.populate(contextMenu, row, event.target as Element);
+  }
+
+  /** A tree whose owner has no menu of its own offers what others know to do with the node. */
+  private _onContextMenu(event: MouseEvent): void {
+    const row = this._rowFromEvent(event);
+    if (!row) return;
+    const contextMenu = new ContextMenu(event);
+    contextMenu.appendApplicableItems(row.node);
+    contextMenu.show();
+  }
+
+  private _onKeyDown(event: KeyboardEvent): void {
+    const row = this.getCachedTreeElement(this._selectedDOMNode);
+    if (!row || isBeingEdited(event.target as Node)) return;
+    if (keyCodeOf(event) !== keyH || !KeyboardShortcut.hasNoModifiers(event)) return;
+    toggleHiddenInPage(row.node);
+    consume(event, true);
+  }
+
+  private _onMouseDown(event: MouseEvent): void {
+    if (isBeingEdited(event.target as Node)) return;
+    const row = this._treeElementFromEvent(event);
+    if (row && !row.isEventWithinDisclosureTriangle(event)) row.select();
+  }
+
+  private _hover(row: TreeElement | undefined): void {
+    if (row === this._hoveredRow) return;
+    this._hoveredRow?.listItemElement?.classList.remove('hovered');
+    this._hoveredRow = row;
+    nodeRow(row)?.listItemElement?.classList.add('hovered');
+    Velsor.domAgent.highlightDOMNode(nodeRow(row)?.node.id);
+  }
+}
+
+/** The row of "Show All Nodes" has no node. */
+function nodeRow(row: TreeElement | TreeOutline | undefined): ElementsTreeElement | undefined {
+  return row instanceof ElementsTreeElement ? row : undefined;
+}

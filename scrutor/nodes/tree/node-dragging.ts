@@ -1,0 +1,70 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import type { ElementsTreeElement } from './elements-tree-element.ts';
+import type { ElementsTreeOutline } from './elements-tree-outline.ts';
+
+/** Moves a node to where its row is dropped: before an opening row, or last into the element of a closing tag. */
+export class NodeDragging {
+  private _dragged: ElementsTreeElement | undefined;
+  private _marked: ElementsTreeElement | undefined;
+
+  constructor(private readonly _outline: ElementsTreeOutline) {
+    const list = _outline.element;
+    list.addEventListener('dragstart', event => this._onDragStart(event));
+    list.addEventListener('dragover', event => this._onDragOver(event));
+    list.addEventListener('dragleave', () => this._mark(undefined));
+    list.addEventListener('drop', event => this._onDrop(event));
+    list.addEventListener('dragend', () => this._end());
+  }
+
+  private _onDragStart(event: DragEvent): void {
+    this._dragged = undefined;
+    if (!window.getSelection()!.isCollapsed || event.target instanceof HTMLAnchorElement) return;
+    const row = this._movableRowAt(event);
+    if (!row || ['BODY', 'HEAD'].includes(row.node.nodeName())) return;
+    event.dataTransfer!.setData('text/plain', row.listItemElement!.textContent!);
+    event.dataTransfer!.effectAllowed = 'copyMove';
+    this._dragged = this._outline.getCachedTreeElement(row.node);
+    Velsor.domAgent.hideDOMNodeHighlight();
+  }
+
+  private _onDragOver(event: DragEvent): void {
+    const target = this._targetAt(event);
+    this._mark(target);
+    if (!target) return;
+    event.preventDefault();
+    event.dataTransfer!.dropEffect = 'move';
+  }
+
+  private _onDrop(event: DragEvent): void {
+    const dragged = this._dragged;
+    if (!dragged) return;
+    event.preventDefault();
+    const target = this._targetAt(event);
+    this._end();
+    if (target?.isClosingTag) this._outline._moveNode(dragged, target.node, undefined);
+    else if (target) this._outline._moveNode(dragged, target.node.parentNode!, target.node);
+  }
+
+  private _end(): void {
+    this._mark(undefined);
+    this._dragged = undefined;
+  }
+
+  private _targetAt(event: DragEvent): ElementsTreeElement | undefined {
+    const dragged = this._dragged?.node;
+    const row = dragged && this._movableRowAt(event);
+    return row && row.node !== dragged && !row.node.isDescendant(dragged) ? row : undefined;
+  }
+
+  private _movableRowAt(event: DragEvent): ElementsTreeElement | undefined {
+    const row = this._outline._rowFromEvent(event);
+    return row?.node.parentNode?.nodeType() === Node.ELEMENT_NODE ? row : undefined;
+  }
+
+  private _mark(row: ElementsTreeElement | undefined): void {
+    if (row === this._marked) return;
+    this._marked?.listItemElement?.classList.remove('elements-drag-over');
+    this._marked = row;
+    row?.listItemElement?.classList.add('elements-drag-over');
+  }
+}

@@ -1,0 +1,18 @@
+/** Hides the element or one of its pseudo elements, or shows it again. The style element stays in the page. */
+export const toggleHidden = `function(pseudoType) {
+  this.classList.toggle("__velsor-hide" + (pseudoType || "") + "-shortcut__");
+  var page = this.ownerDocument;
+  if (page.head.querySelector("style#__velsor-hide-shortcut-style__")) return;
+  var style = page.createElement("style");
+  style.id = "__velsor-hide-shortcut-style__";
+  style.type = "text/css";
+  style.textContent = ".__velsor-hide-shortcut__, .__velsor-hide-shortcut__ * { visibility: hidden !important; } " +
+    ".__velsor-hidebefore-shortcut__::before { visibility: hidden !important; } " +
+    ".__velsor-hideafter-shortcut__::after { visibility: hidden !important; }";
+  page.head.appendChild(style);
+}`;
+
+export const scrollIntoView = `function() {
+  if (this.scrollIntoViewIfNeeded) this.scrollIntoViewIfNeeded(true);
+  else this.scrollIntoView({ block: "center" });
+}`;
