@@ -12,6 +12,7 @@ import { HistoryDomain } from './history-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
 import { StylesDomain } from './styles/styles-domain.ts';
+import { TimelineDomain } from './timeline/timeline-domain.ts';
 import { Timers } from './timers.ts';
 
 /** The front-end logs a reply with this code: the fault is the stand-in's. */
@@ -40,6 +41,7 @@ export class ShopPage implements Source {
   readonly styles = this.#add(new StylesDomain(this));
   readonly history = this.#add(new HistoryDomain([this.document, this.styles]));
   readonly console = this.#add(new ConsoleDomain(this));
+  readonly timeline = this.#add(new TimelineDomain(this));
 
   constructor(
     private readonly report: Report,

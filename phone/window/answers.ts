@@ -30,6 +30,9 @@ const answers = new Map<string, (session: Session, params: Command['params']) =>
   ['Network.corvaneStopSendingLogs', session => session.logs.stop()],
 ]);
 
+/** A yes to these would promise events that never come. */
+export const recorders = new Set(['Timeline.start']);
+
 /** Every command that the front-end knows gets its answer, so that nothing in it waits for ever. */
 export function answer(session: Session, { method, params }: Command): Reply {
   const signature = signatureOf(method);
@@ -37,7 +40,7 @@ export function answer(session: Session, { method, params }: Command): Reply {
   const result = answers.get(method)?.(session, params);
   if (result) return { result };
   const hasReplyFields = !signature.endsWith(')');
-  return hasReplyFields
+  return hasReplyFields || recorders.has(method)
     ? { error: { code: refusalCode, message: 'The phone has no such data' } }
     : { result: {} };
 }

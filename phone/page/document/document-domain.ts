@@ -20,6 +20,9 @@ export class DocumentDomain implements Domain, Undoable {
   tree: Tree;
   readonly #searches = new Map<string, PageNode[]>();
   #searchCount = 0;
+  /** By the ids that other domains give out. Unlike the mirror's, they need no document in the window. */
+  readonly #backendNodes = new Map<number, PageNode>();
+  #lastBackendId = 0;
   #cancelPick: Cancel | undefined;
 
   readonly commands: Commands = {
@@ -27,6 +30,8 @@ export class DocumentDomain implements Domain, Undoable {
     'DOM.requestChildNodes': ({ nodeId, depth = 1 }) =>
       this.mirror.sendChildren(this.mirror.node(nodeId), depth < 0 ? Infinity : depth),
     'DOM.pushNodeByPathToFrontend': ({ path }) => this.#pushed(this.#nodeAt(path)),
+    'DOM.pushNodeByBackendIdToFrontend': ({ backendNodeId }) =>
+      this.#pushed(this.#backendNodes.get(backendNodeId) ?? refuse('No node with this backend id')),
     'DOM.querySelector': ({ nodeId, selector }) => {
       const [first] = selectAll(selector, this.mirror.node(nodeId));
       return { nodeId: first ? this.mirror.push(first) : 0 };
@@ -92,6 +97,14 @@ export class DocumentDomain implements Domain, Undoable {
     return isElement(node) ? node : refuse('This node is no element');
   }
 
+  /** For the first element that matches. It holds until the next load. */
+  backendIdOf(selector: string): number | undefined {
+    const element = this.tree.find(selector);
+    if (!element) return undefined;
+    this.#backendNodes.set(++this.#lastBackendId, element);
+    return this.#lastBackendId;
+  }
+
   snapshot(): Snapshot {
     return this.tree.snapshot();
   }
@@ -100,6 +113,7 @@ export class DocumentDomain implements Domain, Undoable {
     if (stage !== 'entered') return;
     this.tree = this.#load();
     this.#searches.clear();
+    this.#backendNodes.clear();
     this.mirror.close();
   }
 

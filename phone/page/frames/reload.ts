@@ -81,6 +81,7 @@ export class Reload {
     if (method === 'Network.loadingFinished' || method === 'Network.loadingFailed')
       this.#unfinished.delete(params.requestId!);
     this.page.send(method, params);
+    this.page.timeline.exchanged({ method, params });
   }
 
   #enter(): void {
