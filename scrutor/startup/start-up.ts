@@ -36,6 +36,7 @@ import { workspaceTabPiece } from '../shell/settings/settings-screen.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
 import { codeViewPiece } from '../source-view/code-view.ts';
+import { TimelineManager } from '../timeline/model/timeline-manager.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
@@ -166,6 +167,7 @@ function startUp(): void {
   listenToBackend();
   createWorkspace();
   Velsor.cssModel = new CSSStyleModel();
+  Velsor.timelineManager = new TimelineManager();
   Velsor.tracingAgent = new TracingAgent();
   if (!isWorkerFrontend()) Velsor.inspectElementModeController = new InspectElementModeController();
   Velsor.settingsController = new SettingsController();

@@ -1,0 +1,125 @@
+import type { Progress } from '../../foundation/progress.ts';
+import { findBalancedCurlyBrackets } from '../../foundation/text/balanced-braces.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { ChunkedReader, OutputStreamDelegate } from '../../host/files/chunked-reader.ts';
+import type { OutputStream } from '../../host/files/output-stream.ts';
+import { isTimelineEvent, type TimelineEvent } from './timeline-event.ts';
+import type { TimelineModel } from './timeline-model.ts';
+
+/**
+ * Takes the text of a recording in chunks, cuts it behind the last whole record and fills the model. What the model
+ * held goes only when the first record of the file has proved sound.
+ */
+export class TimelineModelLoader implements OutputStream {
+  /** Text that is not parsed yet. */
+  private _buffer = '';
+  private _firstChunk = true;
+  private _hasTakenRecords = false;
+
+  /** `_finish` ends the load when the loader has cancelled the reader, which then reports nothing more. */
+  constructor(
+    private readonly _model: TimelineModel,
+    private readonly _reader: Pick<ChunkedReader, 'cancel'>,
+    private readonly _finish: () => void,
+  ) {}
+
+  write(chunk: string): void {
+    const text = this._buffer + chunk;
+    if (this._firstChunk && !/^\s*(\[|$)/.test(text)) {
+      this._giveUp();
+      return;
+    }
+    const cut = endOfLastObject(text);
+    this._buffer = text.slice(cut);
+    if (!cut) return;
+
+    const records = this._parse(`${text.slice(0, cut)}]`);
+    if (!records) {
+      this._giveUp();
+      return;
+    }
+    this._firstChunk = false;
+    if (records.length && !this._hasTakenRecords) {
+      this._hasTakenRecords = true;
+      this._model.reset();
+    }
+    for (const record of records) this._model._addRecord(record);
+  }
+
+  /** Of a file that is cut short the whole records stay. */
+  close(): void {
+    if (!this._parse(this._buffer)) reportMalformed();
+  }
+
+  /** Element 0 of the file is its version, whatever it holds; before a later chunk a 0 stands in for it. */
+  private _parse(text: string): TimelineEvent[] | undefined {
+    let list: unknown;
+    try {
+      list = JSON.parse(this._firstChunk ? text : `[0 ${text}`);
+    } catch {
+      return undefined;
+    }
+    if (!Array.isArray(list)) return undefined;
+    const records = list.slice(1);
+    return records.every(isTimelineEvent) ? records : undefined;
+  }
+
+  private _giveUp(): void {
+    reportMalformed();
+    if (this._hasTakenRecords) this._model.reset();
+    this._reader.cancel();
+    this._finish();
+  }
+}
+
+/** Shows how far a load is, and empties the model when it is cancelled or the file cannot be read. */
+export class TimelineModelLoadFromFileDelegate implements OutputStreamDelegate {
+  constructor(
+    private readonly _model: TimelineModel,
+    private readonly _progress: Progress,
+    private readonly _finish: () => void,
+  ) {}
+
+  onTransferStarted(): void {
+    this._progress.setTitle(UIString('Loading…'));
+  }
+
+  onChunkTransferred(reader: ChunkedReader): void {
+    if (this._progress.isCanceled()) {
+      reader.cancel();
+      this._finish();
+      this._model.reset();
+    } else if (reader.fileSize()) {
+      this._progress.setTotalWork(reader.fileSize());
+      this._progress.setWorked(reader.loadedSize());
+    }
+  }
+
+  onTransferFinished(): void {
+    this._finish();
+  }
+
+  onError(reader: ChunkedReader, error: Error): void {
+    this._finish();
+    this._model.reset();
+    if (error.name !== 'AbortError') Velsor.showErrorMessage(readErrorMessage(error, reader.fileName()));
+  }
+}
+
+/** 0 when the text holds no whole object. */
+function endOfLastObject(text: string): number {
+  let cut = 0;
+  for (let end = 0; end !== -1; end = findBalancedCurlyBrackets(text, cut)) cut = end;
+  return cut;
+}
+
+function reportMalformed(): void {
+  Velsor.showErrorMessage(UIString('Malformed timeline data.'));
+}
+
+function readErrorMessage(error: Error, fileName: string): string {
+  if (error.name === 'NotFoundError') return UIString('File "%s" not found.', fileName);
+  if (error.name === 'NotReadableError') return UIString('File "%s" is not readable', fileName);
+  return UIString('An error occurred while reading the file "%s"', fileName);
+}
