@@ -28,12 +28,13 @@ import type { TabbedEditorContainer } from './editor/tabbed-editor-container.ts'
 import { EditorSearch } from './files/editor-search.ts';
 import { appendFileItems } from './files/file-menu.ts';
 import { FileNaming } from './files/file-naming.ts';
-import { createSourceFrame, holdsScripts } from './files/frame-kinds.ts';
+import { createSourceFrame, holdsScripts, isStyleSheet } from './files/frame-kinds.ts';
 import { SourceEditors } from './files/source-editors.ts';
 import { isSnippet } from './navigator/snippets-navigator-view.ts';
 import { SourcesNavigator } from './navigator/sources-navigator.ts';
 import { JavaScriptOutlineDialog } from './quick-open/javascript-outline-dialog.ts';
 import { OpenResourceDialog } from './quick-open/open-resource-dialog.ts';
+import { StyleSheetOutlineDialog } from './quick-open/style-sheet-outline-dialog.ts';
 import { AdvancedSearchController } from './search/advanced-search-controller.ts';
 import { SourcesSearchScope } from './search/sources-search-scope.ts';
 import { DrawerEditorView, SourcesView } from './sources-view.ts';
@@ -321,8 +322,9 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
 
   private _showOutlineDialog(): boolean {
     const [file, frame] = [this._editors.currentFile, this.visibleView];
-    if (!file || !frame || !holdsScripts(file)) return false;
-    JavaScriptOutlineDialog.show(frame, file, (line, column) => this.highlightPosition(line, column));
+    if (!file || !frame || !(holdsScripts(file) || isStyleSheet(file))) return false;
+    const outlineDialog = isStyleSheet(file) ? StyleSheetOutlineDialog : JavaScriptOutlineDialog;
+    outlineDialog.show(frame, file, (line, column) => this.highlightPosition(line, column));
     return true;
   }
 

@@ -23,6 +23,6 @@ export function holdsScripts(file: UISourceCode): boolean {
   return file.contentType() === resourceTypes.Script || file.contentType() === resourceTypes.Document;
 }
 
-function isStyleSheet(file: UISourceCode): boolean {
+export function isStyleSheet(file: UISourceCode): boolean {
   return file.contentType() === resourceTypes.Stylesheet;
 }
