@@ -1,4 +1,8 @@
+import { imageDimensions, inheritanceChain } from '../../scrutor/elements/page-functions.ts';
 import { collectNames } from '../../scrutor/runtime/page-functions.ts';
+import { isElement } from './document/markup.ts';
+import type { NodeObject } from './document/node-object.ts';
+import { pictureSize } from './frames/resources.ts';
 import { chainOf, membersOf } from './runtime/values.ts';
 import type { ShopPage } from './shop-page.ts';
 
@@ -9,9 +13,21 @@ type Rehearsal = (self: object, values: unknown[], page: ShopPage) => unknown;
  * The front-end's functions for the inspected page, known by their text: `Runtime.callFunctionOn` refuses any
  * other. The `self` of a node is a `NodeObject`.
  */
-export const pageFunctions = new Map<string, Rehearsal>([[collectNames, namesOf]]);
+export const pageFunctions = new Map<string, Rehearsal>([
+  [collectNames, namesOf],
+  [inheritanceChain, self => Object.fromEntries(chainOf(self).map((object, index) => [index + 1, object]))],
+  [imageDimensions, self => dimensionsOf(self as NodeObject)],
+]);
 
 function namesOf(self: object): Record<string, true> {
   const names = chainOf(self).flatMap(owner => [...membersOf(owner).keys()]);
   return Object.fromEntries(names.map(name => [name, true]));
+}
+
+/** Nothing is laid out, so a picture is as large as it comes. */
+function dimensionsOf({ node }: NodeObject): object | undefined {
+  const size = isElement(node) ? pictureSize(node.attribs.src) : undefined;
+  if (!size) return undefined;
+  const [width, height] = size;
+  return { offsetWidth: width, offsetHeight: height, naturalWidth: width, naturalHeight: height };
 }

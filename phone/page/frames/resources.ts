@@ -49,6 +49,14 @@ export function textAt(url: string): string | undefined {
   return typeof body === 'string' ? body : undefined;
 }
 
+/** Width and height of a PNG of the home page, which stand at a fixed place of the file. */
+export function pictureSize(url: string): [number, number] | undefined {
+  const { body, contentType } = resourceOf(mainFrame, url) ?? {};
+  return contentType === 'image/png' && Buffer.isBuffer(body)
+    ? [body.readUInt32BE(16), body.readUInt32BE(20)]
+    : undefined;
+}
+
 function resourceOf({ document, exchanges }: Frame, url: string): RecordedExchange | undefined {
   return [document, ...exchanges].find(exchange => exchange.url === url && isResource(exchange));
 }
