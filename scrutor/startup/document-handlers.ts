@@ -31,7 +31,7 @@ function documentKeyDown(event: KeyboardEvent): void {
   const { scrutorView } = Velsor;
   if (!scrutorView.isCovered()) scrutorView.currentPanel()?.handleShortcut(event);
   if (!isHandled(event)) SourcesPanelDescriptor.handleShortcut(event);
-  if (isHandled(event)) return;
+  if (isHandled(event) || Velsor.inspectElementModeController?.handleShortcut(event)) return;
 
   const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);
   // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.

@@ -2,6 +2,7 @@ import { ConsolePanel } from '../console/console-panel.ts';
 import { Piece } from '../foundation/piece.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
+import { ElementsPanelDescriptor } from '../shell/elements-panel-descriptor.ts';
 import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
@@ -15,6 +16,7 @@ const pieces = {
     async () => (await import('../corvane/connections/connections-panel.ts')).CorvaneConnectionsPanel,
   ),
   logs: panelPiece(async () => (await import('../corvane/logs/logs-panel.ts')).CorvaneLogsPanel),
+  elements: panelPiece(async () => (await import('../elements/elements-panel.ts')).ElementsPanel),
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
@@ -24,8 +26,10 @@ const pieces = {
 /** The tabs of the main window, in their order. A new user sees the first. */
 export function panelDescriptors(): PanelDescriptor[] {
   const network = new NetworkPanelDescriptor(pieces.network);
+  const elements = new ElementsPanelDescriptor(pieces.elements);
   const sources = new SourcesPanelDescriptor(pieces.sources);
   ContextMenu.registerProvider(network);
+  ContextMenu.registerProvider(elements);
   ContextMenu.registerProvider(sources);
   return [
     network,
@@ -33,6 +37,7 @@ export function panelDescriptors(): PanelDescriptor[] {
     new PanelDescriptor('logs', UIString('Logs'), pieces.logs),
     new PanelDescriptor('threeDimPanel', UIString('3-D'), pieces.threeDim),
     new PanelDescriptor('console', UIString('Console'), pieces.console),
+    elements,
     sources,
   ];
 }

@@ -13,9 +13,27 @@ export function listenToBackend(): void {
   registerScrutorDispatcher({ inspect, detached, targetCrashed });
 }
 
+/** Shows the node in the Elements panel. A user who has just picked it in the page is brought back here. */
+export function updateFocusedNode(nodeId: number | undefined): void {
+  const { inspectElementModeController: nodePicker, scrutorView } = Velsor;
+  if (nodePicker?.enabled()) {
+    ScrutorFrontendHost.bringToFront();
+    nodePicker.disable();
+  }
+  scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId));
+}
+
 function inspect(payload: unknown, hints?: { copyToClipboard?: boolean }): void {
   if (!isRecord(payload)) return;
   const object = RemoteObject.fromPayload(payload);
+  if (object.subtype === 'node') {
+    object.pushNodeToFrontend(nodeId => {
+      updateFocusedNode(nodeId);
+      object.release();
+    });
+    Velsor.scrutorView.showPanel('elements');
+    return;
+  }
   if (object.type === 'function') {
     SourcesPanelDescriptor.showFunctionDefinition(object, () => object.release());
     return;

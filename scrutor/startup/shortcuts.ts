@@ -2,6 +2,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { isMac } from '../host/platform.ts';
+import { InspectElementModeController } from '../shell/inspect-element-mode-controller.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
@@ -25,6 +26,7 @@ export function registerShortcuts(): void {
   section.addKey(makeDescriptor('f', CtrlOrMeta), UIString('Search'));
   const { SearchAllSources, GoToSource } = SourcesPanelDescriptor.ShortcutKeys;
   section.addKey(SearchAllSources[0], UIString('Search across all sources'));
+  section.addKey(InspectElementModeController.createShortcut(), UIString('Select node to inspect'));
   section.addKey(GoToSource[0], UIString('Go to source'));
   if (isMac()) {
     section.addRelatedKeys(

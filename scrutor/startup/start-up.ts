@@ -58,7 +58,7 @@ import {
 import { showAnchorLocation } from './links.ts';
 import { panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
-import { listenToBackend } from './scrutor-dispatcher.ts';
+import { listenToBackend, updateFocusedNode } from './scrutor-dispatcher.ts';
 import { registerShortcuts } from './shortcuts.ts';
 import { applyStoredZoom, zoomFactor } from './zoom.ts';
 
@@ -146,8 +146,9 @@ function startUp(): void {
 
   Velsor.shortcutsScreen = new ShortcutsScreen();
   registerShortcuts();
-  // Fixes its place: the console fills it last.
+  // Fixes their places, whenever they are filled.
   Velsor.shortcutsScreen.section(UIString('Console'));
+  Velsor.shortcutsScreen.section(UIString('Elements Panel'));
 
   Velsor.console = new ConsoleModel();
   watchErrorCounts();
@@ -157,6 +158,7 @@ function startUp(): void {
   Velsor.debuggerModel.addEventListener('DebuggerPaused', () => Velsor.scrutorView.showPanel('sources'));
   Velsor.networkLog = new NetworkLog();
   Velsor.domAgent = new DOMAgent();
+  Velsor.domAgent.addEventListener('InspectNodeRequested', ({ data }) => updateFocusedNode(data));
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   applyStoredZoom();
 
@@ -171,7 +173,13 @@ function startUp(): void {
   Velsor.tracingAgent = new TracingAgent();
   if (!isWorkerFrontend()) Velsor.inspectElementModeController = new InspectElementModeController();
   Velsor.settingsController = new SettingsController();
-  const { scrutorView, settingsController, dockController } = Velsor;
+  const {
+    scrutorView,
+    settingsController,
+    dockController,
+    inspectElementModeController: nodePicker,
+  } = Velsor;
+  if (nodePicker) scrutorView.appendToLeftToolbar(nodePicker.toggleSearchButton.element);
   scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
   scrutorView.appendToRightToolbar(settingsController.statusBarItem);
   scrutorView.appendToRightToolbar(dockController.element);

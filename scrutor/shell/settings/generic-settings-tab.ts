@@ -6,6 +6,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { HandlerSelector } from '../../ui/link/handler-selector.ts';
+import { colorFormatOptions } from './color-formats.ts';
 import { SettingsTab } from './settings-tab.ts';
 import { regexValidator } from './validators.ts';
 
@@ -25,6 +26,10 @@ export class GenericSettingsTab extends SettingsTab {
       ),
     );
     this._appendSection(UIString('Elements')).append(
+      this._createSelectSetting(UIString('Color format'), colorFormatOptions(), settings.colorFormat),
+      checkbox(UIString('Show user agent styles'), settings.showUserAgentStyles),
+      checkbox(UIString('Word wrap'), settings.domWordWrap),
+      checkbox(UIString('Show Shadow DOM'), settings.showShadowDOM),
       checkbox(UIString('Show rulers'), settings.showMetricsRulers),
     );
     this._appendSection(UIString('Sources')).append(

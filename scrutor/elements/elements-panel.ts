@@ -1,0 +1,289 @@
+import './elements-panel.css';
+import type { DOMDocument, DOMNode } from '../dom/dom-node.ts';
+import { createChild } from '../foundation/page/elements.ts';
+import { isHandled } from '../foundation/page/events.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
+import { Preferences } from '../foundation/settings/preferences.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { notifications } from '../foundation/velsor-object.ts';
+import type { SearchableView } from '../grids/find/searchable-view.ts';
+import { isMac, menuTitle } from '../host/platform.ts';
+import { domBreakpointsSidebarPane } from '../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
+import { appropriateSelectorFor } from '../nodes/node-paths.ts';
+import { ElementsTreeOutline } from '../nodes/tree/elements-tree-outline.ts';
+import { ConsoleAgent } from '../protocol/agents.ts';
+import { Panel } from '../shell/panel.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
+import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { ContextMenu, type ContextSubMenuItem } from '../ui/menu/context-menu.ts';
+import type { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { SidebarPosition, type SidebarView } from '../ui/view/sidebar-view.ts';
+import { Breadcrumbs } from './crumbs/breadcrumbs.ts';
+import { ElementsSearch } from './elements-search.ts';
+import { CSSNamedFlowCollectionsView } from './flows/css-named-flow-collections-view.ts';
+import { ImagePopover } from './image-popover.ts';
+import { NodePanes } from './node-panes.ts';
+import { SidebarLayout } from './sidebar-layout.ts';
+
+declare module '../shell/scrutor-view.ts' {
+  interface Panels {
+    elements: ElementsPanel;
+  }
+}
+
+declare module '../foundation/velsor-object.ts' {
+  interface Notifications {
+    /** In the Elements panel. */
+    SelectedNodeChanged: undefined;
+  }
+}
+
+/** In px, beside the tree and below it. */
+const defaultSidebarSize = 325;
+const leastTreeShare = 0.34;
+
+/** The inspected document as a tree of markup, and beside it what is known of the selected node. */
+export class ElementsPanel extends Panel {
+  declare splitView: SidebarView;
+  readonly treeOutline = new ElementsTreeOutline(
+    true,
+    true,
+    (contextMenu, node) => this._populateContextMenu(contextMenu, node),
+    (nodeId, name, enable) => this._setPseudoClassForNodeId(nodeId, name, enable),
+  );
+  readonly contentElement: HTMLElement;
+  readonly sidebarPanes: NodePanes;
+
+  private readonly _search = new ElementsSearch(this.treeOutline);
+  private readonly _breadcrumbs: Breadcrumbs;
+  private readonly _sidebarLayout: SidebarLayout;
+  private readonly _imagePopover = new ImagePopover(this.element, this.treeOutline);
+  private _namedFlowCollectionsView: CSSNamedFlowCollectionsView | undefined;
+  private _lastValidSelectedNode: DOMNode | undefined;
+  /** Where the selected node stood when its document went, until a node is selected again. */
+  private _selectedPathOnReset: string | undefined;
+
+  constructor() {
+    super('elements');
+    this.setHideOnDetach();
+    const { treeOutline } = this;
+
+    this.createSidebarView(this.element, SidebarPosition.End, defaultSidebarSize, defaultSidebarSize);
+    const { minElementsSidebarWidth, minElementsSidebarHeight } = Preferences;
+    this.splitView.setSidebarElementConstraints(minElementsSidebarWidth, minElementsSidebarHeight);
+    this.splitView.setMainElementConstraints(leastTreeShare, leastTreeShare);
+    this._search.view.show(this.splitView.mainElement);
+
+    this.contentElement = createChild(this._search.view.element, 'div', 'outline-disclosure source-code');
+    this.contentElement.id = 'elements-content';
+    this.contentElement.addEventListener('contextmenu', event => this._contextMenuEventFired(event), true);
+    const applyWordWrap = () => this.contentElement.classList.toggle('nowrap', !settings.domWordWrap.get());
+    settings.domWordWrap.addChangeListener(applyWordWrap);
+    applyWordWrap();
+
+    // The tree hears of a new document first, and lets go of its selection.
+    treeOutline.wireToDomAgent();
+    treeOutline.addEventListener('SelectedNodeChanged', this._selectedNodeChanged, this);
+    treeOutline.addEventListener('ElementsTreeUpdated', ({ data }) => {
+      if (this._breadcrumbs.showsAnyOf(data)) this.updateBreadcrumb(true);
+    });
+    settings.showShadowDOM.addChangeListener(() => treeOutline.update());
+
+    this._breadcrumbs = new Breadcrumbs(this.contentElement, node => this.selectDOMNode(node, true));
+    this.contentElement.after(this._breadcrumbs.element);
+    this.sidebarPanes = new NodePanes(this, (...change) => this._setPseudoClassForNodeId(...change));
+    this._sidebarLayout = new SidebarLayout(this.splitView, this.sidebarPanes);
+    this._registerUndoAndRedo();
+
+    const { domAgent } = Velsor;
+    domAgent.addEventListener('DocumentUpdated', ({ data }) => this._documentUpdated(data));
+    if (domAgent.existingDocument()) this._documentUpdated(domAgent.existingDocument());
+  }
+
+  selectedDOMNode(): DOMNode | undefined {
+    return this.treeOutline.selectedDOMNode();
+  }
+
+  selectDOMNode(node: DOMNode | undefined, focus?: boolean): void {
+    this.treeOutline.selectDOMNode(node, focus);
+  }
+
+  /** Shows the panel, also for a node that the model does not hold. */
+  revealAndSelectNode(nodeId: number | undefined): void {
+    Velsor.scrutorView.setCurrentPanel(this);
+    const requested = Velsor.domAgent.nodeForId(nodeId);
+    if (!requested) return;
+    let node: DOMNode | undefined = requested;
+    while (!settings.showShadowDOM.get() && node?.isInShadowTree()) node = node.parentNode;
+    Velsor.domAgent.highlightDOMNodeForTwoSeconds(requested.id);
+    this.selectDOMNode(node, true);
+  }
+
+  addExtensionSidebarPane(_id: string, pane: SidebarPane): void {
+    this._sidebarLayout.addExtensionPane(pane);
+  }
+
+  /** Unless forced, the crumbs stay as long as the selected node has one: they then lead back down. */
+  updateBreadcrumb(forceUpdate = false): void {
+    if (this.isShowing()) this._breadcrumbs.update(this.selectedDOMNode(), forceUpdate);
+  }
+
+  // The panel in the window
+
+  override defaultFocusedElement(): HTMLElement {
+    return this.treeOutline.element;
+  }
+
+  override searchableView(): SearchableView {
+    return this._search.view;
+  }
+
+  override elementsToRestoreScrollPositionsFor(): HTMLElement[] {
+    return [this.contentElement];
+  }
+
+  override wasShown(): void {
+    const { treeOutline } = this;
+    this.contentElement.append(treeOutline.element);
+    this.restoreScrollPositions();
+    this.updateBreadcrumb();
+    treeOutline.setVisible(true);
+    if (!treeOutline.rootDOMNode) Velsor.domAgent.requestDocument();
+  }
+
+  override willHide(): void {
+    Velsor.domAgent.hideDOMNodeHighlight();
+    this.treeOutline.setVisible(false);
+    this._imagePopover.hide();
+    this.treeOutline.element.remove();
+  }
+
+  override statusBarResized(): void {
+    this._breadcrumbs.updateSizes();
+  }
+
+  /** Also when the whole panel has changed its size. */
+  override sidebarResized(): void {
+    const { splitView } = this;
+    const sidebarWidth = splitView.isVertical() ? splitView.sidebarWidth() : 0;
+    this.treeOutline.setVisibleWidth(splitView.element.offsetWidth - sidebarWidth);
+    this._breadcrumbs.updateSizes();
+  }
+
+  // Document and selection
+
+  private _documentUpdated(document: DOMDocument | undefined): void {
+    this._search.reset();
+    this.treeOutline.rootDOMNode = document;
+    if (!document) {
+      if (this.isShowing()) Velsor.domAgent.requestDocument();
+      return;
+    }
+    domBreakpointsSidebarPane().restoreBreakpoints();
+    if (!this._selectedPathOnReset) {
+      this._selectFirstNode(document);
+      return;
+    }
+    Velsor.domAgent.pushNodeByPathToFrontend(this._selectedPathOnReset, nodeId => {
+      if (this.selectedDOMNode() || document !== Velsor.domAgent.existingDocument()) return;
+      this._selectFirstNode(document, Velsor.domAgent.nodeForId(nodeId));
+    });
+  }
+
+  private _selectFirstNode(document: DOMDocument, node = document.body ?? document.documentElement): void {
+    if (!node) return;
+    this.selectDOMNode(node);
+    this.treeOutline.selectedTreeElement?.expand();
+  }
+
+  private _selectedNodeChanged(): void {
+    const node = this.selectedDOMNode();
+    this._selectedPathOnReset = node ? undefined : this._lastValidSelectedNode?.path();
+    this.updateBreadcrumb();
+    this.sidebarPanes.updateAll();
+    if (node) {
+      ConsoleAgent.addInspectedNode(node.id);
+      this._lastValidSelectedNode = node;
+    }
+    notifications.dispatchEventToListeners('SelectedNodeChanged');
+  }
+
+  private _setPseudoClassForNodeId(nodeId: number, pseudoClass: string, enable: boolean): void {
+    const node = Velsor.domAgent.nodeForId(nodeId);
+    const former = node?.getUserProperty('pseudoState') ?? [];
+    if (!node || former.includes(pseudoClass) === enable) return;
+    const forced = enable ? [...former, pseudoClass] : former.filter(name => name !== pseudoClass);
+    node.setUserProperty('pseudoState', forced.length ? forced : undefined);
+
+    this.treeOutline.updateOpenCloseTags(node);
+    Velsor.cssModel.forcePseudoState(nodeId, forced);
+    this.sidebarPanes.stylesChanged();
+    notifications.dispatchEventToListeners(userMetrics.UserAction, {
+      action: UserActionNames.ForcedElementState,
+      selector: appropriateSelectorFor(node, false),
+      enabled: enable,
+      state: pseudoClass,
+    });
+  }
+
+  // Keys and menus
+
+  private _registerUndoAndRedo(): void {
+    const { makeDescriptor, Modifiers } = KeyboardShortcut;
+    const { CtrlOrMeta, Shift } = Modifiers;
+    const run = (step: 'undo' | 'redo') => (event: KeyboardEvent) => {
+      // The panel sees the keys of every field in the window, and there they are about its text.
+      if (this.treeOutline.editing() || isBeingEdited(event.target as Node)) return false;
+      Velsor.domAgent[step](() => this.sidebarPanes.updateAll());
+      return true;
+    };
+    const redoKey = isMac() ? makeDescriptor('z', CtrlOrMeta | Shift) : makeDescriptor('y', CtrlOrMeta);
+    this.registerShortcuts([makeDescriptor('z', CtrlOrMeta)], run('undo'));
+    this.registerShortcuts([redoKey], run('redo'));
+  }
+
+  override handleShortcut(event: KeyboardEvent): void {
+    super.handleShortcut(event);
+    if (!isHandled(event)) this.treeOutline.handleShortcut(event);
+  }
+
+  /** Copies the selected node's markup, unless there is text to copy. */
+  override handleCopyEvent(event: ClipboardEvent): void {
+    const node = this.selectedDOMNode();
+    if (!node || isBeingEdited(document.activeElement) || getSelection()?.toString()) return;
+    event.clipboardData?.clearData();
+    event.preventDefault();
+    node.copyNode();
+  }
+
+  private _contextMenuEventFired(event: MouseEvent): void {
+    const contextMenu = new ContextMenu(event);
+    this.treeOutline.populateContextMenu(contextMenu, event);
+    if (experimentsSettings.cssRegions.isEnabled()) {
+      contextMenu.appendSeparator();
+      contextMenu.appendItem(menuTitle('CSS Named Flows…', 'CSS named flows…'), () =>
+        this._showNamedFlowCollections(),
+      );
+    }
+    const { domWordWrap } = settings;
+    contextMenu.appendSeparator();
+    contextMenu.appendCheckboxItem(
+      menuTitle('Word Wrap', 'Word wrap'),
+      () => domWordWrap.set(!domWordWrap.get()),
+      domWordWrap.get(),
+    );
+    contextMenu.show();
+  }
+
+  private _populateContextMenu(contextMenu: ContextSubMenuItem, node: DOMNode): void {
+    contextMenu.appendSeparator();
+    domBreakpointsSidebarPane().populateNodeContextMenu(node, contextMenu);
+  }
+
+  private _showNamedFlowCollections(): void {
+    this._namedFlowCollectionsView ??= new CSSNamedFlowCollectionsView(this.treeOutline);
+    this._namedFlowCollectionsView.showInDrawer();
+  }
+}

@@ -1,0 +1,91 @@
+import type { DOMNode } from '../dom/dom-node.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { type Searchable, SearchableView } from '../grids/find/searchable-view.ts';
+import type { ElementsTreeElement } from '../nodes/tree/elements-tree-element.ts';
+import type { ElementsTreeOutline } from '../nodes/tree/elements-tree-outline.ts';
+
+interface Search {
+  /** As it was typed. */
+  query: string;
+  count: number;
+  /** -1 before the first jump. */
+  index: number;
+  /** The matches that have been asked for, by index; none where the backend gave no node. */
+  results: Map<number, DOMNode | undefined>;
+}
+
+/** The find bar of the tree. The backend searches, and hands out each match when the user comes to it. */
+export class ElementsSearch implements Searchable {
+  readonly view: SearchableView = new SearchableView(this);
+  currentQuery?: string;
+  /** Only one that has found something. */
+  private _search: Search | undefined;
+  private _highlightedRow: ElementsTreeElement | undefined;
+
+  constructor(private readonly _treeOutline: ElementsTreeOutline) {}
+
+  /** For a new document, in which the bar has to search again. */
+  reset(): void {
+    this.currentQuery = undefined;
+    this.searchCanceled();
+  }
+
+  searchCanceled(): void {
+    this._hideSearchHighlights();
+    this._search = undefined;
+    this.view.updateSearchMatchesCount(0);
+    Velsor.domAgent.cancelSearch();
+  }
+
+  performSearch(query: string, shouldJump: boolean): void {
+    this.searchCanceled();
+    if (!query.trim()) return;
+    Velsor.domAgent.performSearch(query.trim(), (count = 0) => {
+      this.view.updateSearchMatchesCount(count);
+      if (count <= 0) return;
+      this._search = { query, count, index: -1, results: new Map() };
+      if (shouldJump) this.jumpToNextSearchResult();
+    });
+  }
+
+  jumpToNextSearchResult(): void {
+    const search = this._search;
+    if (search) this._jumpTo(search, (search.index + 1) % search.count);
+  }
+
+  jumpToPreviousSearchResult(): void {
+    const search = this._search;
+    if (search) this._jumpTo(search, (search.index > 0 ? search.index : search.count) - 1);
+  }
+
+  private _jumpTo(search: Search, index: number): void {
+    this._hideSearchHighlights();
+    search.index = index;
+    if (search.results.has(index)) {
+      this._highlightCurrentSearchResult(search);
+      return;
+    }
+    Velsor.domAgent.searchResult(index, node => {
+      search.results.set(index, node);
+      if (search === this._search && search.index === index) this._highlightCurrentSearchResult(search);
+    });
+  }
+
+  private _highlightCurrentSearchResult({ query, index, results }: Search): void {
+    this.view.updateCurrentMatchIndex(index);
+    const node = results.get(index);
+    const row = node && this._treeOutline.createTreeElementFor(node);
+    if (!row) return;
+    this._highlightedRow = row;
+    row.highlightSearchResults(query);
+    row.reveal();
+    row.listItemElement
+      ?.querySelector('.highlighted-search-result')
+      ?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }
+
+  private _hideSearchHighlights(): void {
+    this._highlightedRow?.hideSearchHighlights();
+    this._highlightedRow = undefined;
+  }
+}
