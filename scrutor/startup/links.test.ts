@@ -78,3 +78,15 @@ test('a link that waits for a double click follows a single one only', () => {
   vi.runAllTimers();
   expect(open.mock.calls.map(([url]) => url)).toEqual(['http://h/2']);
 });
+
+test('a link with a target of its own waits as well, and then opens a tab whichever panel knows it', () => {
+  network.showAnchorLocation.mockReturnValue(true);
+  const link = createLink('http://h/1', { preventFollowOnDoubleClick: true, target: '_blank' });
+  expect([click(link), click(link, 2)]).toEqual([false, false]);
+  vi.runAllTimers();
+  expect(open).not.toHaveBeenCalled();
+  click(link);
+  vi.runAllTimers();
+  network.showAnchorLocation.mockReset();
+  expect(open).toHaveBeenCalledExactlyOnceWith('http://h/1', '_blank', 'noopener');
+});

@@ -1,14 +1,20 @@
+export const hidingStyleId = '__velsor-hide-shortcut-style__';
+
+export const hidingRules = [
+  '.__velsor-hide-shortcut__, .__velsor-hide-shortcut__ * { visibility: hidden !important; }',
+  '.__velsor-hidebefore-shortcut__::before { visibility: hidden !important; }',
+  '.__velsor-hideafter-shortcut__::after { visibility: hidden !important; }',
+].join(' ');
+
 /** Hides the element or one of its pseudo elements, or shows it again. The style element stays in the page. */
 export const toggleHidden = `function(pseudoType) {
   this.classList.toggle("__velsor-hide" + (pseudoType || "") + "-shortcut__");
   var page = this.ownerDocument;
-  if (page.head.querySelector("style#__velsor-hide-shortcut-style__")) return;
+  if (page.head.querySelector("style#${hidingStyleId}")) return;
   var style = page.createElement("style");
-  style.id = "__velsor-hide-shortcut-style__";
+  style.id = "${hidingStyleId}";
   style.type = "text/css";
-  style.textContent = ".__velsor-hide-shortcut__, .__velsor-hide-shortcut__ * { visibility: hidden !important; } " +
-    ".__velsor-hidebefore-shortcut__::before { visibility: hidden !important; } " +
-    ".__velsor-hideafter-shortcut__::after { visibility: hidden !important; }";
+  style.textContent = "${hidingRules}";
   page.head.appendChild(style);
 }`;
 

@@ -115,8 +115,11 @@ test('when the selected row goes, or one below it, a neighbour is selected', () 
   b.children[0]!.select();
   tree.removeChild(b);
   expect(visibleRows(tree)).toBe('a* c');
+  expect(document.activeElement).toBe(tree.element);
+  tree.element.blur();
   tree.removeChild(a);
   expect(visibleRows(tree)).toBe('c*');
+  expect(document.activeElement).toBe(document.body);
   expect(tree.getCachedTreeElement(a.representedObject)).toBeUndefined();
   expect(tree.getCachedTreeElement(b.children[0]!.representedObject)).toBeUndefined();
   tree.removeChildren();

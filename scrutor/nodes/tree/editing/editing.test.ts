@@ -1,0 +1,158 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Velsor } from '../../../foundation/velsor.ts';
+import { installFocusTracking } from '../../../ui/input/focus.ts';
+import { openTree, partOf, textOf } from '../testing.ts';
+
+beforeAll(installFocusTracking);
+
+const field = () => document.querySelector('.editing')?.textContent;
+const backwards = '{Shift>}{Tab}{/Shift}';
+
+/** What is in the field after each key. */
+async function walk(...keys: string[]) {
+  const fields = [];
+  for (const key of keys) {
+    await userEvent.keyboard(key);
+    fields.push(field());
+  }
+  return fields;
+}
+
+test('Tab walks the ring of name, attributes and blank slot, and Shift+Tab walks back', async () => {
+  const { backend, tree, select } = openTree('<p id="a" hidden></p>');
+  const row = select('p');
+  backend.commands.length = 0;
+  expect(await walk('{Enter}', '{Tab}', '{Tab}', '{Tab}', '{Tab}')).toEqual([
+    'id="a"',
+    'hidden',
+    ' ',
+    'p',
+    'id="a"',
+  ]);
+  expect(await walk(backwards, backwards, backwards, '{Escape}')).toEqual(['p', ' ', 'hidden', undefined]);
+  expect([textOf(row), backend.commands, document.activeElement]).toEqual([
+    '<p id="a" hidden></p>',
+    [],
+    tree.element,
+  ]);
+  expect(row.listItemElement!.draggable).toBe(true);
+});
+
+test('a new attribute leads to the next slot; a refused one falls back, and the walk goes on', async () => {
+  const { backend, page, select } = openTree('<p></p>');
+  const row = select('p');
+  await userEvent.keyboard('{Enter}id="a"{Tab}');
+  expect(backend.sent('DOM.setAttributesAsText')).toMatchObject([{ params: { name: ' ', text: 'id="a"' } }]);
+  page.setAttribute('p', 'id', 'a');
+  backend.answer('DOM.setAttributesAsText');
+  expect([field(), row.listItemElement!.draggable]).toEqual([' ', false]);
+  await userEvent.keyboard(`${backwards}b{Tab}`);
+  backend.refuse('DOM.setAttributesAsText', 'No');
+  expect([field(), textOf(row)]).toEqual([' ', '<p id="a" ></p>']);
+});
+
+test('a value is edited as markup, whole, and comes back the same but for what was changed', async () => {
+  const value = `{"n": 1, "a&amp;b": "\u200b${'x'.repeat(200)}"}`;
+  const { backend, page, tree, select } = openTree('<img>');
+  const row = select('img');
+  page.setAttribute('img', 'src', value);
+  row.highlightSearchResults('src=');
+  await userEvent.keyboard('{Enter}');
+  const text = partOf(row, '.gravik-html-attribute-value').firstChild as Text;
+  window.getSelection()!.collapse(text, text.data.indexOf('1'));
+  page.setAttribute('img', 'alt', 'meanwhile');
+  tree._updateModifiedNodes();
+  await userEvent.keyboard('{ArrowUp}{Enter}');
+  const [{ params }] = backend.sent('DOM.setAttributesAsText');
+  const parsed = new DOMParser().parseFromString(`<p ${params!.text}>`, 'text/html').querySelector('p')!;
+  expect([...parsed.attributes].map(attribute => attribute.value)).toEqual([value.replace('1', '2')]);
+});
+
+test('the closing tag follows the name as it is typed, and the renamed element takes over', async () => {
+  const { backend, page, tree, select } = openTree('<div id="a"><b></b></div>');
+  const row = select('div');
+  const rename = async (keys: string) => {
+    await userEvent.dblClick(partOf(row, '.gravik-html-tag-name'));
+    await userEvent.keyboard(keys);
+  };
+  await rename('nav');
+  expect(textOf(row.closingRow!)).toBe('</nav>');
+  await userEvent.keyboard('{Enter}');
+  backend.refuse('DOM.setNodeName', 'No');
+  expect([textOf(row.closingRow!), field()]).toEqual(['</div>', ' ']);
+  await userEvent.keyboard('{Escape}');
+
+  await rename('nav{Tab}');
+  page.remove('div');
+  backend.answer('DOM.setNodeName', { nodeId: page.id(page.insert('body', '<nav id="a"><b></b></nav>')) });
+  expect([tree.selectedDOMNode()?.nodeName(), tree.selectedTreeElement!.expanded]).toEqual(['NAV', true]);
+  expect(field()).toBe('id="a"');
+});
+
+test('neither the name of the body nor an ellipsis is edited', async () => {
+  const { select } = openTree('<div><b></b></div>');
+  await userEvent.dblClick(partOf(select('body'), '.gravik-html-tag-name'));
+  expect(field()).toBeUndefined();
+  const row = select('div');
+  await userEvent.dblClick(partOf(row, '.bogus'));
+  expect([field(), row.expanded]).toEqual([undefined, true]);
+});
+
+test('a text is edited raw, and shows what the model has afterwards', async () => {
+  const { backend, page, select } = openTree('<p>a\u00a0b\nc</p>');
+  const row = select('p');
+  await userEvent.dblClick(partOf(row, '.gravik-html-text-node'));
+  await userEvent.keyboard('{ArrowRight}!{Enter}');
+  const nodeId = page.node('p').firstChild!.id;
+  expect(backend.sent('DOM.setNodeValue')).toMatchObject([{ params: { nodeId, value: 'a\u00a0b\nc!' } }]);
+  backend.refuse('DOM.setNodeValue', 'No');
+  expect(textOf(row)).toBe('<p>a&nbsp;b\nc</p>');
+});
+
+test('an edit ends without a command when the page removes its node', async () => {
+  const { backend, page, tree, select } = openTree('<p id="a"></p><hr>');
+  select('p');
+  await userEvent.keyboard('{Enter}b');
+  page.remove('p');
+  tree._updateModifiedNodes();
+  expect([field(), tree.editing(), backend.sent('DOM.setAttributesAsText')]).toEqual([undefined, false, []]);
+});
+
+test('Edit as HTML sends only a change, keeps refused markup, and selects what has come instead', async () => {
+  const { backend, page, tree, select } = openTree('<p>a\u00a0b</p><hr>');
+  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  Velsor.showErrorMessage = vi.fn();
+  const row = select('p');
+  const open = async () => {
+    await userEvent.keyboard('{F2}');
+    backend.answer('DOM.getOuterHTML', { outerHTML: '<p>a\u00a0b</p>' });
+    return tree.element.querySelector('textarea')!;
+  };
+  expect((await open()).value).toBe('<p>a&nbsp;b</p>');
+  await userEvent.keyboard('{F2}');
+  expect([backend.sent('DOM.setOuterHTML'), textOf(row)]).toEqual([[], '<p>a&nbsp;b</p>']);
+
+  (await open()).value = '<p class="open';
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  backend.refuse('DOM.setOuterHTML', 'Not whole');
+  expect(Velsor.showErrorMessage).toHaveBeenCalledWith('Not whole');
+
+  const editor = await open();
+  expect(editor.value).toBe('<p class="open');
+  editor.value = '<h1></h1>';
+  await userEvent.keyboard('{F2}');
+  page.remove('p');
+  page.insert('body', '<h1></h1>');
+  backend.answer('DOM.setOuterHTML');
+  expect([tree.selectedDOMNode()?.nodeName(), document.activeElement]).toEqual(['H1', tree.element]);
+});
+
+test('markup that comes after the user has moved on opens no editor', () => {
+  const { backend, select } = openTree('<p></p><hr>');
+  const row = select('p');
+  row.editor.editAsHTML();
+  select('hr');
+  backend.answer('DOM.getOuterHTML', { outerHTML: '<p></p>' });
+  expect(row.isBeingEdited).toBe(false);
+});

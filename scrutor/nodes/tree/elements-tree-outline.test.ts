@@ -1,0 +1,157 @@
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/page/elements.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { openMenu } from '../../ui/menu/testing.ts';
+import type { TreeElement } from '../../ui/tree/tree-element.ts';
+import { toggleHidden } from './page-functions.ts';
+import { openTree, partOf } from './testing.ts';
+
+const list = '<ul><li id="a"><b></b></li><li id="b"></li><li id="c"></li></ul>';
+
+test('one selection is one event, with the node whose row it is', () => {
+  const { page, tree } = openTree('<!DOCTYPE html><p>short</p>');
+  const names: (string | undefined)[] = [];
+  tree.addEventListener('SelectedNodeChanged', event => names.push(event.data?.nodeName()));
+  const text = page.node('p').firstChild;
+  for (const node of [tree.rootDOMNode, text, text, page.node('p'), undefined, page.node('p')]) {
+    tree.selectDOMNode(node);
+  }
+  expect(names).toEqual(['html', 'P', undefined, 'P']);
+});
+
+test('the pointer finds a row from its indentation, and asks for a highlight when the row changes', async () => {
+  const { backend, page, tree, row } = openTree(list);
+  const item = row('#b').listItemElement!;
+  const y = item.getBoundingClientRect().top - tree.element.getBoundingClientRect().top + 8;
+  await userEvent.click(tree.element, { position: { x: 3, y } });
+  expect(tree.selectedDOMNode()).toBe(page.node('#b'));
+  expect(backend.sent('DOM.highlightNode').at(-1)).toMatchObject({ params: { nodeId: page.id('#b') } });
+  backend.commands.length = 0;
+  await userEvent.hover(item);
+  expect([backend.commands, item.classList.contains('hovered')]).toEqual([[], true]);
+  await userEvent.hover(tree.element.parentElement!, { position: { x: 100, y: 390 } });
+  expect(backend.commands).toMatchObject([{ method: 'DOM.hideHighlight' }]);
+});
+
+test.for([
+  ['#c', '#a', { targetNodeId: 'ul', insertBeforeNodeId: '#a' }],
+  ['#c', '/#a', { targetNodeId: '#a' }],
+  ['#a', 'b', undefined],
+  ['#a', 'html', undefined],
+  ['body', '/head', undefined],
+] as const)('dragging %s onto %s', ([from, to, expected]) => {
+  const { backend, page, row } = openTree(`<title>t</title>${list}`);
+  row('b');
+  row('title');
+  const drag = (type: string, { listItemElement }: TreeElement) =>
+    listItemElement!.dispatchEvent(
+      new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() }),
+    );
+  const target = to.startsWith('/') ? row(to.slice(1)).closingRow! : row(to);
+  drag('dragstart', row(from));
+  expect(drag('dragover', target)).toBe(!expected);
+  expect(target.listItemElement!.classList.contains('elements-drag-over')).toBe(Boolean(expected));
+  drag('drop', target);
+  const ids = Object.entries({ nodeId: from, ...expected }).map(([name, selector]) => [
+    name,
+    page.id(selector),
+  ]);
+  expect(backend.sent('DOM.moveTo').map(({ params }) => params)).toEqual(
+    expected ? [Object.fromEntries(ids)] : [],
+  );
+});
+
+test('Ctrl with an arrow moves the node, and what comes back is selected and open; a field keeps its keys', async () => {
+  const { backend, page, tree, select } = openTree(list);
+  const scroller = tree.element.parentElement!;
+  scroller.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  select('#a').expand();
+  createChild(scroller, 'input').focus();
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}');
+  tree.element.focus();
+  await userEvent.keyboard('{Control>}{ArrowUp}{ArrowDown}{/Control}');
+  expect(backend.sent('DOM.getOuterHTML')).toEqual([]);
+  expect(backend.sent('DOM.moveTo')).toMatchObject([{ params: { insertBeforeNodeId: page.id('#c') } }]);
+  page.remove('#a');
+  page.insert('ul', '<li id="a"><b></b></li>', '#b');
+  backend.answer('DOM.moveTo', { nodeId: page.id('#a') });
+  expect(tree.selectedDOMNode()).toBe(page.node('#a'));
+  expect(tree.selectedTreeElement!.expanded).toBe(true);
+});
+
+test('Delete selects the row before; a row that a batch has taken, and the root element, are left alone', async () => {
+  const { backend, page, tree, select } = openTree(list);
+  select('#b');
+  await userEvent.keyboard('{Delete}');
+  page.remove('#b');
+  backend.answer('DOM.removeNode');
+  expect(tree.selectedDOMNode()).toBe(page.node('#a'));
+
+  await userEvent.keyboard('{Backspace}');
+  page.remove('#a');
+  tree._updateModifiedNodes();
+  backend.answer('DOM.removeNode');
+  expect(tree.selectedTreeElement!.children).toHaveLength(2);
+
+  select('html');
+  await userEvent.keyboard('{Delete}');
+  expect(backend.sent('DOM.removeNode')).toEqual([]);
+});
+
+test('H hides a pseudo element through its element, and shows it again', async () => {
+  const { backend, page, tree } = openTree('<p></p>');
+  const pseudoElement = { nodeId: 90, nodeType: 1, pseudoType: 'before' };
+  backend.report('DOM.pseudoElementAdded', { parentId: page.id('p'), pseudoElement });
+  tree.selectDOMNode(Velsor.domAgent.nodeForId(90), true);
+  await userEvent.keyboard('{Shift>}h{/Shift}h');
+  expect(backend.sent('DOM.resolveNode')).toMatchObject([{ params: { nodeId: page.id('p') } }]);
+  backend.answer('DOM.resolveNode', { object: { type: 'object', subtype: 'node', objectId: 'p' } });
+  expect(backend.commands.slice(-2)).toMatchObject([
+    { method: 'Runtime.callFunctionOn', params: { arguments: [{ value: 'before' }] } },
+    { method: 'Runtime.releaseObject' },
+  ]);
+
+  const paragraph = page.source.querySelector('p')!;
+  const toggle = new Function(`return ${toggleHidden}`)();
+  toggle.call(paragraph, 'before');
+  toggle.call(paragraph);
+  toggle.call(paragraph, 'before');
+  expect(paragraph.className).toBe('__velsor-hide-shortcut__');
+  expect(page.source.querySelectorAll('style')).toHaveLength(1);
+});
+
+test('each part of a row has its menu', () => {
+  const markup = `<p id="x">text</p><!--note--><ul>${'<li></li>'.repeat(501)}</ul>`;
+  const { page, tree, row } = openTree(markup, {
+    contextMenuCallback: menu => menu.appendItem('Own'),
+    setPseudoClassCallback: () => {},
+  });
+  const showMenu = (event: MouseEvent) => {
+    const menu = new ContextMenu(event);
+    tree.populateContextMenu(menu, event);
+    menu.show();
+  };
+  tree.element.parentElement!.addEventListener('contextmenu', showMenu, true);
+  const labelsAt = (at: TreeElement, selector: string) => openMenu(partOf(at, selector)).labels.join(', ');
+  const nodeItems =
+    'Edit as HTML, Copy as HTML, Copy CSS Path, Copy XPath, Delete Node, Inspect DOM Properties';
+  const tagItems = `-, Force Element State, -, ${nodeItems}, Own, -, Scroll into View`;
+
+  expect(labelsAt(row('p'), '.gravik-html-attribute-value')).toBe(
+    `Add Attribute, Edit Attribute, ${tagItems}`,
+  );
+  expect(labelsAt(row('p'), '.gravik-html-text-node')).toBe(`Edit Text, ${nodeItems}`);
+  expect(labelsAt(row('ul'), '.bogus')).toBe(`Add Attribute, ${tagItems}`);
+  const comment = row(page.node('p').nextSibling!);
+  expect(labelsAt(comment, '.gravik-html-comment')).toBe(nodeItems.replace('Copy CSS Path, ', ''));
+  expect(labelsAt(row('li').parent!.children[500], 'button')).toBe('');
+
+  const copyText = vi.spyOn(ScrutorFrontendHost, 'copyText');
+  openMenu(partOf(row('p'), '.gravik-html-text-node')).choose('Copy XPath');
+  expect(copyText).toHaveBeenCalledWith('//*[@id="x"]');
+  openMenu(partOf(row('ul').closingRow!, '.close')).choose('Add Attribute');
+  expect(row('ul').isBeingEdited).toBe(true);
+});
