@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { startDOMModel } from '../dom/testing.ts';
 import { mutationsOf, TestBackend } from '../network/testing.ts';
 import type { ObjectHandle } from '../runtime/object-handle.ts';
 import { RemoteObject } from '../runtime/remote-object.ts';
@@ -6,6 +7,7 @@ import { TestRuntime } from '../runtime/testing.ts';
 import type { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { ObjectPropertiesSection } from './object-property-tree.ts';
+import { createValueElement } from './property-row.ts';
 
 function open(object: ObjectHandle): ObjectPropertiesSection {
   const section = new ObjectPropertiesSection(object, object.description);
@@ -266,4 +268,22 @@ test.for(Object.entries(soundReplies))('no reply to %s breaks a tree', ([method,
     answerAll();
     expect(section.element.textContent).not.toContain('[object Object]');
   }
+});
+
+test('a node is shown by its title, and highlighted in the page under the pointer', () => {
+  const backend = startDOMModel();
+  const node = RemoteObject.fromPayload({
+    type: 'object',
+    subtype: 'node',
+    objectId: 'n',
+    description: 'p#a.b',
+  });
+  const { element } = createValueElement(node, false);
+  expect([...element.children].map(part => part.textContent)).toEqual(['p', '#a', '.b']);
+  element.dispatchEvent(new MouseEvent('mouseenter'));
+  element.dispatchEvent(new MouseEvent('mouseleave'));
+  expect(backend.commands.slice(-2)).toMatchObject([
+    { method: 'DOM.highlightNode', params: { objectId: 'n' } },
+    { method: 'DOM.hideHighlight' },
+  ]);
 });

@@ -3,8 +3,9 @@ import { consume } from '../foundation/page/events.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import type { ObjectHandle } from '../runtime/object-handle.ts';
-import type { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/remote-object.ts';
 import type { RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import { createSpansForNodeTitle } from './node-title.ts';
 import './formatted-values.css';
 import './object-property-tree.css';
 
@@ -39,6 +40,12 @@ export function createValueElement(
 ): { element: HTMLElement; fullText?: string } {
   const { type, subtype, description } = value;
   const element = createElementWithClass('span', `value console-formatted-${subtype ?? type}`);
+  if (subtype === 'node' && description && !wasThrown && value instanceof RemoteObject) {
+    createSpansForNodeTitle(element, description);
+    element.addEventListener('mouseenter', () => value.highlightAsDOMNode());
+    element.addEventListener('mouseleave', () => value.hideDOMNodeHighlight());
+    return { element };
+  }
   element.title = description;
   if (wasThrown) {
     element.classList.add('error');

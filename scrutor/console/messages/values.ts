@@ -1,12 +1,14 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { createSpansForNodeTitle } from '../../objects/node-title.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
 import type { RemoteObject } from '../../runtime/remote-object.ts';
 import type { ObjectPreview, PropertyPreview } from '../../runtime/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
+import { appendNodeTree } from './node-tree.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */
 const maxFlatArrayLength = 100;
@@ -34,7 +36,7 @@ export function formatValue(
       appendArray(message, element, value);
       break;
     case 'node':
-      appendObject(message, element, value, value.description, false);
+      appendNodeTree(element, value, () => appendObject(message, element, value, value.description, false));
       break;
     case 'string':
       appendString(element, value.description);
@@ -120,7 +122,7 @@ function formatPreview(type: string, subtype?: string, text = ''): HTMLElement {
     element.textContent = text;
   } else if (subtype === 'node' && text) {
     element.classList.add('console-formatted-preview-node');
-    element.textContent = text;
+    createSpansForNodeTitle(element, text);
   } else if (type === 'string') {
     element.textContent = `"${text.replaceAll('\n', '↵')}"`;
   } else {

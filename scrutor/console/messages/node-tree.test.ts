@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { startDOMModel, TestPage } from '../../dom/testing.ts';
+import { ConsoleMessageImpl } from './console-message-impl.ts';
+
+test('a node is shown as markup once the backend has named it, and as an object if it does not', async () => {
+  const backend = startDOMModel();
+  const page = new TestPage(backend, '<p id="a">text</p>');
+  const node = { type: 'object', subtype: 'node', objectId: 'p', description: 'p#a' };
+  const message = new ConsoleMessageImpl('console-api', 'log', '', 'log', undefined, 0, 0, 1, [node, node]);
+  const [known, unknown] = message.toMessageElement().querySelectorAll('.console-formatted-node');
+  page.load();
+  backend.answer('DOM.requestNode', { nodeId: page.id('p') });
+  backend.refuse('DOM.requestNode', 'No such node');
+  expect(unknown.querySelector('.section .title')?.textContent).toBe('p#a');
+  await expect
+    .poll(() => known.querySelector('.single-node')?.textContent?.replaceAll('\u200b', ''))
+    .toBe('<p id="a">text</p>');
+});
