@@ -1,7 +1,14 @@
 import { imageDimensions, inheritanceChain } from '../../scrutor/elements/page-functions.ts';
+import {
+  hidingRules,
+  hidingStyleId,
+  scrollIntoView,
+  toggleHidden,
+} from '../../scrutor/nodes/tree/page-functions.ts';
 import { collectNames } from '../../scrutor/runtime/page-functions.ts';
 import { isElement } from './document/markup.ts';
-import type { NodeObject } from './document/node-object.ts';
+import { NodeObject } from './document/node-object.ts';
+import { refuse } from './domain.ts';
 import { pictureSize } from './frames/resources.ts';
 import { chainOf, membersOf } from './runtime/values.ts';
 import type { ShopPage } from './shop-page.ts';
@@ -17,6 +24,9 @@ export const pageFunctions = new Map<string, Rehearsal>([
   [collectNames, namesOf],
   [inheritanceChain, self => Object.fromEntries(chainOf(self).map((object, index) => [index + 1, object]))],
   [imageDimensions, self => dimensionsOf(self as NodeObject)],
+  [toggleHidden, toggleHidingClass],
+  // There is no layout.
+  [scrollIntoView, () => undefined],
 ]);
 
 function namesOf(self: object): Record<string, true> {
@@ -30,4 +40,17 @@ function dimensionsOf({ node }: NodeObject): object | undefined {
   if (!size) return undefined;
   const [width, height] = size;
   return { offsetWidth: width, offsetHeight: height, naturalWidth: width, naturalHeight: height };
+}
+
+function toggleHidingClass(self: object, [pseudoType]: unknown[], { document: { tree } }: ShopPage): void {
+  const element =
+    self instanceof NodeObject && isElement(self.node) ? self.node : refuse('This is no element');
+  const name = `__velsor-hide${typeof pseudoType === 'string' ? pseudoType : ''}-shortcut__`;
+  const names = new Set(element.attribs.class?.match(/\S+/g));
+  if (!names.delete(name)) names.add(name);
+  tree.setAttribute(element, 'class', [...names].join(' '));
+  const head = tree.find('head');
+  if (head && !tree.find(`head style#${hidingStyleId}`)) {
+    tree.append(head, `<style id="${hidingStyleId}" type="text/css">${hidingRules}</style>`);
+  }
 }

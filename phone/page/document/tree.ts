@@ -79,6 +79,11 @@ export class Tree {
     this.changed();
   }
 
+  append(parent: ElementNode, markup: string): void {
+    for (const node of parseInside(parent, markup)) this.#insert(node, parent);
+    this.changed();
+  }
+
   remove(node: PageNode): void {
     parentElementOf(node);
     this.#remove(node);
