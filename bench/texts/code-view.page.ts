@@ -4,6 +4,7 @@ import type { ContentProvider } from '../../scrutor/network/content-provider.ts'
 import { resourceTypes } from '../../scrutor/network/resource-type.ts';
 import { ResourceSourceFrame } from '../../scrutor/source-view/frame/resource-source-frame.ts';
 import { View } from '../../scrutor/ui/view/view.ts';
+import { LongestTask } from '../longest-task.ts';
 
 const statement = 'function t(e,n){if(null==e)return[];const r=e.map((e=>e.id));return r.concat(n||"x")}';
 const size = 5_000_000;
@@ -65,31 +66,6 @@ async function showFrame(root: View, text: string) {
   await nextFrame();
   await new Promise(resolve => setTimeout(resolve));
   return { frame, time: performance.now() - start };
-}
-
-/** The browser reports tasks from 50 ms on. */
-class LongestTask {
-  private _longest = 0;
-  private readonly _observer = new PerformanceObserver(list => this._note(list.getEntries()));
-
-  constructor() {
-    this._observer.observe({ type: 'longtask' });
-  }
-
-  take(): number {
-    this._note(this._observer.takeRecords());
-    const longest = this._longest;
-    this._longest = 0;
-    return longest;
-  }
-
-  stop(): void {
-    this._observer.disconnect();
-  }
-
-  private _note(entries: PerformanceEntryList): void {
-    for (const { duration } of entries) this._longest = Math.max(this._longest, duration);
-  }
 }
 
 function nextFrame(): Promise<unknown> {
