@@ -4,7 +4,8 @@ let current: HTMLElement | undefined;
 
 /** Who had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
 let former: (HTMLElement | undefined)[] = [];
-const maxFormer = 20;
+/** More than a screen has controls: whoever tabs through all of them still finds the way back. */
+const maxFormer = 200;
 
 /** Where the caret was in an editable element when that lost the focus. */
 const carets = new WeakMap<Element, Range>();
