@@ -17,6 +17,7 @@ import {
   type SetPseudoClassCallback,
 } from './pane/element-state-strip.ts';
 import { NavigationHover } from './pane/navigation-hover.ts';
+import { PressWatch } from './pane/press-watch.ts';
 import { RebuildPacer } from './pane/rebuild-pacer.ts';
 import { SectionList } from './pane/section-list.ts';
 import { SpectrumPopupHelper } from './picker/spectrum-popup-helper.ts';
@@ -53,6 +54,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
 
   private readonly _sections: SectionList;
   private readonly _stateStrip: ElementStateStrip;
+  private readonly _presses: PressWatch;
   private readonly _pacer: RebuildPacer;
   private readonly _hover = new NavigationHover(this.element);
   private _rebuildUpdateInProgress = false;
@@ -69,10 +71,11 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     super(UIString('Styles'));
     _computedStylePane._stylesSidebarPane = this;
     this._sections = new SectionList(this, _computedStylePane.bodyElement);
+    this._presses = new PressWatch([this.element, _computedStylePane.element]);
     this._pacer = new RebuildPacer(
       () => this._rebuildUpdate(),
       () => this._isOnScreen() && !this.marks.isBusy && !this._rebuildUpdateInProgress,
-      [this.element, _computedStylePane.element],
+      this._presses,
     );
 
     this.titleElement.classList.add('styles-toolbar');
@@ -182,7 +185,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     const isSameNode = this._sections.node === this.node;
     if (!styles) {
       if (!isSameNode) this._sections.clear();
-    } else if (this.marks.isBusy || (isSameNode && this._pacer.isButtonDown)) {
+    } else if (this.marks.isBusy || (isSameNode && this._presses.isButtonDown)) {
       // What the user is about to change will make these styles old.
       this._pacer.request();
     } else {
@@ -223,9 +226,12 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     });
   }
 
+  /** The press that has ended an edit may be on one of the rows that are to go. */
   private _finishRefresh({ editedSections, callbacks }: PendingRefresh): void {
-    this._sections.refreshAfterEdits(editedSections);
-    for (const callback of callbacks) callback();
+    this._presses.afterClick(() => {
+      this._sections.refreshAfterEdits(editedSections);
+      for (const callback of callbacks) callback();
+    });
   }
 
   private _askForComputedStyleAgain(): void {

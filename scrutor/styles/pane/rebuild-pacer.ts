@@ -1,30 +1,22 @@
+import type { PressWatch } from './press-watch.ts';
+
 /** The least time between two rebuilds, in ms. An animated page changes its styles in every frame. */
 const rebuildInterval = 250;
 
-/**
- * Keeps a wish for a rebuild until it can be granted. A click needs its target to outlive the press, so nothing
- * is granted while a mouse button is down in one of the watched elements.
- */
+/** Keeps a wish for a rebuild until it can be granted, which is never under a pressed mouse button. */
 export class RebuildPacer {
   private _isWanted = false;
   private _isResting = false;
-  private _press: AbortController | undefined;
 
   /** Whoever makes `_mayRebuild` true again calls `resume`. */
   constructor(
     private readonly _rebuild: () => void,
     private readonly _mayRebuild: () => boolean,
-    watchedElements: HTMLElement[],
-  ) {
-    for (const element of watchedElements) element.addEventListener('pointerdown', () => this._hold(), true);
-  }
+    private readonly _presses: PressWatch,
+  ) {}
 
   get isWanted(): boolean {
     return this._isWanted;
-  }
-
-  get isButtonDown(): boolean {
-    return Boolean(this._press);
   }
 
   request(): void {
@@ -38,7 +30,11 @@ export class RebuildPacer {
   }
 
   resume(): void {
-    if (!this._isWanted || this._isResting || this._press || !this._mayRebuild()) return;
+    this._presses.afterClick(this._grant);
+  }
+
+  private readonly _grant = () => {
+    if (!this._isWanted || this._isResting || !this._mayRebuild()) return;
     this._isWanted = false;
     this._isResting = true;
     setTimeout(() => {
@@ -46,22 +42,5 @@ export class RebuildPacer {
       this.resume();
     }, rebuildInterval);
     this._rebuild();
-  }
-
-  private _hold(): void {
-    if (this._press) return;
-    const press = new AbortController();
-    this._press = press;
-    const release = ({ buttons }: PointerEvent) => {
-      if (buttons) return;
-      press.abort();
-      this._press = undefined;
-      // The click is still to come.
-      setTimeout(() => this.resume());
-    };
-    // A context menu swallows the release; the next move tells of it.
-    for (const type of ['pointerup', 'pointercancel', 'pointermove'] as const) {
-      window.addEventListener(type, release, { capture: true, signal: press.signal });
-    }
-  }
+  };
 }

@@ -27,6 +27,7 @@ export class ComputedStylePropertiesSection extends PropertiesSection {
     super();
     this.headerElement.classList.add('hidden');
     this.element.classList.add('styles-section', 'monospace', 'read-only', 'computed-style');
+    this.propertiesElement.classList.remove('properties-tree');
     this.expand();
   }
 
