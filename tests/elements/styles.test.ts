@@ -1,0 +1,238 @@
+import type { Locator, Page } from 'playwright';
+import { describe, expect, onTestFinished } from 'vitest';
+import { mainStyles } from '../../phone/recording/home-page/styles.ts';
+import { test } from '../browser.ts';
+
+/** The Styles pane for the shop's first product, `li.card.sale`. */
+class ProductStyles {
+  readonly pane: Locator;
+
+  private constructor(readonly page: Page) {
+    this.pane = page.locator('.styles-pane');
+  }
+
+  static async open(page: Page): Promise<ProductStyles> {
+    await page.locator('#tab-elements').click();
+    for (const tag of ['<main>', '<ul id="products">', '<li class="card sale">']) {
+      const row = page.locator('#elements-content li').filter({ hasText: tag }).first();
+      await row.click({ position: { x: 500, y: 8 } });
+      await page.keyboard.press('ArrowRight');
+    }
+    const styles = new ProductStyles(page);
+    await styles.rule('.card.sale').waitFor();
+    return styles;
+  }
+
+  /** The first with that selector. */
+  rule(selector: string): Locator {
+    const has = this.page.locator('.selector').getByText(selector, { exact: true });
+    return this.pane.locator('.styles-section').filter({ has }).first();
+  }
+
+  row(selector: string, name: string): Locator {
+    const has = this.page.locator('.gravik-css-property').getByText(name, { exact: true });
+    return this.rule(selector).locator('.properties > li').filter({ has });
+  }
+
+  origin(selector: string): Promise<string | null> {
+    return this.rule(selector).locator('[data-uncopyable]').last().getAttribute('data-uncopyable');
+  }
+
+  /** Types into the field that the last key has opened, or is about to. */
+  async fill(field: 'name' | 'value', text: string): Promise<void> {
+    await this.pane.locator(`${field === 'name' ? '.gravik-css-property' : '.value'}:focus`).waitFor();
+    await this.page.keyboard.type(text);
+  }
+}
+
+const lineOf = (text: string) => mainStyles.slice(0, mainStyles.indexOf(text)).split('\n').length;
+const isStruckOut = (row: Locator) =>
+  row.evaluate(element => getComputedStyle(element).textDecorationLine === 'line-through');
+
+describe('the Styles pane', () => {
+  test('shows the cascade of a product, its computed style, and the rule of a forced state', async ({
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const outline = await styles.pane.locator('.selector, .sidebar-separator').allTextContents();
+    expect(outline.slice(0, 4)).toEqual(['#products > li', '.card.sale', '.card', '.card']);
+    expect(outline).toEqual(expect.arrayContaining(['Pseudo ::before element', 'Inherited from body']));
+    expect(await isStruckOut(styles.row('.card.sale', 'border-radius'))).toBe(true);
+    expect(await isStruckOut(styles.row('.card.sale', 'background-color'))).toBe(false);
+
+    await page.getByTitle('Toggle Element State').click();
+    await page.getByLabel(':hover').check();
+    await styles.rule('.card:hover').waitFor();
+
+    await page.locator('.elements-sidebar').getByText('Computed', { exact: true }).click();
+    await page.locator('.computed-style').getByText('background-color').click();
+    const trace = page.locator('.computed-style .children.expanded > li');
+    expect(await trace.allTextContents()).toEqual(['.card.sale - rgb(255, 248, 235) ', '.card - white ']);
+  });
+
+  test('takes a step, a colour and a switch to the file in Sources, and what is typed there back', async ({
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    await styles.row('#products > li', 'margin').locator('.value').click();
+    await page.keyboard.press('ArrowUp');
+    await page.keyboard.press('Enter');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+
+    await styles.row('#products > li', 'border-color').locator('.swatch').click();
+    await page.locator('.spectrum-color').hover();
+    await page.mouse.down();
+    await page.mouse.move(0, 799);
+    await page.mouse.up();
+    await page.keyboard.press('Enter');
+    await styles.rule('.card.sale').hover();
+    await styles.row('.card.sale', 'border-radius').getByRole('checkbox').click();
+    await styles.rule('.card.sale').locator('.disabled').waitFor();
+
+    expect(await styles.origin('#products > li')).toBe(`main.css:${lineOf('#products > li')}`);
+    await styles.rule('#products > li').locator('a').click();
+    const editor = page.locator('.sources .cm-content');
+    await expect.poll(() => editor.textContent()).toMatch(/> li \{\s*margin: 13px;\s*border-color: #000000;/);
+    await expect.poll(() => editor.textContent()).toContain('/* border-radius: 0; */');
+
+    await page.keyboard.press('End');
+    await page.keyboard.insertText(' top: 7px;');
+    await page.locator('#tab-elements').click();
+    await styles.row('#products > li', 'top').getByText('7px').waitFor();
+  });
+
+  test('adds a rule to a sheet of its own, and Ctrl+Z takes its declaration back', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    await page.getByTitle('New Style Rule').click();
+    await page.keyboard.type('main .sale');
+    await page.keyboard.press('Tab');
+    await styles.fill('name', 'top:3px;');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+    await expect.poll(() => styles.origin('main .sale')).toMatch(/^scrutor-stylesheet:\d+$/);
+    await styles.row('main .sale', 'top').waitFor();
+    await page.keyboard.press('ControlOrMeta+z');
+    await styles.row('main .sale', 'top').waitFor({ state: 'detached' });
+  });
+
+  test('keeps bad declarations with a warning, and the old selector for a bad one', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    await styles.rule('.card.sale').getByText('}').click();
+    await styles.fill('name', 'colr:red;');
+    await styles.fill('name', 'color:bluu;');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+    for (const [name, warning] of [
+      ['colr', 'Unknown property name.'],
+      ['color', 'Invalid property value.'],
+    ]) {
+      await styles.row('.card.sale', name).getByTitle(warning).waitFor();
+      expect(await isStruckOut(styles.row('.card.sale', name))).toBe(true);
+    }
+
+    await styles.rule('.card.sale').locator('.selector').click();
+    await page.keyboard.type('a[\n');
+    await styles.row('.card.sale', 'colr').waitFor();
+  });
+
+  test('opens the field whose press has ended an edit of the same rule, however quick the reply', async ({
+    phone,
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    await styles.row('.card.sale', 'border-radius').locator('.value').click();
+    await page.keyboard.type('1px');
+    await styles.row('.card.sale', 'background-color').locator('.gravik-css-property').hover();
+    await page.mouse.down();
+    await phone.command('DOM.markUndoableState');
+    await page.mouse.up();
+    await styles.pane.locator('.editing').getByText('background-color').waitFor();
+  });
+
+  test('opens a field under an ancestor whose style changes 50 times a second', async ({ phone, open }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const box = (await styles.row('#products > li', 'margin').locator('.value').boundingBox())!;
+    const rebuilds = () => phone.received.filter(({ method }) => method === 'CSS.getMatchedStylesForNode');
+    const { nodeId } = rebuilds()[0].params;
+    let changes = 0;
+    const timer = setInterval(() => {
+      const value = `left: ${changes++}px`;
+      phone.push({ method: 'DOM.attributeModified', params: { nodeId, name: 'style', value } });
+    }, 20);
+    onTestFinished(() => clearInterval(timer));
+    const before = rebuilds().length;
+    await expect.poll(() => rebuilds().length).toBeGreaterThan(before + 1);
+
+    await page.mouse.move(box.x + 5, box.y + 5);
+    await page.mouse.down();
+    const pressedAt = changes;
+    await expect.poll(() => changes).toBeGreaterThan(pressedAt + 30);
+    await page.mouse.up();
+    expect(await styles.pane.locator('.editing').textContent()).toBe('12px');
+  });
+
+  test('links to the source of a generated sheet, until that sheet is edited', async ({ phone, open }) => {
+    const map = { version: 3, sources: ['a.scss'], sourcesContent: ['\n'.repeat(20)], mappings: 'AAWA' };
+    phone.reply('Network.loadResourceForFrontend', {
+      result: { statusCode: 200, responseHeaders: {}, content: JSON.stringify(map) },
+    });
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+
+    const styleSheetId = 'generated';
+    const sourceURL = 'https://shop.test/a.css';
+    const range = { startLine: 0, startColumn: 0, endLine: 0, endColumn: 1 };
+    const style = (value: string) => ({
+      styleId: { styleSheetId },
+      range,
+      cssProperties: [{ name: 'top', value, status: 'active' }],
+    });
+    const selectorList = { selectors: [{ value: 'li', range }] };
+    const rule = { ruleId: { styleSheetId }, selectorList, origin: 'regular', style: style('0') };
+    phone.reply('CSS.getMatchedStylesForNode', {
+      result: { matchedCSSRules: [{ rule, matchingSelectors: [0] }] },
+    });
+    phone.reply('CSS.getStyleSheetText', { result: { text: 'li { top: 0 }' } });
+    phone.reply('CSS.setPropertyText', () => {
+      phone.push({ method: 'CSS.styleSheetChanged', params: { styleSheetId } });
+      return { result: { style: style('1') } };
+    });
+    const header = {
+      styleSheetId,
+      frameId: 'shop',
+      hasSourceURL: true,
+      sourceURL,
+      sourceMapURL: 'a.css.map',
+      origin: 'regular',
+    };
+    phone.push({ method: 'CSS.styleSheetAdded', params: { header } });
+    await expect.poll(() => styles.origin('li')).toBe('a.scss:12');
+
+    await styles.row('li', 'top').locator('.value').click();
+    await page.keyboard.type('1\n');
+    await expect.poll(() => styles.origin('li')).toBe('a.css:1');
+  });
+
+  test.for([
+    ['refuses', { error: { code: -32000, message: 'No styles' } }],
+    ['never answers', () => new Promise<never>(() => {})],
+  ] as const)('stays empty and calm with a backend that %s', async ([, reply], { phone, open }) => {
+    for (const what of ['MatchedStyles', 'InlineStyles', 'ComputedStyle'])
+      phone.reply(`CSS.get${what}ForNode`, reply);
+    const page = await open('scrutor.html?page=2');
+    await page.locator('#tab-elements').click();
+    await phone.command('CSS.getMatchedStylesForNode');
+    await page.getByTitle('New Style Rule').click();
+    expect(await page.locator('.styles-section').count()).toBe(0);
+    await page.locator('.elements-sidebar').getByText('Computed', { exact: true }).click();
+    await page.getByLabel('Show inherited').check();
+    expect(await page.locator('.styles-section').count()).toBe(0);
+  });
+});
