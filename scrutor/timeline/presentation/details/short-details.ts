@@ -1,0 +1,117 @@
+import { bytesToString } from '../../../foundation/text/numbers.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { displayNameForURL } from '../../../network/page/url-display.ts';
+import { numberOf, textOf } from '../../../protocol/foreign.ts';
+import { needsPreviewElement } from '../../model/record-styles.ts';
+import { type RecordData, RecordType } from '../../model/timeline-event.ts';
+import { quadHeight, quadOf, quadWidth } from '../quads.ts';
+import type { TimelineRecord } from '../timeline-record.ts';
+import type { LocationLinks, ScriptPosition } from './location-links.ts';
+
+/**
+ * The few words, or the link, behind a record's title. A search reads the text of every record and only some dozens
+ * are ever drawn, so the text needs no node of the record's own.
+ */
+export class ShortDetails {
+  /** The whole text, empty for none, or the place to link to. */
+  private readonly _value: string | ScriptPosition;
+  private _sharedLink: HTMLElement | undefined;
+  private _node: HTMLElement | undefined;
+
+  constructor(
+    record: TimelineRecord,
+    private readonly _links: LocationLinks,
+  ) {
+    if (record.coalesced) {
+      this._value = UIString('× %d', record.children.length);
+      return;
+    }
+    const value = detailsOf(record) ?? '';
+    this._value = value && typeof value === 'string' ? `(${value})` : value;
+  }
+
+  text(): string {
+    if (typeof this._value === 'string') return this._value;
+    this._sharedLink ??= this._links.shared(this._value);
+    return `(${this._sharedLink.textContent})`;
+  }
+
+  node(): HTMLElement | undefined {
+    if (this._node || !this._value) return this._node;
+    this._node = document.createElement('span');
+    if (typeof this._value === 'string') {
+      this._node.textContent = this._value;
+    } else {
+      // The parentheses stand outside the link, which writes its text anew whenever its place moves.
+      const link = this._links.create(this._value);
+      link.tabIndex = -1;
+      this._node.append('(', link, ')');
+    }
+    return this._node;
+  }
+}
+
+/** The function that the record stands for. */
+export function scriptPositionOf({ scriptName, scriptLine }: TimelineRecord): ScriptPosition | undefined {
+  return scriptName ? { url: scriptName, lineNumber: scriptLine, columnNumber: 0 } : undefined;
+}
+
+/** Of an "EvaluateScript" record. */
+export function evaluatedPositionOf({ url, data }: TimelineRecord): ScriptPosition | undefined {
+  return url ? { url, lineNumber: numberOf(data.lineNumber, 1), columnNumber: 0 } : undefined;
+}
+
+function detailsOf(record: TimelineRecord): string | ScriptPosition | undefined {
+  const { data } = record;
+  if (needsPreviewElement(record.type)) return displayNameForURL(record.url ?? '');
+  switch (record.type) {
+    case RecordType.GCEvent:
+      return UIString('%s collected', bytesToString(numberOf(data.usedHeapSizeDelta, 0)));
+    case RecordType.TimerFire:
+      return scriptPositionOf(record) ?? textOf(data.timerId);
+    case RecordType.FunctionCall:
+      return scriptPositionOf(record);
+    case RecordType.FireAnimationFrame:
+      return scriptPositionOf(record) ?? textOf(data.id);
+    case RecordType.EventDispatch:
+      return textUnlessEmpty(data.type);
+    case RecordType.Paint:
+      return paintedSize(data);
+    case RecordType.TimerInstall:
+    case RecordType.TimerRemove:
+      return topCallFrameOf(record) ?? textUnlessEmpty(data.timerId);
+    case RecordType.RequestAnimationFrame:
+    case RecordType.CancelAnimationFrame:
+      return topCallFrameOf(record) ?? textUnlessEmpty(data.id);
+    case RecordType.ParseHTML:
+    case RecordType.RecalculateStyles:
+      return topCallFrameOf(record);
+    case RecordType.EvaluateScript:
+      return evaluatedPositionOf(record);
+    case RecordType.XHRReadyStateChange:
+    case RecordType.XHRLoad:
+    case RecordType.DecodeImage:
+    case RecordType.ResizeImage:
+      return displayNameForURL(record.url ?? '');
+    case RecordType.Time:
+    case RecordType.TimeEnd:
+      return textUnlessEmpty(data.message);
+    default:
+      return scriptPositionOf(record) ?? topCallFrameOf(record);
+  }
+}
+
+function topCallFrameOf(record: TimelineRecord): ScriptPosition | undefined {
+  return (record.stackTrace ?? record.callSiteStackTrace)?.[0];
+}
+
+function textUnlessEmpty(value: unknown): string | undefined {
+  return value ? textOf(value) : undefined;
+}
+
+function paintedSize(data: RecordData): string | undefined {
+  const clip = quadOf(data.clip);
+  const width = clip ? quadWidth(clip) : numberOf(data.width, 0);
+  const height = clip ? quadHeight(clip) : numberOf(data.height, 0);
+  return width && height ? UIString('%d\u2009×\u2009%d', width, height) : undefined;
+}
