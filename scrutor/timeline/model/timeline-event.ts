@@ -26,9 +26,9 @@ export interface TimelineEvent {
 export type RecordData = Readonly<Record<string, unknown>>;
 
 export interface DOMCounters {
-  documents: number;
-  nodes: number;
-  jsEventListeners: number;
+  documents: number | undefined;
+  nodes: number | undefined;
+  jsEventListeners: number | undefined;
 }
 
 /** Line and column count from 1. */
@@ -152,9 +152,9 @@ export function usedHeapSizeOf(record: TimelineEvent): number | undefined {
 export function countersOf({ counters }: TimelineEvent): DOMCounters | undefined {
   if (!isRecord(counters) || Array.isArray(counters)) return undefined;
   return {
-    documents: numberOf(counters.documents, 0),
-    nodes: numberOf(counters.nodes, 0),
-    jsEventListeners: numberOf(counters.jsEventListeners, 0),
+    documents: numberOf(counters.documents, undefined),
+    nodes: numberOf(counters.nodes, undefined),
+    jsEventListeners: numberOf(counters.jsEventListeners, undefined),
   };
 }
 

@@ -1,0 +1,42 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { SwatchCheckbox } from './swatch-checkbox.ts';
+
+/** What the controls of a counter know of their graph. */
+export interface CounterOwner {
+  readonly sidebarElement: HTMLElement;
+  refresh(): void;
+}
+
+/** The controls of one counter: its check box in the side column, and its value under the pointer. */
+export abstract class CounterUIBase<Sample> {
+  protected readonly _swatch: SwatchCheckbox;
+  protected abstract readonly _valueElement: HTMLElement;
+
+  constructor(
+    owner: CounterOwner,
+    title: string,
+    readonly graphColor: string,
+    readonly valueGetter: (sample: Sample) => number | undefined,
+  ) {
+    this._swatch = new SwatchCheckbox(UIString(title), graphColor);
+    owner.sidebarElement.append(this._swatch.element);
+    this._swatch.addEventListener('Changed', () => {
+      this._valueElement.classList.toggle('hidden', !this.visible);
+      owner.refresh();
+    });
+  }
+
+  get visible(): boolean {
+    return this._swatch.checked;
+  }
+
+  updateCurrentValue(sample: Sample): void {
+    this._valueElement.textContent = this._format(this.valueGetter(sample) ?? 0);
+  }
+
+  clearCurrentValue(): void {
+    this._valueElement.textContent = '';
+  }
+
+  protected abstract _format(value: number): string;
+}

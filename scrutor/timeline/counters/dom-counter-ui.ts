@@ -1,0 +1,106 @@
+import { createChild } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { type CounterOwner, CounterUIBase } from './counter-ui-base.ts';
+import type { Counter, Plot } from './plot.ts';
+
+export interface CounterDescription<Sample> {
+  title: string;
+  currentValueFormat: string;
+  color: string;
+  valueGetter(sample: Sample): number | undefined;
+}
+
+/** What the samples of one column do to a line. Without values, the lowest lies above the highest. */
+interface Step {
+  x: number;
+  lowest: number;
+  highest: number;
+  last: number | undefined;
+}
+
+const markerRadius = 2;
+
+/** One counter as a line that fills the graph's height, with the range that this stands for. */
+export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> {
+  protected override readonly _valueElement: HTMLElement;
+  private readonly _rangeElement = createChild(this._swatch.element, 'span', 'memory-counter-figure');
+  private readonly _currentValueFormat: string;
+  // As drawn last.
+  private _lowest = 0;
+  private _highest = 1;
+
+  constructor(owner: CounterOwner, currentValuesBar: HTMLElement, counter: CounterDescription<Sample>) {
+    super(owner, counter.title, counter.color, counter.valueGetter);
+    this._currentValueFormat = counter.currentValueFormat;
+    this._valueElement = createChild(currentValuesBar, 'span', 'memory-counter-value');
+    this._valueElement.style.color = counter.color;
+  }
+
+  /** A sample without a value leaves the line where it is. The range is kept up while the line is switched off. */
+  drawGraph(context: CanvasRenderingContext2D, plot: Plot<Sample>): void {
+    const steps = this._steps(plot);
+    this._setRange(steps);
+    if (!this.visible) return;
+
+    let y = this._yOf(plot, this.valueGetter(plot.samples[plot.minimumIndex]) ?? 0);
+    context.beginPath();
+    context.moveTo(0, y);
+    for (const { x, lowest, highest, last } of steps) {
+      if (last === undefined) continue;
+      context.lineTo(x + 0.5, y);
+      if (lowest < highest) {
+        context.lineTo(x + 0.5, this._yOf(plot, lowest));
+        context.lineTo(x + 0.5, this._yOf(plot, highest));
+      }
+      y = this._yOf(plot, last);
+      context.lineTo(x + 0.5, y);
+    }
+    context.lineTo(plot.width, y);
+    context.strokeStyle = this.graphColor;
+    context.stroke();
+  }
+
+  drawMarker(context: CanvasRenderingContext2D, plot: Plot<Sample>, index: number, x: number): void {
+    if (!this.visible) return;
+    let value: number | undefined;
+    for (let i = index; value === undefined && i >= plot.minimumIndex; i--)
+      value = this.valueGetter(plot.samples[i]);
+    context.beginPath();
+    context.arc(x + 0.5, this._yOf(plot, value ?? 0), markerRadius, 0, 2 * Math.PI);
+    context.fillStyle = context.strokeStyle = this.graphColor;
+    context.fill();
+    context.stroke();
+  }
+
+  protected override _format(value: number): string {
+    return UIString(this._currentValueFormat, value);
+  }
+
+  private _steps({ columns, samples }: Plot<Sample>): Step[] {
+    return columns.map(({ x, first, last }) => {
+      const step: Step = { x, lowest: Infinity, highest: -Infinity, last: undefined };
+      for (let index = first; index <= last; index++) {
+        const value = this.valueGetter(samples[index]);
+        if (value === undefined) continue;
+        if (value < step.lowest) step.lowest = value;
+        if (value > step.highest) step.highest = value;
+        step.last = value;
+      }
+      return step;
+    });
+  }
+
+  private _setRange(steps: Step[]): void {
+    const lowest = Math.min(...steps.map(step => step.lowest));
+    const highest = Math.max(...steps.map(step => step.highest));
+    const hasValues = lowest <= highest;
+    this._lowest = hasValues ? lowest : 0;
+    this._highest = (hasValues && highest) || 1;
+    this._rangeElement.textContent = UIString('[%d:%d]', this._lowest, this._highest);
+  }
+
+  /** Half a pixel off the grid, where a line of one pixel is sharp. */
+  private _yOf(plot: Plot<Sample>, value: number): number {
+    return plot.yOf(value, this._lowest, this._highest) + 0.5;
+  }
+}
