@@ -98,8 +98,9 @@ test('a new child count brings the triangle at once', () => {
 
 test('changes in a closed branch make no rows until it is opened', () => {
   const { page, tree, row } = openTree('<div><ul><li></li></ul></div><ol><li></li></ol>');
-  row('ul li');
+  const hiddenRow = row('ul li');
   row('div').collapse();
+  page.setAttribute('ul li', 'class', 'old');
   const count = tree.element.querySelectorAll('li').length;
   page.insert('ul', '<li id="a"></li>');
   page.insert('ol', '<li id="b"></li>');
@@ -108,6 +109,7 @@ test('changes in a closed branch make no rows until it is opened', () => {
   expect(tree.element.querySelectorAll('li')).toHaveLength(count);
   row('div').expand();
   expect(tree.getCachedTreeElement(page.node('#a'))?.revealed()).toBe(true);
+  expect(textOf(hiddenRow)).toBe('<li class="old"></li>');
 });
 
 test('when the page removes the selected node, its parent is selected and the focus stays', () => {

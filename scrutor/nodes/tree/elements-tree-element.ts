@@ -21,6 +21,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
 
   private _childRows: ChildRows | undefined;
   private _editor: NodeEditor | undefined;
+  private _isTitleStale = false;
   /** Present while its hits are to be shown. */
   private _searchQuery: string | undefined;
   private _searchMarks: SearchMarks | undefined;
@@ -58,10 +59,17 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     this._markSearchHits();
   }
 
+  /** The node has changed. A row that cannot be seen is drawn when it can. */
+  invalidateTitle(): void {
+    if (this.revealed()) this.updateTitle();
+    else this._isTitleStale = true;
+  }
+
   /** Without the marks of a search. */
   _drawTitle(): void {
     const { node, isClosingTag, expanded, hasChildren } = this;
     const isXML = Boolean(this.treeOutline?.isXMLMimeType);
+    this._isTitleStale = false;
     this._searchMarks = undefined;
     const title = createTitle(node, { isClosingTag, expanded, hasChildren, isXML }, () => {
       if (!this._searchMarks) return;
@@ -100,7 +108,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   updateChildren(): void {
     this._updateHasChildren();
     if (this.hasChildren) this._childRows?.invalidate();
-    if (!this.expanded) this.updateTitle();
+    if (!this.expanded) this.invalidateTitle();
   }
 
   _updateHasChildren(): void {
@@ -116,8 +124,9 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     return this._children()?.show(child);
   }
 
-  /** Makes the rows that were put off while they could not be seen, here and in all that is open below. */
+  /** Does what was put off while it could not be seen, here and in all that is open below. */
   _catchUp(): void {
+    if (this._isTitleStale) this.updateTitle();
     if (!this.expanded) return;
     this.onpopulate();
     for (const child of this.children) if (child instanceof ElementsTreeElement) child._catchUp();

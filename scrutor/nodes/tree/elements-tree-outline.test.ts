@@ -6,6 +6,7 @@ import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
+import type { ElementsTreeOutline } from './elements-tree-outline.ts';
 import { toggleHidden } from './page-functions.ts';
 import { openTree, partOf } from './testing.ts';
 
@@ -129,12 +130,7 @@ test('each part of a row has its menu', () => {
     contextMenuCallback: menu => menu.appendItem('Own'),
     setPseudoClassCallback: () => {},
   });
-  const showMenu = (event: MouseEvent) => {
-    const menu = new ContextMenu(event);
-    tree.populateContextMenu(menu, event);
-    menu.show();
-  };
-  tree.element.parentElement!.addEventListener('contextmenu', showMenu, true);
+  offerMenus(tree);
   const labelsAt = (at: TreeElement, selector: string) => openMenu(partOf(at, selector)).labels.join(', ');
   const nodeItems =
     'Edit as HTML, Copy as HTML, Copy CSS Path, Copy XPath, Delete Node, Inspect DOM Properties';
@@ -155,3 +151,29 @@ test('each part of a row has its menu', () => {
   openMenu(partOf(row('ul').closingRow!, '.close')).choose('Add Attribute');
   expect(row('ul').isBeingEdited).toBe(true);
 });
+
+test('"Inspect DOM Properties" lists the node in the console', () => {
+  const { backend, tree, row } = openTree('<p></p>');
+  offerMenus(tree);
+  Velsor.showConsole = vi.fn();
+  openMenu(row('p').listItemElement!).choose('Inspect DOM Properties');
+  expect(backend.sent('DOM.resolveNode')).toMatchObject([{ params: { objectGroup: 'console' } }]);
+  backend.answer('DOM.resolveNode', { object: { type: 'object', subtype: 'node', objectId: 'p' } });
+  expect(Velsor.console.messages).toMatchObject([{ type: 'dir' }]);
+  expect(Velsor.showConsole).toHaveBeenCalledOnce();
+});
+
+test('a node is found by filling in the rows above it, a short text as its element', () => {
+  const { page, tree } = openTree('<ul><li>short</li></ul>');
+  expect(tree.findTreeElement(page.node('li').firstChild)?.node.nodeName()).toBe('LI');
+});
+
+/** As the panel does. */
+function offerMenus(tree: ElementsTreeOutline): void {
+  const showMenu = (event: MouseEvent) => {
+    const menu = new ContextMenu(event);
+    tree.populateContextMenu(menu, event);
+    menu.show();
+  };
+  tree.element.parentElement!.addEventListener('contextmenu', showMenu, true);
+}

@@ -64,7 +64,7 @@ export class ElementsTreeUpdater {
     }
     for (const [node, { isUpdated }] of entries) {
       if (!isUpdated) continue;
-      outline.getCachedTreeElement(node)?.updateTitle();
+      outline.getCachedTreeElement(node)?.invalidateTitle();
       // The length of a lone text decides whether it stands in its element's row.
       if (isLoneText(node)) parents.add(node.parentNode);
     }
