@@ -115,6 +115,7 @@ describe('the Styles pane', () => {
     await page.keyboard.press('Escape');
     await expect.poll(() => styles.origin('main .sale')).toMatch(/^scrutor-stylesheet:\d+$/);
     await styles.row('main .sale', 'top').waitFor();
+    expect(await styles.pane.locator(':focus').count()).toBe(0);
     await page.keyboard.press('ControlOrMeta+z');
     await styles.row('main .sale', 'top').waitFor({ state: 'detached' });
   });

@@ -4,6 +4,7 @@ import type { CSSRule } from '../../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, isBeingEdited, type MoveDirection, startEditing } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
@@ -240,8 +241,9 @@ export class StylePropertiesSection extends PropertiesSection {
     element.scrollIntoView({ block: 'nearest' });
     element.textContent = this.styleRule.selectorText;
     const endEdit = this.pane.marks.beginEdit({ element, cancel: () => session?.cancel() });
+    let direction: MoveDirection = '';
     const config = new EditingConfig(
-      (_element, newText, oldText, _context, direction) => {
+      (_element, newText, oldText) => {
         endEdit();
         this.editingSelectorCommitted(newText.trim(), oldText, direction);
       },
@@ -250,6 +252,13 @@ export class StylePropertiesSection extends PropertiesSection {
         this.editingSelectorCancelled();
       },
     );
+    // Left to the browser, Tab would take the focus to the next link while the next field waits for a reply.
+    config.setCustomFinishHandler(event => {
+      if (isComposing(event)) return undefined;
+      if (event.key === 'Tab') direction = event.shiftKey ? 'backward' : 'forward';
+      if (direction || event.key === 'Enter') return 'commit';
+      return event.key === 'Escape' ? 'cancel' : undefined;
+    });
     const session = startEditing(element, config);
     window.getSelection()?.selectAllChildren(element);
   }
