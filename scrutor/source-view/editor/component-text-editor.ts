@@ -134,7 +134,11 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
         doc.lines > 1 ? { class: 'cm-several-lines' } : { class: '' },
       ),
       EditorView.domEventObservers({
-        focus: () => this._delegate.editorFocused(),
+        focus: (_event, view) => {
+          // Whoever only gave the element the focus has left the browser's caret at its start.
+          view.focus();
+          this._delegate.editorFocused();
+        },
         blur: () => this._autocomplete.finishAutocomplete(),
         scroll: () => this._scrolled(),
       }),

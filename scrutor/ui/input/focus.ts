@@ -30,7 +30,8 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
   const before = { current, former };
   if (current !== element) {
-    if (current?.isContentEditable) keepCaret(current);
+    // A code editor knows its own caret, which may be moved while it is without the focus.
+    if (current?.isContentEditable && current.role !== 'textbox') keepCaret(current);
     const others = former.filter(other => other?.isConnected && other !== current);
     former = [...others, current].slice(-maxFormer);
   }
