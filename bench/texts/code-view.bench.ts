@@ -1,3 +1,4 @@
+import { median } from '../median.ts';
 import type { Row, Stage } from '../scene.ts';
 
 const runs = 10;
@@ -30,8 +31,4 @@ export default async function codeView({ inPage }: Stage) {
     row('longest task with every "e" marked', 'searching', 200);
   }
   return rows;
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1];
 }

@@ -1,5 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { BareBrowser } from '../bare-browser.ts';
+import { median } from '../median.ts';
 import type { Row } from '../scene.ts';
 import { type Sender, summaryPainted, withList, withPage } from './bare-window.ts';
 import { exchangeMessages, stored } from './traffic-load.ts';
@@ -100,8 +101,4 @@ async function observe(browser: BareBrowser, type: 'longtask' | 'event'): Promis
     }).observe({ type, durationThreshold: 16 } as PerformanceObserverInit);
   }, type);
   return () => browser.evaluate(type => Math.round(sessionStorage[type]), type);
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1]!;
 }

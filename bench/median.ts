@@ -1,0 +1,4 @@
+/** Of an even number of values, the greater of the two in the middle. */
+export function median(values: number[]): number {
+  return values.toSorted((a, b) => a - b)[values.length >> 1];
+}
