@@ -1,0 +1,164 @@
+import { expect } from 'vitest';
+import { test } from '../browser.ts';
+import type { ScriptedPhone } from '../scripted-phone.ts';
+import { SourcesDesk, storedData } from './sources-desk.ts';
+
+const fiftyLines = Array.from({ length: 50 }, (_, index) => `line${index + 1}();`).join('\n');
+
+/** A page whose scripts all have the fifty lines; each call loads it anew, with the scripts in that order. */
+function scriptedPage(phone: ScriptedPhone): (...names: string[]) => Promise<void> {
+  let loads = 0;
+  const frame = () => ({
+    id: 'main',
+    loaderId: `load-${loads}`,
+    url: 'http://site.test/',
+    mimeType: 'text/html',
+  });
+  phone.reply('Page.getResourceTree', { result: { frameTree: { frame: frame(), resources: [] } } });
+  phone.reply('Debugger.getScriptSource', { result: { scriptSource: fiftyLines } });
+  phone.reply('Debugger.setScriptSource', { result: {} });
+  return async (...names) => {
+    await phone.command('Runtime.enable');
+    loads++;
+    phone.push({ method: 'Debugger.globalObjectCleared' });
+    phone.push({ method: 'Page.frameNavigated', params: { frame: frame() } });
+    for (const name of names) {
+      const params = {
+        scriptId: `${name}-${loads}`,
+        url: `http://site.test/${name}`,
+        startLine: 0,
+        endLine: 50,
+      };
+      phone.push({ method: 'Debugger.scriptParsed', params });
+    }
+  };
+}
+
+test('a script that does not compile keeps its text, and its breakpoints come back with the mended one', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('app.8f3a.js');
+  await desk.lineNumber(1).click();
+  await page.locator('.sidebar-pane li', { hasText: 'app.8f3a.js:1' }).waitFor();
+  await page.locator('#error-warning-count').click();
+  // The console takes the focus when the drawer has come to rest.
+  await expect.poll(async () => (await page.locator('.drawer').boundingBox())?.height).toBe(200);
+  await desk.editor.focus();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.insertText('first(;\n');
+  await page.keyboard.press('Control+S');
+  await page.getByText(/^LiveEdit compile failed: \w.* at http.*app\.8f3a\.js:\d+:\d+/).waitFor();
+  expect([await desk.editor.locator('.cm-line').first().innerText(), await desk.marks()]).toEqual([
+    'first(;',
+    ['(2)'],
+  ]);
+
+  for (const key of ['ArrowLeft', 'ArrowLeft', ')', 'Control+S']) await page.keyboard.press(key);
+  await page.getByText('Recompilation and update succeeded.').waitFor();
+  await expect.poll(() => desk.marks()).toEqual(['2']);
+});
+
+test('a source map that is no JSON leaves the script showing as itself', async ({ phone, open }) => {
+  phone.reply('Network.loadResourceForFrontend', {
+    result: { statusCode: 200, responseHeaders: {}, content: '<html>' },
+  });
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.js:11');
+  await desk.lineNumber(11).click();
+  await desk.executionLine.filter({ hasText: 'const count' }).waitFor();
+  expect([await desk.tabTitles(), await page.getByText('cart.ts').count()]).toEqual([['[cart.js]'], 0]);
+});
+
+test('a reload of the page keeps the tabs, the caret and a breakpoint with its condition', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const inBackend = new Map<string, unknown>();
+  phone.reply('Debugger.setBreakpointByUrl', ({ params: { url, lineNumber, condition } }) => {
+    const breakpointId = `${url}:${lineNumber}`;
+    if (inBackend.has(breakpointId)) return { error: { code: -32000, message: 'There is one already' } };
+    inBackend.set(breakpointId, condition);
+    return { result: { breakpointId, locations: [] } };
+  });
+  phone.reply('Debugger.removeBreakpoint', ({ params }) => {
+    inBackend.delete(String(params.breakpointId));
+    return { result: {} };
+  });
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js', 'b.js', 'c.js');
+  for (const query of ['a.js', 'b.js', 'c.js', 'b.js:40']) await desk.openFile(query);
+  await desk.choose(desk.lineNumber(38), 'Add Conditional Breakpoint…');
+  await page.keyboard.insertText('n > 1');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => inBackend.size).toBe(1);
+
+  await load('c.js', 'a.js', 'b.js');
+  await expect.poll(() => desk.tabTitles()).toEqual(['c.js', 'a.js', '[b.js]']);
+  await page.getByText('Line 40, Column 1').waitFor();
+  await expect.poll(() => desk.marks()).toEqual(['38']);
+  await expect.poll(() => [...inBackend]).toEqual([['http://site.test/b.js:37', 'n > 1']]);
+});
+
+test('three saves are three revisions, and "revert" brings back what the page had loaded', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js');
+  await desk.openFile('a.js');
+  for (const lines of [[1], [2], [20, 21]]) {
+    for (const line of lines) {
+      await desk.goToLine(line);
+      await page.keyboard.insertText('new_');
+    }
+    await page.keyboard.press('Control+S');
+  }
+  await desk.choose(desk.editor.locator('.cm-line', { hasText: 'line22' }), 'Local Modifications…');
+  const revisions = page.locator('.revision-history-revision:visible');
+  expect(await revisions.count()).toBe(3);
+  await revisions.first().click();
+  const rows = await page
+    .locator('.revision-history-line')
+    .evaluateAll(rows =>
+      rows.map(row => `${row.className.split('-').at(-1)} ${row.lastChild!.textContent!.trim()}`),
+    );
+  expect(rows).toEqual([
+    'separator …',
+    'removed line20();',
+    'added new_line20();',
+    'removed line21();',
+    'added new_line21();',
+    'separator …',
+  ]);
+
+  await page
+    .locator('.revision-history-file', { hasText: /^a\.js/ })
+    .getByText('revert')
+    .click();
+  await revisions.first().waitFor({ state: 'detached' });
+  expect(await desk.editor.innerText()).not.toContain('new_');
+  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')!.params;
+  await expect.poll(() => sent().scriptSource).toBe(fiftyLines);
+});
+
+test('leaving with unsaved edits asks first, and shows them', async ({ phone, open }) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js', 'b.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed');
+  await desk.openFile('b.js');
+  await page.locator('#tab-network').click();
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
+  await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]', 'b.js']);
+});
