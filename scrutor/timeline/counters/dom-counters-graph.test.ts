@@ -1,0 +1,137 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
+import { dragBy } from '../../ui/input/testing.ts';
+import { paintedRuns, pixelAt } from '../../ui/view/testing.ts';
+import type { TimelineEvent } from '../model/timeline-event.ts';
+import { record, task } from '../testing.ts';
+import { DOMCountersGraph } from './dom-counters-graph.ts';
+import { showGraph } from './testing.ts';
+
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const sample = (time: number, nodes?: number, others: object = {}) =>
+  record('Layout', time - 1, time, { counters: { documents: 0, jsEventListeners: 0, nodes, ...others } });
+const gpu = (time: number, kilobytes: number) =>
+  record('GPUTask', time, undefined, { data: { usedGPUMemoryBytes: kilobytes * 1024 } });
+
+function show(...records: TimelineEvent[]) {
+  const shown = showGraph(DOMCountersGraph, records);
+  return {
+    ...shown,
+    ranges: () => shown.texts('.memory-counter-figure'),
+    valuesAt(x: number) {
+      shown.mouse('mousemove', x);
+      return shown.texts('.memory-counter-value');
+    },
+    /** Switches the other lines off. */
+    onlyNodes() {
+      for (const index of [0, 2]) shown.all('.swatch-checkbox')[index].click();
+    },
+  };
+}
+
+test.each([1, 2])('a line steps from sample to sample, sharp at a pixel ratio of %d', ratio => {
+  vi.stubGlobal('devicePixelRatio', ratio);
+  const { lines, ranges, onlyNodes } = show(
+    task(900, 1500, sample(950, 100), sample(1200, 200), sample(1100, 150)),
+    sample(1300),
+    sample(1500, 120),
+  );
+  onlyNodes();
+  const lineAt = (x: number) => paintedRuns(lines, { x: x * ratio });
+
+  expect(ranges()).toEqual(['[0:1]', '[100:200]', '[0:1]']);
+  expect([50, 150, 250, 350].map(lineAt)).toEqual(
+    [110, 60, 10, 10].map(y => [[y * ratio, (y + 1) * ratio - 1]]),
+  );
+  expect(pixelAt(lines, 150 * ratio, 60 * ratio)).toEqual([0, 0xaa, 0, 255]);
+});
+
+test('the window decides which samples count', () => {
+  const { panel, graph, ranges, valuesAt } = show(
+    sample(500, 1),
+    sample(900, 20),
+    sample(1500, 30),
+    sample(1600, 400),
+  );
+  expect(ranges()[1]).toBe('[20:30]');
+  expect(valuesAt(399)[1]).toBe('Nodes: 20');
+
+  panel.calculator.setWindow(1.6, 1.6);
+  graph.refresh();
+  expect(ranges()[1]).toBe('[400:400]');
+});
+
+test('a column of many samples is drawn from its lowest to its highest value', () => {
+  const samples = Array.from({ length: 20_000 }, (_, i) => sample(1000 + i / 50, i === 10_010 ? 100 : i % 2));
+  const { graph, lines, onlyNodes } = show(...samples);
+  onlyNodes();
+  const lineTo = vi.spyOn(CanvasRenderingContext2D.prototype, 'lineTo');
+  graph.refresh();
+  expect(lineTo.mock.calls.length).toBeLessThan(5 * 400);
+  expect(paintedRuns(lines, { y: 30 })).toEqual([[200, 200]]);
+});
+
+test('the pointer shows the values of the sample before it, and a click reveals that', () => {
+  const { panel, model, all, valuesAt, mouse, texts } = show(
+    sample(1050, 5, { documents: 2 }),
+    sample(1200, 6),
+    sample(1200, 7),
+    sample(1300),
+    sample(1400, 9),
+  );
+  expect(valuesAt(10)).toEqual(['Documents: 2', 'Nodes: 5', 'Listeners: 0']);
+  expect([199, 201, 350].map(x => valuesAt(x)[1])).toEqual(['Nodes: 5', 'Nodes: 7', 'Nodes: 0']);
+  all('.swatch-checkbox')[0].click();
+  expect(valuesAt(10)).toEqual(['Nodes: 5', 'Listeners: 0']);
+  mouse('mouseout', 10);
+  expect(texts('.memory-counter-value')).toEqual(['', '']);
+
+  mouse('click', 10);
+  mouse('click', 250);
+  model.reset();
+  mouse('click', 250);
+  expect(panel.revealRecordAt.mock.calls).toEqual([[1.05], [1.2]]);
+});
+
+test('the marker leaves no trail where lines lie close', () => {
+  const { lines, marker, mouse } = show(sample(1000, 0), sample(1100, 3), sample(1400, 100));
+  const pictures = () => [lines, marker].map(canvas => canvas.toDataURL());
+  const before = pictures();
+  for (let x = 120; x <= 200; x += 2) mouse('mousemove', x);
+  expect(paintedRuns(marker, { y: 110 })).toEqual([[198, 202]]);
+  expect(pixelAt(marker, 200, 106)).toEqual([0, 0xaa, 0, 255]);
+  mouse('mouseout', 200);
+  expect(pictures()).toEqual(before);
+});
+
+test('samples of the GPU and of the page fill each other in', () => {
+  vi.spyOn(experimentsSettings.gpuTimeline, 'isEnabled').mockReturnValue(true);
+  const { valuesAt } = show(sample(1000, 5), gpu(1100, 10), sample(1200, 6), gpu(1300, 20), sample(1400, 7));
+  expect([50, 150, 250, 350].map(x => valuesAt(x).filter((_, index) => index % 2))).toEqual([
+    ['Nodes: 5', 'GPU Memory [KB]: 10'],
+    ['Nodes: 5', 'GPU Memory [KB]: 10'],
+    ['Nodes: 6', 'GPU Memory [KB]: 10'],
+    ['Nodes: 6', 'GPU Memory [KB]: 20'],
+  ]);
+});
+
+test('the side column follows the panel’s without an echo, also while hidden, and leads it when dragged', () => {
+  const { panel, graph, root, all } = show();
+  graph.setSidebarWidth(150);
+  expect(graph.sidebarElement.offsetWidth).toBe(150);
+  graph.element.classList.add('hidden');
+  root.doResize();
+  graph.setSidebarWidth(250);
+  root.doResize();
+  graph.element.classList.remove('hidden');
+  root.doResize();
+  expect(graph.sidebarElement.offsetWidth).toBe(250);
+  expect(panel.setSidebarWidth).not.toHaveBeenCalled();
+
+  dragBy(all('.split-view-resizer')[0], 40);
+  expect(panel.setSidebarWidth).toHaveBeenLastCalledWith(290);
+});
