@@ -6,6 +6,7 @@ import { ElementsPanelDescriptor } from '../shell/elements-panel-descriptor.ts';
 import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
+import { TimelinePanelDescriptor } from '../shell/timeline-panel-descriptor.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 
 /** Where each panel's code comes from. Only the traffic list and the console are in the first load. */
@@ -18,6 +19,7 @@ const pieces = {
   logs: panelPiece(async () => (await import('../corvane/logs/logs-panel.ts')).CorvaneLogsPanel),
   elements: panelPiece(async () => (await import('../elements/elements-panel.ts')).ElementsPanel),
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
+  timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
   ),
@@ -39,5 +41,6 @@ export function panelDescriptors(): PanelDescriptor[] {
     new PanelDescriptor('console', UIString('Console'), pieces.console),
     elements,
     sources,
+    new TimelinePanelDescriptor(pieces.timeline),
   ];
 }

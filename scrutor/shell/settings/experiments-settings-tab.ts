@@ -10,6 +10,7 @@ const offeredExperiments = [
   experimentsSettings.stepIntoSelection,
   experimentsSettings.doNotOpenDrawerOnEsc,
   experimentsSettings.showEditorInDrawer,
+  experimentsSettings.gpuTimeline,
 ];
 
 export class ExperimentsSettingsTab extends SettingsTab {

@@ -12,6 +12,8 @@ import { TimelineOverviewCalculator } from './timeline-overview-calculator.ts';
 export interface TimelineOverviewPaneEvents {
   /** By the user's hand, never by `setWindow`. */
   WindowChanged: undefined;
+  /** Drawn anew: the times of the window may lie elsewhere now. */
+  Updated: undefined;
 }
 
 /** Records that arrive within this many ms share one redraw. */
@@ -74,6 +76,7 @@ export class TimelineOverviewPane extends View<TimelineOverviewPaneEvents> {
     this._overviewControl?.update();
     this._overviewGrid.updateDividers(this._overviewCalculator);
     this._updateEventDividers();
+    this.dispatchEventToListeners('Updated');
   }
 
   /** One for each thousandth of the width: the first that has arrived. */

@@ -1,0 +1,99 @@
+import { createChild } from '../foundation/page/elements.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { SidebarView } from '../ui/view/sidebar-view.ts';
+import { SplitView } from '../ui/view/split-view.ts';
+import type { View } from '../ui/view/view.ts';
+import type { DOMCountersGraph } from './counters/dom-counters-graph.ts';
+import type { TimelineDetailsView } from './details/timeline-details-view.ts';
+import { headerHeight, rowHeight } from './list/metrics.ts';
+
+/** What the panel shows below its bars. */
+export interface TimelineParts {
+  modes: HTMLElement;
+  overview: View;
+  /** Wraps records and counters. */
+  findBar: View;
+  records: SidebarView;
+  /** Lies over the records' bars. */
+  axis: HTMLElement;
+  counters: DOMCountersGraph;
+  details: TimelineDetailsView;
+}
+
+// Sizes in px. The first three hold until the user drags them.
+const detailsWidth = 340;
+const detailsHeight = 180;
+const countersHeight = 150;
+const leastRecordsHeight = 40;
+
+/** Arranges the panel's views, and keeps the three time axes (overview, bars, counters) beginning at one edge. */
+export class TimelineLayout {
+  private readonly _detailsSplit = new SplitView(false, 'timeline-details', detailsWidth, detailsHeight);
+  private readonly _memorySplit = new SplitView(false, 'timeline-memory', undefined, countersHeight);
+  private _showsCounters = false;
+  private _namesWidth = 0;
+
+  constructor(
+    panelElement: HTMLElement,
+    private readonly _parts: TimelineParts,
+  ) {
+    const { modes, overview, findBar, records, axis, counters, details } = _parts;
+    panelElement.style.setProperty('--timeline-row-height', `${rowHeight}px`);
+    panelElement.style.setProperty('--timeline-header-height', `${headerHeight}px`);
+
+    const overviewRow = createChild(panelElement, 'div', 'timeline-overview hbox');
+    overviewRow.append(modes);
+    overview.show(overviewRow);
+
+    const [detailsSplit, memorySplit] = [this._detailsSplit, this._memorySplit];
+    detailsSplit.element.classList.remove('fill');
+    detailsSplit.setMainElementConstraints(undefined, leastRecordsHeight);
+    detailsSplit.installResizer(details.titleElement());
+    detailsSplit.show(panelElement);
+    findBar.show(detailsSplit.mainElement);
+    details.show(detailsSplit.sidebarElement);
+
+    memorySplit.showOnlyFirst();
+    memorySplit.installResizer(counters.resizeElement());
+    memorySplit.show(findBar.element);
+    records.show(memorySplit.mainElement);
+    memorySplit.mainElement.append(axis);
+    counters.show(memorySplit.sidebarElement);
+
+    records.addEventListener('Resized', ({ data: width }) => this._sidebarResized(width));
+    Velsor.dockController.addEventListener('DockSideChanged', this._dockSideChanged, this);
+    settings.splitVerticallyWhenDockedToRight.addChangeListener(this._dockSideChanged, this);
+    this._dockSideChanged();
+  }
+
+  showCounters(areShown: boolean): void {
+    if (areShown === this._showsCounters) return;
+    this._showsCounters = areShown;
+    if (areShown) this._memorySplit.showBoth();
+    else this._memorySplit.showOnlyFirst();
+  }
+
+  /** For the counters, whose own side column has been dragged. */
+  setSidebarWidth(width: number): void {
+    if (this._showsCounters) this._parts.records.setSidebarWidth(width);
+  }
+
+  private _sidebarResized(width: number): void {
+    const { modes, overview, axis, counters } = this._parts;
+    if (this._showsCounters) counters.setSidebarWidth(width);
+    if (width === this._namesWidth) return;
+    this._namesWidth = width;
+    modes.style.width = `${width}px`;
+    // Behind the hairline between the columns.
+    axis.style.left = `${width + 1}px`;
+    overview.onResize();
+  }
+
+  private _dockSideChanged(): void {
+    const isBeside =
+      Velsor.dockController.dockSide() === 'bottom' || !settings.splitVerticallyWhenDockedToRight.get();
+    this._detailsSplit.setVertical(isBeside);
+    this._parts.details.setVertical(isBeside);
+  }
+}

@@ -1,0 +1,224 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { TestBackend } from '../network/testing.ts';
+import { dragBy } from '../ui/input/testing.ts';
+import { openMenu } from '../ui/menu/testing.ts';
+import {
+  click,
+  counter,
+  detailsTitle,
+  find,
+  findAll,
+  press,
+  rows,
+  rowTitled,
+  selectedRow,
+  selectMode,
+  showRecords,
+  showTimeline,
+  startRecording,
+  stopRecording,
+} from './list/testing.ts';
+import { push, record, task } from './testing.ts';
+
+const recordButton = '.record-profile-status-bar-item';
+const glueButton = '.glue-async-status-bar-item';
+const paint = (start: number) => task(start, start + 2, record('Paint', start, start + 1));
+const paints = (count: number) => Array.from({ length: count }, (_, index) => paint(1000 + index * 10));
+
+/** What has been asked of the timeline since the last call, all of it granted. */
+function grant(backend: TestBackend): string[] {
+  const methods = backend.commands.map(({ method }) => method).filter(name => name.startsWith('Timeline.'));
+  for (const method of methods) backend.answer(method);
+  return methods;
+}
+
+function reload(): void {
+  Velsor.resourceTreeModel.dispatchEventToListeners('WillReloadPage');
+}
+
+function finishLoading(): void {
+  Velsor.resourceTreeModel.dispatchEventToListeners('Load', 1);
+}
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('the button follows the backend, and rests while that has not answered', () => {
+  const { backend } = showTimeline();
+  for (const [method, before, after] of [
+    ['Timeline.start', 'Record', 'Stop'],
+    ['Timeline.stop', 'Stop', 'Record'],
+  ]) {
+    click(recordButton);
+    click(recordButton);
+    expect([find(recordButton).title, grant(backend), find(recordButton).title]).toEqual([
+      before,
+      [method],
+      after,
+    ]);
+  }
+});
+
+test('a refusal is told to who asked for the recording, and leaves a reload to be recorded', () => {
+  const { backend } = showTimeline();
+  const showErrorMessage = vi.fn();
+  Velsor.showErrorMessage = showErrorMessage;
+  for (const ask of [() => click(recordButton), reload]) {
+    ask();
+    backend.answer('Timeline.start', 'No timeline');
+    expect(find(recordButton).title).toBe('Record');
+  }
+  expect(showErrorMessage.mock.calls).toEqual([['Could not start recording: No timeline']]);
+});
+
+test("a reload is recorded until the page has loaded, but touches neither the user's recording nor a hidden panel", () => {
+  const { panel, backend } = showTimeline();
+  reload();
+  expect(grant(backend)).toEqual(['Timeline.start']);
+  push(backend, paint(1000));
+  reload();
+  push(backend, paint(2000));
+  finishLoading();
+  expect([grant(backend), counter()]).toEqual([['Timeline.stop'], '1 of 1 records shown']);
+
+  startRecording(backend);
+  push(backend, paint(3000));
+  reload();
+  finishLoading();
+  expect(grant(backend)).toEqual([]);
+  stopRecording(backend);
+  expect(counter()).toBe('1 of 1 records shown');
+
+  panel.detach();
+  reload();
+  expect(grant(backend)).toEqual([]);
+});
+
+test('records that stream in are drawn together, and only when one of them shows', () => {
+  vi.useFakeTimers();
+  const { panel, backend } = showTimeline();
+  startRecording(backend);
+  push(backend, paint(1000));
+  vi.advanceTimersByTime(299);
+  push(backend, paint(1010));
+  expect(rows()).toEqual([]);
+  vi.advanceTimersByTime(1);
+  expect(rows()).toHaveLength(2);
+
+  vi.runAllTimers();
+  push(backend, task(1020, 1021, record('BeginFrame', 1020)));
+  vi.runAllTimers();
+  expect(counter()).toBe('2 of 2 records shown');
+
+  const parent = panel.element.parentElement!;
+  panel.detach();
+  push(backend, record('GPUTask', 1025, 1026), paint(1030));
+  expect(vi.getTimerCount()).toBe(0);
+  panel.show(parent);
+  expect(counter()).toBe('3 of 4 records shown');
+});
+
+test('the counter catches up with the records beyond the window when the recording ends', () => {
+  vi.useFakeTimers();
+  const { backend } = showTimeline();
+  startRecording(backend);
+  push(backend, ...paints(20));
+  vi.runAllTimers();
+  push(backend, paint(5000));
+  stopRecording(backend);
+  expect(counter()).toBe('10 of 21 records shown');
+});
+
+test('a load ends the recording and holds the controls until it is done', async () => {
+  const { panel, backend } = showTimeline();
+  startRecording(backend);
+  // The file comes in several pieces, with all but the first beyond the window.
+  const padded = paints(30).map(record => ({ ...record, data: { padding: 'x'.repeat(400_000) } }));
+  panel.loadFromURL(URL.createObjectURL(new Blob([JSON.stringify(['version', ...padded])])));
+  const disabled = () => findAll('button.status-bar-item:disabled').map(button => button.title);
+  expect(disabled()).toEqual(['Record', 'Clear', 'Collect Garbage', 'Glue asynchronous events to causes']);
+  expect(openMenu(panel.element).labels).toEqual(['(Save Timeline Data…)', '(Load Timeline Data…)']);
+  reload();
+  expect(grant(backend)).toEqual(['Timeline.stop']);
+
+  await expect.poll(disabled).toEqual([]);
+  expect([counter(), find('.timeline-records-counter').checkVisibility()]).toEqual([
+    '10 of 30 records shown',
+    true,
+  ]);
+});
+
+test('moving the window drops the selection for a summary; Clear drops both', () => {
+  showRecords(paint(1000), task(1100, 1200, record('Layout', 1100, 1200)));
+  rowTitled('Layout').click();
+  dragBy(find('.overview-grid-window-resizer-right'), -700);
+  expect([rows(), selectedRow()]).toEqual([['Paint'], undefined]);
+  expect(detailsTitle()).toMatch(/^DETAILS: 0 – 6\d\.\d+ ms$/);
+
+  rowTitled('Paint').click();
+  click('.clear-status-bar-item');
+  expect([detailsTitle(), find('.timeline-details-view-body').textContent]).toEqual(['DETAILS', '']);
+  expect([counter(), press('Home')]).toEqual(['0 of 0 records shown', false]);
+});
+
+test('details show at once, and an answer that comes late does not bring them back', () => {
+  const layout = record('Layout', 1000, 1001, { data: { rootNode: 7 } });
+  const { backend } = showRecords(layout, paint(1100));
+  rowTitled('Layout').click();
+  expect(detailsTitle()).toBe('DETAILS: Layout');
+  rowTitled('Paint').click();
+  const root = { nodeId: 1, nodeType: 9, nodeName: '#document' };
+  backend.answer('DOM.getDocument', { root });
+  backend.answer('DOM.pushNodeByBackendIdToFrontend', { nodeId: 1 });
+  expect(detailsTitle()).toBe('DETAILS: Paint');
+});
+
+test('glue is remembered, and rests among frames', () => {
+  const timer = { data: { timerId: 1 } };
+  showRecords(record('TimerInstall', 1000, undefined, timer), record('TimerFire', 1100, 1101, timer));
+  const state = () => [rows().length, find<HTMLButtonElement>(glueButton).disabled];
+  expect(state()).toEqual([2, false]);
+  click(glueButton);
+  expect([state(), localStorage.timelineGlueRecords]).toEqual([[1, false], 'true']);
+  selectMode('Frames');
+  expect(state()).toEqual([2, true]);
+  selectMode('Memory');
+  expect(state()).toEqual([1, false]);
+});
+
+test.for([
+  ['Memory', 'Memory'],
+  ['Frames', 'Frames'],
+  ['toString', 'Events'],
+])('the stored mode %s opens as %s', ([stored, mode]) => {
+  const { panel } = showTimeline({ mode: stored });
+  expect([...panel.element.classList].filter(name => name.endsWith('-view'))).toEqual([
+    `timeline-${mode!.toLowerCase()}-view`,
+  ]);
+  expect(settings.createSetting('timelineOverviewMode', '').get()).toBe(mode);
+  expect(findAll('canvas').filter(canvas => canvas.checkVisibility()).length > 1).toBe(mode === 'Memory');
+});
+
+test('overview, bars and counters begin at one edge, whichever is dragged', () => {
+  showTimeline({ mode: 'Memory' });
+  const edges = () =>
+    ['.timeline-overview-pane', '.timeline-axis', '#timeline-graphs', '.split-view-sidebar canvas'].map(
+      selector => find(selector).getBoundingClientRect().left,
+    );
+  const [records, counters] = findAll('.split-view.hbox > .split-view-resizer');
+  dragBy(records!, 40);
+  expect(edges()).toEqual([301, 301, 301, 301]);
+  dragBy(counters!, -40);
+  expect(edges()).toEqual([261, 261, 261, 261]);
+});
+
+test('the details stand beside the records when the window is docked at the bottom', () => {
+  showTimeline();
+  const isBeside = () => find('.timeline-details-view').getBoundingClientRect().left > 0;
+  expect(isBeside()).toBe(false);
+  Velsor.dockController.setDockSide('bottom');
+  expect(isBeside()).toBe(true);
+});
