@@ -42,3 +42,10 @@ export function modelWith(...records: TimelineEvent[]): TimelineModel {
 export function push(backend: TestBackend, ...records: unknown[]): void {
   for (const pushed of records) backend.report('Timeline.eventRecorded', { record: pushed });
 }
+
+/** Records in one line, each within the one before. */
+export function nested(depth: number): TimelineEvent {
+  let outer = record('FunctionCall', 1, 2);
+  for (let level = 1; level < depth; level++) outer = record('FunctionCall', 1, 2, { children: [outer] });
+  return outer;
+}
