@@ -1,8 +1,6 @@
 import './sidebar-layout.css';
-import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { DockController } from '../shell/dock-controller.ts';
 import { SidebarPane, SidebarTabbedPane } from '../ui/view/sidebar-pane.ts';
 import type { SidebarView } from '../ui/view/sidebar-view.ts';
 import { SplitView } from '../ui/view/split-view.ts';
@@ -18,9 +16,7 @@ export class SidebarLayout {
     private readonly _panes: NodePanes,
   ) {
     _splitView.sidebarElement.classList.add('elements-sidebar', 'vbox');
-    Velsor.dockController.addEventListener(DockController.Events.DockSideChanged, this._update, this);
-    settings.splitVerticallyWhenDockedToRight.addChangeListener(this._update, this);
-    this._update();
+    Velsor.dockController.followStacking(isStacked => this._build(isStacked));
   }
 
   addExtensionPane(pane: SidebarPane): void {
@@ -28,13 +24,9 @@ export class SidebarLayout {
     this._tabs!.addPane(pane);
   }
 
-  private _update(): void {
+  private _build(isStacked: boolean): void {
     const splitView = this._splitView;
-    const isStacked =
-      Velsor.dockController.dockSide() === DockController.State.DockedToRight &&
-      settings.splitVerticallyWhenDockedToRight.get();
     if (this._tabs) {
-      if (splitView.isVertical() === !isStacked) return;
       this._tabs.detach();
       splitView.uninstallResizer(this._tabs.headerElement());
     }

@@ -79,6 +79,21 @@ export class DockController extends VelsorObject<{ DockSideChanged: DockSide }> 
     this.dispatchEventToListeners(DockController.Events.DockSideChanged, side);
   }
 
+  /** Tells a panel whether its sidebar belongs below it instead of beside it: now, and whenever that changes. */
+  followStacking(callback: (isStacked: boolean) => void): void {
+    const { splitVerticallyWhenDockedToRight } = settings;
+    let wasStacked: boolean | undefined;
+    const check = () => {
+      const isStacked = this._dockSide === 'right' && splitVerticallyWhenDockedToRight.get();
+      if (isStacked === wasStacked) return;
+      wasStacked = isStacked;
+      callback(isStacked);
+    };
+    this.addEventListener(DockController.Events.DockSideChanged, check);
+    splitVerticallyWhenDockedToRight.addChangeListener(check);
+    check();
+  }
+
   /** The main button leads back to the previous side, the option button to the third one. */
   private _updateUI(): void {
     const current = this._dockSide;

@@ -3,7 +3,6 @@ import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { DockController } from '../../shell/dock-controller.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { type SidebarPane, SidebarPaneStack, SidebarTabbedPane } from '../../ui/view/sidebar-pane.ts';
 import type { SidebarView } from '../../ui/view/sidebar-view.ts';
@@ -23,7 +22,6 @@ export interface DebuggerSidebarOptions {
 }
 
 interface Layout {
-  isStacked: boolean;
   view: View;
   /** Where the panes of extensions go. */
   extensionHolder: Pick<SidebarPaneStack, 'addPane'>;
@@ -49,9 +47,7 @@ export class DebuggerSidebar {
     this._button.addEventListener('click', () => this._setShown(this._button.state === 'left'));
     this._setShown(!this._hiddenSetting.get());
 
-    Velsor.dockController.addEventListener(DockController.Events.DockSideChanged, this._updateLayout, this);
-    settings.splitVerticallyWhenDockedToRight.addChangeListener(this._updateLayout, this);
-    this._updateLayout();
+    Velsor.dockController.followStacking(isStacked => this._updateLayout(isStacked));
   }
 
   /** Shows the sidebar, which cannot be hidden until `unlock`. */
@@ -79,11 +75,7 @@ export class DebuggerSidebar {
     this._hiddenSetting.set(!isShown);
   }
 
-  private _updateLayout(): void {
-    const isStacked =
-      Velsor.dockController.dockSide() === DockController.State.DockedToRight &&
-      settings.splitVerticallyWhenDockedToRight.get();
-    if (this._layout?.isStacked === isStacked) return;
+  private _updateLayout(isStacked: boolean): void {
     const { splitView, panes, placeControls } = this._options;
     this._layout?.view.detach();
     splitView.setVertical(!isStacked);
@@ -103,7 +95,7 @@ export class DebuggerSidebar {
     const { splitView, toolbar, panes } = this._options;
     splitView.sidebarElement.prepend(toolbar);
     const stack = stackOf(Object.values(panes));
-    return { isStacked: false, view: stack, extensionHolder: stack };
+    return { view: stack, extensionHolder: stack };
   }
 
   private _createStackedLayout(): Layout {
@@ -122,7 +114,7 @@ export class DebuggerSidebar {
     tabs.addPane(scopechain);
     tabs.addPane(watchExpressions);
     tabs.show(halves.secondElement());
-    return { isStacked: true, view: halves, extensionHolder: tabs };
+    return { view: halves, extensionHolder: tabs };
   }
 }
 
