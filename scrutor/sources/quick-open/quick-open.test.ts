@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { addStyleSheet, rulePayload, sheetURL } from '../../css/testing.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
@@ -12,6 +13,7 @@ import { showInBox } from '../navigator/testing.ts';
 import { JavaScriptOutlineDialog } from './javascript-outline-dialog.ts';
 import { OpenResourceDialog } from './open-resource-dialog.ts';
 import { SelectUISourceCodeForProjectTypeDialog } from './select-for-project-type-dialog.ts';
+import { StyleSheetOutlineDialog } from './style-sheet-outline-dialog.ts';
 
 installFocusTracking();
 
@@ -112,4 +114,25 @@ test('a text that comes after the outline was closed starts no worker', () => {
   Dialog.hide();
   answer('function late() {}');
   expect(post).not.toHaveBeenCalled();
+});
+
+test('the outline of a style sheet lists the rules that the page has read from that file', async () => {
+  const backend = startWorkspace();
+  addStyleSheet(backend, { startLine: 10 });
+  const chosen = vi.fn();
+  const outlineOf = (url: string) => {
+    StyleSheetOutlineDialog.show(anchor, addFile(url), chosen);
+    backend.answer('CSS.getAllStyleSheets', { headers: [{ styleSheetId: 'main', sourceURL: sheetURL }] });
+  };
+  outlineOf('http://shop.test/unused.css');
+  expect(backend.sent('CSS.getStyleSheet')).toEqual([]);
+  Dialog.hide();
+
+  outlineOf(sheetURL);
+  const withoutPlace = rulePayload('b {}', { ruleId: { styleSheetId: 'gone' } });
+  const rules = [rulePayload('.nav {}'), withoutPlace, rulePayload('  header, .hdr-title {}', {}, 4)];
+  backend.answer('CSS.getStyleSheet', { styleSheet: { rules } });
+  await expect.poll(rows).toEqual(['.nav :11', 'header, .hdr-title :15']);
+  await userEvent.keyboard('HDR{Enter}');
+  expect(chosen.mock.calls).toEqual([[14, 2]]);
 });

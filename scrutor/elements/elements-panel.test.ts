@@ -1,0 +1,173 @@
+import { afterEach, expect, test } from 'vitest';
+import { TestPage } from '../dom/testing.ts';
+import { createChild } from '../foundation/page/elements.ts';
+import { isHandled } from '../foundation/page/events.ts';
+import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { openMenu } from '../ui/menu/testing.ts';
+import { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { openPanel, textsOf } from './testing.ts';
+
+const markup = '<ul><li id="a">one</li><li id="b"><b>two</b></li><li id="c">three</li></ul>';
+
+afterEach(() => settings.splitVerticallyWhenDockedToRight.set(true));
+
+test.each([
+  { what: 'the node at the same path', found: '#b', selected: 'li#b' },
+  { what: 'the body when the path leads nowhere', found: undefined, selected: 'body' },
+  { what: 'what the user has chosen meanwhile', found: '#b', byHand: '#c', selected: 'li#c' },
+])('a new document selects $what, also after two in a row', ({ found, byHand, selected }) => {
+  const { backend, panel, select, sent } = openPanel(markup);
+  select('#b');
+  const page = new TestPage(backend, markup);
+  for (const _ of [1, 2]) {
+    backend.report('DOM.documentUpdated');
+    page.load();
+  }
+  const path = '0,HTML,1,BODY,0,UL,1,LI';
+  expect(sent('DOM.pushNodeByPathToFrontend')).toEqual([{ path }, { path }]);
+  backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('#a') });
+  expect(panel.selectedDOMNode()).toBeUndefined();
+  if (byHand) panel.selectDOMNode(page.node(byHand));
+  backend.answer('DOM.pushNodeByPathToFrontend', found ? { nodeId: page.id(found) } : 'No such node');
+  expect(textsOf('.crumb.selected')).toEqual([selected]);
+  expect(panel.treeOutline.selectedTreeElement!.expanded).toBe(!byHand);
+});
+
+test('undo and redo leave the keys of a field alone, wherever it is', () => {
+  const { backend, panel, sent } = openPanel(markup);
+  const press = (target: Element, key: string) => {
+    const event = new KeyboardEvent('keydown', { key, ctrlKey: true });
+    target.addEventListener('keydown', () => panel.handleShortcut(event), { once: true });
+    target.dispatchEvent(event);
+    return isHandled(event);
+  };
+  const field = createChild(document.body, 'input');
+  expect([press(field, 'z'), press(field, 'y'), backend.commands]).toEqual([false, false, []]);
+  field.remove();
+
+  expect([press(panel.treeOutline.element, 'z'), press(panel.treeOutline.element, 'y')]).toEqual([
+    true,
+    true,
+  ]);
+  expect(backend.commands.map(({ method }) => method)).toEqual(['DOM.undo', 'DOM.redo']);
+  backend.answer('DOM.undo');
+  expect(sent('CSS.getMatchedStylesForNode')).toHaveLength(1);
+});
+
+test('copying takes the node, unless a text is selected', () => {
+  const { page, panel, select, sent } = openPanel(markup);
+  const copy = () => {
+    const event = new ClipboardEvent('copy', { cancelable: true });
+    panel.handleCopyEvent(event);
+    return event.defaultPrevented;
+  };
+  select('#a');
+  const note = createChild(panel.contentElement, 'p');
+  note.append('text');
+  getSelection()!.selectAllChildren(note);
+  expect(copy()).toBe(false);
+  getSelection()!.removeAllRanges();
+  expect([copy(), sent('DOM.getOuterHTML')]).toEqual([true, [{ nodeId: page.id('#a') }]]);
+});
+
+test('the search walks its matches both ways, asks for each once, and forgets those of a former query', () => {
+  const items = Array.from({ length: 600 }, (_, index) => `<li>item ${index}</li>`).join('');
+  const { backend, page, panel, sent } = openPanel(`<ul>${items}</ul>`);
+  const bar = panel.searchableView();
+  const field = bar.element.querySelector('input')!;
+  const type = (query: string) => {
+    field.value = query;
+    field.dispatchEvent(new Event('input'));
+  };
+  const give = (selector: string) => backend.answer('DOM.getSearchResults', { nodeIds: [page.id(selector)] });
+  const markedRows = () => textsOf('#elements-content li:has(.highlighted-search-result)');
+  bar.showSearchField();
+  type('  ');
+  expect(sent('DOM.performSearch')).toEqual([]);
+
+  type('item');
+  backend.answer('DOM.performSearch', { searchId: 's', resultCount: 3 });
+  give('li');
+  bar.handleFindPreviousShortcut();
+  expect(sent('DOM.getSearchResults')).toEqual([{ searchId: 's', fromIndex: 2, toIndex: 3 }]);
+  give('li:last-child');
+  expect([markedRows(), textsOf('.search-results-matches')]).toEqual([['<li>item 599</li>'], ['3 of 3']]);
+  bar.handleFindNextShortcut();
+  expect([markedRows(), sent('DOM.getSearchResults')]).toEqual([['<li>item 0</li>'], []]);
+
+  bar.handleFindNextShortcut();
+  type('other');
+  give('li:nth-child(2)');
+  expect([markedRows(), sent('DOM.discardSearchResults')]).toEqual([[], [{ searchId: 's' }]]);
+  expect(textsOf('.crumb.selected')).toEqual(['body']);
+});
+
+test('a node of a hidden shadow tree is revealed as its host', () => {
+  const { backend, page, panel, sent } = openPanel(markup);
+  const root = page.source
+    .querySelector('#c')!
+    .appendChild(page.source.createElement('div'))
+    .attachShadow({ mode: 'open' });
+  const inner = root.appendChild(page.source.createElement('i'));
+  backend.report('DOM.shadowRootPushed', { hostId: page.id('#c'), root: page.payload(root) });
+  Velsor.scrutorView.showPanel('other');
+  panel.revealAndSelectNode(page.id(inner));
+  expect([textsOf('.crumb.selected'), document.activeElement]).toEqual([['li#c'], panel.treeOutline.element]);
+  expect(sent('DOM.highlightNode')).toMatchObject([{ nodeId: page.id(inner) }]);
+});
+
+test('the menu of the tree adds breakpoints and word wrap to that of the node', () => {
+  const { panel } = openPanel(markup);
+  const menu = openMenu(panel.treeOutline.selectedTreeElement!.listItemElement!);
+  expect(menu.labels).toContain('Break on...');
+  expect(menu.labels.join()).not.toMatch(/Reveal|Flows/);
+  menu.choose('Word Wrap');
+  expect(getComputedStyle(panel.treeOutline.element).whiteSpace).toBe('nowrap');
+  settings.domWordWrap.set(true);
+});
+
+test('a hidden pane asks nothing, and catches up when it is shown', () => {
+  const { backend, page, panel, select, sent, refuseAll } = openPanel(markup);
+  const { properties, computedStyle } = panel.sidebarPanes;
+  select('#a');
+  expect(sent('DOM.resolveNode')).toEqual([]);
+  properties.expand();
+  expect(sent('DOM.resolveNode')).toMatchObject([{ nodeId: page.id('#a') }]);
+  refuseAll();
+  select('#b');
+  expect(backend.commands.filter(({ method }) => method.startsWith('CSS.'))).toEqual([]);
+  computedStyle.onContentReady();
+  expect(sent('CSS.getMatchedStylesForNode')).toMatchObject([{ nodeId: page.id('#b') }]);
+
+  Velsor.scrutorView.showPanel('other');
+  refuseAll();
+  page.setAttribute('#b', 'class', 'late');
+  backend.report('CSS.mediaQueryResultChanged');
+  expect(backend.commands).toEqual([]);
+  Velsor.scrutorView.showPanel('elements');
+  expect(sent('CSS.getPlatformFontsForNode')).toHaveLength(1);
+  expect(sent('CSS.getComputedStyleForNode')).toHaveLength(1);
+  expect(textsOf('.crumb.selected')).toEqual(['li#b.late']);
+});
+
+test('docked to the right the sidebar lies below the tree, and keeps the panes of extensions in order', () => {
+  const { panel } = openPanel(markup);
+  const { styles, metrics, computedStyle } = panel.sidebarPanes;
+  const layout = () => {
+    const tabs = [...panel.element.querySelectorAll('.tabbed-pane-header-tab, .tabbed-pane-header option')];
+    const shown = [styles, metrics, computedStyle].filter(pane => pane.isShowing());
+    return [panel.splitView.isVertical(), tabs.map(tab => tab.textContent).join(), shown.length];
+  };
+  for (const title of ['Z', 'A']) panel.addExtensionSidebarPane(title, new SidebarPane(title));
+  const others = 'Event Listeners,DOM Breakpoints,Properties,Z,A';
+  Velsor.dockController.setDockSide('right');
+  expect(layout()).toEqual([false, `Styles,${others}`, 3]);
+  settings.splitVerticallyWhenDockedToRight.set(false);
+  expect(layout()).toEqual([true, `Styles,Computed,${others}`, 2]);
+
+  computedStyle.onContentReady();
+  expect(metrics.element.nextSibling).toBe(computedStyle.element);
+  styles.expand();
+  expect(metrics.element.parentElement).toBe(styles.element.parentElement);
+});
