@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { TestPage } from '../dom/testing.ts';
 import { createChild } from '../foundation/page/elements.ts';
 import { isHandled } from '../foundation/page/events.ts';
@@ -151,7 +152,7 @@ test('a hidden pane asks nothing, and catches up when it is shown', () => {
   expect(textsOf('.crumb.selected')).toEqual(['li#b.late']);
 });
 
-test('docked to the right the sidebar lies below the tree, and keeps the panes of extensions in order', () => {
+test('docked to the right the sidebar lies below the tree, and keeps the panes of extensions in order', async () => {
   const { panel } = openPanel(markup);
   const { styles, metrics, computedStyle } = panel.sidebarPanes;
   const layout = () => {
@@ -163,6 +164,9 @@ test('docked to the right the sidebar lies below the tree, and keeps the panes o
   const others = 'Event Listeners,DOM Breakpoints,Properties,Z,A';
   Velsor.dockController.setDockSide('right');
   expect(layout()).toEqual([false, `Styles,${others}`, 3]);
+  // The strip drags the split as well.
+  await userEvent.click(document.getElementById('tab-Event Listeners')!);
+  expect(panel.sidebarPanes.eventListeners.isShowing()).toBe(true);
   settings.splitVerticallyWhenDockedToRight.set(false);
   expect(layout()).toEqual([true, `Styles,Computed,${others}`, 2]);
 
