@@ -192,3 +192,14 @@ test('the backend can ask for a node to be shown', async ({ open, phone }) => {
   await selectedCrumb(page, 'body');
   expect((await phone.command('Runtime.releaseObject')).params).toEqual({ objectId: 'n' });
 });
+
+test("a rule's origin opens its sheet, where go to member lists the selectors", async ({ open }) => {
+  const page = await openElements(open);
+  await page.locator('.styles-section a[data-uncopyable^="main.css"]').first().click();
+  await page.locator('.sources .cm-content').waitFor();
+  await page.keyboard.press('Control+Shift+O');
+  await page.keyboard.type('cardhover');
+  await expect
+    .poll(() => page.locator('.filtered-item-list-dialog-item').allTextContents(), patiently)
+    .toEqual([expect.stringMatching(/^\.card:hover.*:\d+$/)]);
+});
