@@ -1,5 +1,5 @@
 import '../source-view/editor/language/token-colors.css';
-import { createElementWithClass } from '../foundation/page/elements.ts';
+import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
 import { Piece } from '../foundation/piece.ts';
 import { tokenClassPrefix } from '../source-view/editor/language/token-class.ts';
 import type { Tokenize } from '../source-view/editor/language/tokenizer.ts';
@@ -36,7 +36,8 @@ export class DOMSyntaxHighlighter {
       const start = text.startsWith('\n') ? 1 : 0;
       const end = endOfColouring(text);
       node.replaceChildren(this._colour(text.slice(start, end), createTokenizer(this._mimeType)));
-      if (end < text.length) node.append(text.slice(end));
+      // A block of its own: in one paragraph with the tokens, the rest takes longer to lay out.
+      if (end < text.length) createChild(node, 'div').textContent = text.slice(end);
       coloured?.();
     });
   }
