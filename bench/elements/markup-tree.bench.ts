@@ -11,7 +11,11 @@ export default async function markupTree({ inPage }: Stage): Promise<Row[]> {
   const shown = await fresh().showAll(nodes);
   const expanded = await fresh().expandRecursively(nodes);
   const busy = await fresh().busyBranch(2000);
-  const script = await fresh().openScript(1_000_000);
+  // The fastest of each counts: the others have waited for something else.
+  const script = { tree: Infinity, plain: Infinity };
+  for (const as of ['tree', 'plain', 'tree', 'plain', 'tree', 'plain'] as const) {
+    script[as] = Math.min(script[as], await fresh().openScript(1_000_000, as));
+  }
   return [
     ...rowsOf('"Show All Nodes" on 20,000 children', shown),
     ...rowsOf('20,000 nodes expanded recursively', expanded),

@@ -74,8 +74,8 @@ export async function busyBranch(changesPerSecond: number): Promise<{ share: num
   return { share: busy / (rounds * 50), rows };
 }
 
-/** Milliseconds until a script of one line is on screen, in the tree and as plain text. */
-export async function openScript(length: number): Promise<{ tree: number; plain: number }> {
+/** Milliseconds until a script of one line is on screen. A page lays out its first huge text far slower than its second. */
+export async function openScript(length: number, as: 'tree' | 'plain'): Promise<number> {
   const statement = 'var total=lines.map(function(l){return l.price*2}).join("; ");';
   const text = statement.repeat(length / statement.length);
   const { scroller, tree, row } = open(
@@ -85,14 +85,14 @@ export async function openScript(length: number): Promise<{ tree: number; plain:
   row('script').expand();
   while (!tree.element.querySelector('.gravik-html-js-node span')) await timeNextFrame();
   const big = row('#big');
-  const inTree = await timeToScreen(() => big.expand());
+  if (as === 'tree') return timeToScreen(() => big.expand());
 
   const plain = document.createElement('div');
   plain.className = 'source-code';
   plain.style.cssText = 'white-space: pre-wrap; overflow-wrap: anywhere';
   plain.textContent = text;
   scroller.replaceChildren();
-  return { tree: inTree, plain: await timeToScreen(() => scroller.append(plain)) };
+  return timeToScreen(() => scroller.append(plain));
 }
 
 function open(markup: string) {
