@@ -20,6 +20,7 @@ export class MainThread {
   readonly #random = new Random(17);
   #usage = { ...leastUsage };
   #time = 0;
+  #drawings = 0;
 
   constructor(
     private readonly options: TimelineOptions,
@@ -75,7 +76,7 @@ export class MainThread {
   /** The GPU takes over what was composited, beside the thread. It works for other pages, too. */
   #draw(): void {
     const startTime = this.#time;
-    const tiles = Math.floor(startTime / 400) % 6;
+    const tiles = Math.floor(this.#drawings++ / 20) % 6;
     this.report({
       type: 'GPUTask',
       startTime,
