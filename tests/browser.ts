@@ -27,8 +27,12 @@ export const test = base
     onCleanup(() => phone.stop());
     return phone;
   })
-  .extend('open', async ({ browser, phone }, { onCleanup }) => {
-    const context = await browser.newContext({ viewport: { width: 1280, height: 800 } });
+  .extend('pixelRatio', 1)
+  .extend('open', async ({ browser, phone, pixelRatio }, { onCleanup }) => {
+    const context = await browser.newContext({
+      viewport: { width: 1280, height: 800 },
+      deviceScaleFactor: pixelRatio,
+    });
     const errors: Error[] = [];
     context.on('weberror', error => errors.push(error.error()));
     onCleanup(async () => {
