@@ -113,5 +113,6 @@ function paintedSize(data: RecordData): string | undefined {
   const clip = quadOf(data.clip);
   const width = clip ? quadWidth(clip) : numberOf(data.width, 0);
   const height = clip ? quadHeight(clip) : numberOf(data.height, 0);
-  return width && height ? UIString('%d\u2009×\u2009%d', width, height) : undefined;
+  // No `UIString`: there is nothing to translate, and a search asks this of every paint.
+  return width && height ? `${width}\u2009×\u2009${height}` : undefined;
 }
