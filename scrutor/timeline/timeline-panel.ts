@@ -21,7 +21,7 @@ import { RecordSelection } from './list/record-selection.ts';
 import { TimelineCalculator } from './list/timeline-calculator.ts';
 import { ModeSelector, modes, type TimelineMode } from './mode-selector.ts';
 import { categories, createStyleRuleForCategory } from './model/categories.ts';
-import { RecordType, startTimeInSeconds, type TimelineEvent } from './model/timeline-event.ts';
+import { forAllRecords, RecordType, startTimeInSeconds, type TimelineEvent } from './model/timeline-event.ts';
 import { FrameStatistics } from './model/timeline-frame.ts';
 import { TimelineFrameController } from './model/timeline-frame-controller.ts';
 import { TimelineModel } from './model/timeline-model.ts';
@@ -274,11 +274,13 @@ export class TimelinePanel extends Panel {
     if (isSeen) this._scheduleRefresh();
   }
 
-  private _holdsVisibleRecord(record: TimelineRecord): boolean {
-    return (
-      this._presentationModel.isVisible(record) ||
-      record.children.some(child => this._holdsVisibleRecord(child))
-    );
+  private _holdsVisibleRecord(top: TimelineRecord): boolean {
+    let isFound = false;
+    forAllRecords([top], record => {
+      isFound = this._presentationModel.isVisible(record);
+      return isFound;
+    });
+    return isFound;
   }
 
   /** Returns what has been made of the record: one for each piece of a task. */

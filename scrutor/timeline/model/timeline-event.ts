@@ -95,7 +95,7 @@ export const RecordType = Object.fromEntries(recordTypes.map(type => [type, type
 };
 
 /** Whoever holds a checked record may walk it by recursion. */
-export const maxRecordDepth = 500;
+const maxRecordDepth = 500;
 
 const noData: RecordData = Object.freeze({});
 
