@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { resourceTypes } from '../../../network/resource-type.ts';
-import { startModels } from '../../../network/testing.ts';
-import { requestWith, showAlone } from '../testing.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { startModels } from '../../network/testing.ts';
+import { requestWith, showAlone } from '../../network-view/detail/testing.ts';
 import { FontView } from './font-view.ts';
 
 afterEach(() => vi.restoreAllMocks());

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
-import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { resourceTypes } from '../../../network/resource-type.ts';
-import { startModels } from '../../../network/testing.ts';
-import { ContextMenu } from '../../../ui/menu/context-menu.ts';
-import { requestWith, showAlone, textsOf } from '../testing.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { startModels } from '../../network/testing.ts';
+import { requestWith, showAlone, textsOf } from '../../network-view/detail/testing.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { ImageView } from './image-view.ts';
 
 afterEach(() => vi.restoreAllMocks());

@@ -1,8 +1,8 @@
 import './font-view.css';
-import { createElementWithClass, Size } from '../../../foundation/page/elements.ts';
-import { UIString } from '../../../foundation/text/ui-string.ts';
-import { encodedBytes } from '../../../network/body/body.ts';
-import { EmptyView } from '../../../ui/view/empty-view.ts';
+import { createElementWithClass, Size } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { encodedBytes } from '../../network/body/body.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */

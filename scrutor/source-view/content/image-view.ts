@@ -1,13 +1,13 @@
 import './image-view.css';
-import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
-import { bytesToString } from '../../../foundation/text/numbers.ts';
-import { UIString } from '../../../foundation/text/ui-string.ts';
-import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
-import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
-import { dataURLOf } from '../../../network/body/data-url.ts';
-import { linkifyURLAsNode } from '../../../ui/link/links.ts';
-import { ContextMenu } from '../../../ui/menu/context-menu.ts';
-import { EmptyView } from '../../../ui/view/empty-view.ts';
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { bytesToString } from '../../foundation/text/numbers.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { dataURLOf } from '../../network/body/data-url.ts';
+import { linkifyURLAsNode } from '../../ui/link/links.ts';
+import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */

@@ -1,6 +1,6 @@
-import type { Resource } from '../../../network/page/resource.ts';
-import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { resourceTypes } from '../../../network/resource-type.ts';
+import type { Resource } from '../../network/page/resource.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
 import { FontView } from './font-view.ts';
 import { ImageView } from './image-view.ts';
 import type { ResourceView } from './resource-view.ts';
