@@ -107,6 +107,7 @@ test('navigation drops the old document and what hung below it', () => {
   });
   expect(events).toEqual([
     'FrameDetached http://h/a',
+    'SecurityOriginRemoved http://h',
     'FrameDetached http://h/b',
     'ResourceAdded http://h/next',
     'FrameNavigated http://h/next',
@@ -140,7 +141,7 @@ test('an origin goes with its last frame', () => {
   backend.report('Page.frameNavigated', { frame: frame('b', { securityOrigin: 'http://i' }) });
   expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h', 'http://i']);
   backend.report('Page.frameDetached', { frameId: 'main' });
-  expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://i']);
+  expect(Velsor.resourceTreeModel.securityOrigins).toEqual([]);
 });
 
 test('finished requests become resources, with what the console said about them', () => {

@@ -187,10 +187,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     if (!this._isTreeProcessed || this._frames.has(frameId)) return undefined;
     const parent = parentFrameId ? this._frames.get(parentFrameId) : undefined;
     const frame = new ResourceTreeFrame(this, parent, frameId);
-    if (!parent && this.mainFrame) {
-      this._removeSecurityOriginsBelow(this.mainFrame);
-      this._frameDetached(this.mainFrame.id);
-    }
+    if (!parent && this.mainFrame) this._frameDetached(this.mainFrame.id);
     this._register(frame, true);
     return frame;
   }
@@ -216,16 +213,16 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     if (frame.isMainFrame()) this._announceInspectedURL();
   }
 
-  /** Child frames are reported by themselves, and their origins counted then. */
   _frameDetached(frameId: string): void {
     const frame = this._frames.get(frameId);
     if (!this._isTreeProcessed || !frame) return;
-    this._removeSecurityOrigin(frame.securityOrigin);
     if (frame.parentFrame) frame.parentFrame._removeChildFrame(frame);
     else frame._remove();
   }
 
+  /** Every frame that goes comes here once: detached, with its parent, or dropped by a navigation. */
   _frameRemoved(frame: ResourceTreeFrame): void {
+    this._removeSecurityOrigin(frame.securityOrigin);
     this._frames.delete(frame.id);
     this.dispatchEventToListeners('FrameDetached', frame);
   }
@@ -246,13 +243,6 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     }
     this._securityOrigins.delete(origin);
     this.dispatchEventToListeners('SecurityOriginRemoved', origin);
-  }
-
-  private _removeSecurityOriginsBelow(frame: ResourceTreeFrame): void {
-    for (const child of frame.childFrames) {
-      this._removeSecurityOriginsBelow(child);
-      this._removeSecurityOrigin(child.securityOrigin);
-    }
   }
 
   private _announceInspectedURL(): void {
