@@ -227,7 +227,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     if (value instanceof Node) {
       content.appendChild(value);
     } else {
-      content.textContent = value === undefined || value === null ? '' : String(value);
+      content.textContent = this.cellText(columnIdentifier);
       if (this.dataGrid!.columns.get(columnIdentifier)?.longText) content.title = content.textContent;
     }
     if (columnIdentifier === this.dataGrid!.disclosureColumnIdentifier) {
@@ -235,6 +235,13 @@ export class DataGridNode extends VelsorObject implements ListedRow {
       if (this.leftPadding) cell.style.paddingLeft = `${this.leftPadding}px`;
     }
     return cell;
+  }
+
+  /** The column's data as its cell shows it. */
+  cellText(columnIdentifier: string): string {
+    const text = String(this.data[columnIdentifier] ?? '');
+    const limit = this.dataGrid?.columns.get(columnIdentifier)?.maxTextLength;
+    return limit && text.length > limit ? `${text.slice(0, limit)}…` : text;
   }
 
   /** An empty cell of the column. */

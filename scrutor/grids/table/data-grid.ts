@@ -22,6 +22,8 @@ export interface DataGridEvents {
   DeselectedNode: undefined;
   SortingChanged: undefined;
   ColumnsResized: undefined;
+  /** The row of a cell whose edit was committed or cancelled. */
+  EditingEnded: DataGridNode;
 }
 
 /** Called after an edit that changed a cell; the row's data holds the new text already. */
@@ -45,6 +47,7 @@ export class DataGrid extends View<DataGridEvents> {
     DeselectedNode: 'DeselectedNode',
     SortingChanged: 'SortingChanged',
     ColumnsResized: 'ColumnsResized',
+    EditingEnded: 'EditingEnded',
   } as const;
   static readonly Order = { Ascending: 'ascending', Descending: 'descending' } as const;
   static readonly Align = { Center: 'center', Right: 'right' } as const;

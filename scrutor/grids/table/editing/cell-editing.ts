@@ -26,21 +26,41 @@ function editColumn(grid: DataGrid, row: DataGridNode, ordinal: number | undefin
 
 function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement): void {
   grid.editingNode = row;
-  // The block in the cell cuts and indents the text, also after the edit.
-  const field = cell.querySelector('div') ?? cell;
+  const field = fieldOf(cell);
+  // The cell may show only the beginning.
+  field.textContent = String(row.data[columnOf(cell)!] ?? '');
   const config = new EditingConfig(
-    (element, newText, _oldText, _context, moveDirection) => commit(grid, element, newText, moveDirection),
+    (element, newText, oldText, _context, moveDirection) =>
+      commit(grid, element, newText, newText !== oldText, moveDirection),
     () => stopEditing(grid),
-    cell.textContent,
   );
   if (startEditing(field, config)) getSelection()?.selectAllChildren(field);
 }
 
-function stopEditing(grid: DataGrid): void {
-  grid.editingNode = undefined;
+/** The block in the cell cuts and indents the text, also after the edit. */
+function fieldOf(cell: HTMLTableCellElement): HTMLElement {
+  return cell.querySelector('div') ?? cell;
 }
 
-function commit(grid: DataGrid, element: Element, newText: string, moveDirection: string): void {
+/** The row's data may have changed meanwhile. Its cells stay: a click that has ended the edit is aimed at one. */
+function stopEditing(grid: DataGrid): void {
+  const row = grid.editingNode;
+  grid.editingNode = undefined;
+  if (!row) return;
+  for (const cell of row._element?.cells ?? []) {
+    const column = grid.columns.get(columnOf(cell) ?? '');
+    if (column?.editable) fieldOf(cell).textContent = row.cellText(column.identifier);
+  }
+  grid.dispatchEventToListeners('EditingEnded', row);
+}
+
+function commit(
+  grid: DataGrid,
+  element: Element,
+  newText: string,
+  hasChanged: boolean,
+  moveDirection: string,
+): void {
   const row = grid.editingNode;
   const column = grid.columns.get(grid.columnIdentifierFromNode(element) ?? '');
   if (!row || !column) {
@@ -49,7 +69,6 @@ function commit(grid: DataGrid, element: Element, newText: string, moveDirection
   }
   const { identifier } = column;
   const stored = row.data[identifier];
-  const hasChanged = String(stored ?? '') !== newText;
   if (hasChanged) {
     row.data[identifier] = newText;
     grid.editCallback?.(row, identifier, stored, newText);
