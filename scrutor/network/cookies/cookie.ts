@@ -1,5 +1,6 @@
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { PageAgent } from '../../protocol/agents.ts';
+import { incompleteReply, numberOf, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 
 /** What a captured cookie was read from. */
 export const CookieType = { Request: 0, Response: 1 } as const;
@@ -120,21 +121,23 @@ export interface CookiePayload {
 export const Cookies = {
   /** All of them, once; a failure is silent unless somebody asks for it. */
   getCookiesAsync(callback: (cookies: Cookie[]) => void, failed?: (error: string) => void): void {
-    PageAgent.getCookies((error, cookies?: CookiePayload[]) => {
-      if (error) failed?.(error);
-      else callback((cookies ?? []).map(Cookies.buildCookieProtocolObject));
+    PageAgent.getCookies((error, payloads: unknown) => {
+      const cookies = recordsOf<CookiePayload>(payloads);
+      if (error || !cookies) failed?.(error ?? incompleteReply);
+      else callback(cookies.map(Cookies.buildCookieProtocolObject));
     });
   },
 
-  buildCookieProtocolObject(payload: CookiePayload): Cookie {
-    const cookie = new Cookie(payload.name, payload.value);
-    cookie.addAttribute('domain', payload.domain);
-    cookie.addAttribute('path', payload.path);
-    cookie.addAttribute('port', payload.port);
-    if (payload.expires) cookie.addAttribute('expires', payload.expires);
+  buildCookieProtocolObject(payload: Partial<CookiePayload>): Cookie {
+    const cookie = new Cookie(textOf(payload.name), textOf(payload.value));
+    cookie.addAttribute('domain', optionalTextOf(payload.domain));
+    cookie.addAttribute('path', optionalTextOf(payload.path));
+    cookie.addAttribute('port', numberOf(payload.port, undefined));
+    const expires = numberOf(payload.expires, 0);
+    if (expires) cookie.addAttribute('expires', expires);
     if (payload.httpOnly) cookie.addAttribute('httpOnly');
     if (payload.secure) cookie.addAttribute('secure');
-    cookie.setSize(payload.size);
+    cookie.setSize(numberOf(payload.size, 0));
     return cookie;
   },
 
