@@ -11,6 +11,7 @@ import { FramesDomain } from './frames/frames-domain.ts';
 import { HistoryDomain } from './history-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
+import { storageDomains } from './storage/storage-domains.ts';
 import { StylesDomain } from './styles/styles-domain.ts';
 import { TimelineDomain } from './timeline/timeline-domain.ts';
 import { Timers } from './timers.ts';
@@ -40,6 +41,7 @@ export class ShopPage implements Source {
   readonly document = this.#add(new DocumentDomain(this));
   readonly styles = this.#add(new StylesDomain(this));
   readonly history = this.#add(new HistoryDomain([this.document, this.styles]));
+  readonly storage = storageDomains(this).map(domain => this.#add(domain));
   readonly console = this.#add(new ConsoleDomain(this));
   readonly timeline = this.#add(new TimelineDomain(this));
 
