@@ -28,6 +28,11 @@ export function oneOf<const Known>(value: unknown, known: readonly Known[]): Kno
   return known.find(member => member === value);
 }
 
+/** The list, or an empty one in place of anything else. */
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
 /** What the list holds of records, or none when it is no list. */
 export function recordsOf<Payload extends object>(value: unknown): Partial<Payload>[] | undefined {
   if (!Array.isArray(value)) return undefined;

@@ -7,6 +7,7 @@ import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { TimelinePanelDescriptor } from '../shell/timeline-panel-descriptor.ts';
+import { ResourcesPanelDescriptor } from '../storage/resources-panel-descriptor.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 
 /** Where each panel's code comes from. Only the traffic list and the console are in the first load. */
@@ -18,6 +19,7 @@ const pieces = {
   ),
   logs: panelPiece(async () => (await import('../corvane/logs/logs-panel.ts')).CorvaneLogsPanel),
   elements: panelPiece(async () => (await import('../elements/elements-panel.ts')).ElementsPanel),
+  resources: panelPiece(async () => (await import('../storage/resources-panel.ts')).ResourcesPanel),
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
   threeDim: panelPiece(
@@ -40,6 +42,7 @@ export function panelDescriptors(): PanelDescriptor[] {
     new PanelDescriptor('threeDimPanel', UIString('3-D'), pieces.threeDim),
     new PanelDescriptor('console', UIString('Console'), pieces.console),
     elements,
+    new ResourcesPanelDescriptor(pieces.resources),
     sources,
     new TimelinePanelDescriptor(pieces.timeline),
   ];

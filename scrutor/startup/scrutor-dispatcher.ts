@@ -8,6 +8,13 @@ import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
 
+/** What is to be done with an object that is neither a node nor a function. */
+interface InspectHints {
+  databaseId?: unknown;
+  domStorageId?: unknown;
+  copyToClipboard?: boolean;
+}
+
 /** What the backend says about the front-end itself. */
 export function listenToBackend(): void {
   registerScrutorDispatcher({ inspect, detached, targetCrashed });
@@ -23,7 +30,7 @@ export function updateFocusedNode(nodeId: number | undefined): void {
   scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId));
 }
 
-function inspect(payload: unknown, hints?: { copyToClipboard?: boolean }): void {
+function inspect(payload: unknown, hints?: InspectHints): void {
   if (!isRecord(payload)) return;
   const object = RemoteObject.fromPayload(payload);
   if (object.subtype === 'node') {
@@ -38,8 +45,19 @@ function inspect(payload: unknown, hints?: { copyToClipboard?: boolean }): void 
     SourcesPanelDescriptor.showFunctionDefinition(object, () => object.release());
     return;
   }
-  if (hints?.copyToClipboard)
+  const { scrutorView, databaseModel, domStorageModel } = Velsor;
+  const { databaseId, domStorageId, copyToClipboard } = hints ?? {};
+  if (databaseId) {
+    scrutorView.showPanel('resources', panel =>
+      panel.selectDatabase(databaseModel.databaseForId(textOf(databaseId))),
+    );
+  } else if (domStorageId) {
+    scrutorView.showPanel('resources', panel =>
+      panel.selectDOMStorage(domStorageModel.storageForId(domStorageId)),
+    );
+  } else if (copyToClipboard) {
     ScrutorFrontendHost.copyText(isRecord(object.value) ? textOf(object.value) : String(object.value));
+  }
   object.release();
 }
 

@@ -36,6 +36,8 @@ import { workspaceTabPiece } from '../shell/settings/settings-screen.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
 import { codeViewPiece } from '../source-view/code-view.ts';
+import { DatabaseModel } from '../storage/model/database-model.ts';
+import { DOMStorageModel } from '../storage/model/dom-storage-model.ts';
 import { TimelineManager } from '../timeline/model/timeline-manager.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
@@ -209,6 +211,8 @@ function startUp(): void {
 
   Velsor.console.enableAgent();
   ScrutorAgent.enable(() => showFirstPanel(descriptors));
+  Velsor.databaseModel = new DatabaseModel();
+  Velsor.domStorageModel = new DOMStorageModel();
 
   createRenderingSettings();
   WorkerManager.loadCompleted();

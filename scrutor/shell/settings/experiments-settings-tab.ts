@@ -5,6 +5,7 @@ import { SettingsTab } from './settings-tab.ts';
 
 /** Those whose feature is there, in the order of the registry. */
 const offeredExperiments = [
+  experimentsSettings.fileSystemInspection,
   experimentsSettings.cssRegions,
   experimentsSettings.frameworksDebuggingSupport,
   experimentsSettings.stepIntoSelection,

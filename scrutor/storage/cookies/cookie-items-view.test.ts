@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { openMenu } from '../../ui/menu/testing.ts';
+import { framePayload, TestPanel } from '../testing.ts';
+
+const cookie = (name: string, domain: string) => ({ name, value: '', domain, path: '/', size: 10 });
+const cookies = [cookie('parent', '.shop.test'), cookie('foreign', 'other.test')];
+
+function showCookies() {
+  const shown = new TestPanel({
+    frame: framePayload('main', { url: 'http://www.shop.test/' }),
+    resources: ['a', 'b'].map(name => ({ url: `http://cdn.shop.test/${name}`, type: 'Script' })),
+  });
+  const row = shown.row('Cookies', 'www.shop.test');
+  row.revealAndSelect();
+  return { shown, row };
+}
+
+test('the row sums up the cookies that go with its files, until none is left', () => {
+  const { shown, row } = showCookies();
+  shown.backend.answer('Page.getCookies', { cookies });
+  expect(row.subtitleText).toBe('1 cookies (30\u2009B)');
+  shown.button('Clear').click();
+  expect(shown.asked('Page.deleteCookie')).toMatchObject([{ cookieName: 'parent' }]);
+  shown.backend.answer('Page.getCookies', { cookies: cookies.slice(1) });
+  expect([row.subtitleText, shown.viewText]).toEqual(['', 'No cookies for this host.']);
+  expect(shown.button('Clear').checkVisibility()).toBe(false);
+  expect(openMenu(shown.panel.element.querySelector('.empty-view')!).labels).toEqual(['Refresh']);
+});
+
+test('"Clear" before the first reply deletes what that brings', () => {
+  const { shown, row } = showCookies();
+  openMenu(row.listItemElement!).choose('Clear');
+  shown.backend.answer('Page.getCookies', { cookies });
+  shown.backend.answer('Page.getCookies', { cookies });
+  expect(shown.asked('Page.deleteCookie')).toMatchObject([{ cookieName: 'parent' }]);
+});

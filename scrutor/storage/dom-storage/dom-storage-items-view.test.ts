@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { origin, TestPanel } from '../testing.ts';
+
+const storageId = { securityOrigin: origin, isLocalStorage: true };
+
+async function showItems(items: Record<string, string>) {
+  const shown = new TestPanel();
+  shown.choose('Local Storage', origin);
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: Object.entries(items) });
+  await shown.gridRows();
+  const cell = (row: number, column: number) =>
+    shown.panel.element.querySelectorAll<HTMLTableRowElement>('.data tr.revealed')[row].cells[column];
+  return Object.assign(shown, {
+    cell,
+    edit: (row: number, column: number) =>
+      cell(row, column).dispatchEvent(new MouseEvent('dblclick', { bubbles: true })),
+    report: (event: string, key?: string, newValue?: string) =>
+      shown.backend.report(`DOMStorage.domStorage${event}`, { storageId, key, newValue }),
+    /** The commands that change the storage and wait for an answer. */
+    writes: () =>
+      shown.backend.commands
+        .filter(({ method }) => method.endsWith('DOMStorageItem'))
+        .map(({ params }) =>
+          params!.value === undefined ? `-${params!.key}` : `${params!.key}=${params!.value}`,
+        ),
+  });
+}
+
+test('the grid follows what the page does, and the delete button whether there is an item', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.report('ItemAdded', 'c', '3');
+  shown.report('ItemAdded', 'a', 'again');
+  shown.report('ItemUpdated', 'b', 'two');
+  shown.report('ItemUpdated', 'unknown', '?');
+  shown.report('ItemRemoved', 'a');
+  expect(await shown.gridRows()).toEqual(['b|two', 'c|3', '|']);
+  shown.button('Delete').click();
+  expect(shown.writes()).toEqual(['-b']);
+  shown.report('ItemsCleared');
+  expect(await shown.gridRows()).toEqual(['|']);
+  expect(shown.button('Delete').checkVisibility()).toBe(false);
+});
+
+test('a new row under a key that exists takes over its value; a renamed row takes its place', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.edit(2, 0);
+  await userEvent.keyboard('a{Enter}');
+  expect([await shown.gridRows(), shown.writes()]).toEqual([['b|2', 'a|1', '|'], []]);
+  shown.edit(0, 0);
+  await userEvent.keyboard('a{Enter}');
+  expect([await shown.gridRows(), shown.writes()]).toEqual([
+    ['a|2', '|'],
+    ['-b', 'a=2'],
+  ]);
+});
+
+test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.edit(0, 1);
+  await userEvent.keyboard('hal');
+  shown.report('ItemUpdated', 'b', 'two');
+  shown.report('ItemUpdated', 'a', 'one');
+  await userEvent.keyboard('f');
+  expect(await shown.gridRows()).toEqual(['a|half', 'b|two', '|']);
+  expect(shown.cell(0, 0).closest('.selected')).not.toBeNull();
+  await userEvent.keyboard('{Escape}');
+  expect(await shown.gridRows()).toEqual(['a|one', 'b|two', '|']);
+
+  // Whoever has typed nothing writes nothing back.
+  shown.edit(0, 1);
+  shown.report('ItemUpdated', 'a', 'newer');
+  await userEvent.keyboard('{Enter}');
+  expect([(await shown.gridRows())[0], shown.writes()]).toEqual(['a|newer', []]);
+});
+
+test.for([
+  ['{Escape}', ['|'], []],
+  ['{Enter}', ['a|x', '|'], ['a=x']],
+] as const)('an item that goes during its edit, which ends with %s', async ([key, rows, writes]) => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.edit(0, 1);
+  shown.report('ItemsCleared');
+  await userEvent.keyboard(`x${key}`);
+  expect([await shown.gridRows(), shown.writes()]).toEqual([rows, writes]);
+});
+
+test('a long value is cut in its cell, and edited whole', async () => {
+  const value = `${'x'.repeat(1500)}\r\n  second\nlast`;
+  const shown = await showItems({ a: value });
+  const cut = [`a|${'x'.repeat(1000)}…`, '|'];
+  expect(await shown.gridRows()).toEqual(cut);
+  shown.edit(0, 1);
+  await userEvent.keyboard('{ArrowRight}!{Enter}');
+  expect([await shown.gridRows(), shown.writes()]).toEqual([cut, [`a=${value}!`]]);
+});
+
+test('a refused value is reported, and of two loads only the newer counts', async () => {
+  const shown = await showItems({ a: '1' });
+  shown.edit(0, 1);
+  await userEvent.keyboard('2{Enter}');
+  shown.backend.answer('DOMStorage.setDOMStorageItem', 'Quota exceeded');
+  expect(shown.errorMessages).toEqual(['Quota exceeded']);
+  shown.button('Refresh').click();
+  shown.answerNewest('DOMStorage.getDOMStorageItems', { entries: [['a', 'new']] });
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', 'old']] });
+  expect(await shown.gridRows()).toEqual(['a|new', '|']);
+});

@@ -1,0 +1,82 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { DOMStorage } from '../model/dom-storage-model.ts';
+import { createStorageButton, StorageView } from '../storage-view.ts';
+import { type ItemEdits, ItemsGrid } from './items-grid.ts';
+
+/** The items of one storage: read anew each time it is shown, and kept in step while it shows. */
+export class DOMStorageItemsView extends StorageView implements ItemEdits {
+  readonly refreshButton = createStorageButton('refresh', () => this._update());
+  readonly deleteButton = createStorageButton('delete', () => this._grid?.deleteSelected());
+  readonly statusBarItems = [this.refreshButton.element, this.deleteButton.element];
+
+  /** None while the items are on their way: they will hold what is announced meanwhile. */
+  private _grid: ItemsGrid | undefined;
+  private readonly _loading = new NewestOnly();
+
+  constructor(readonly domStorage: DOMStorage) {
+    super();
+    this.deleteButton.visible = false;
+    domStorage.addEventListener('DOMStorageItemsCleared', () => this._follow(grid => grid.itemsCleared()));
+    domStorage.addEventListener('DOMStorageItemRemoved', ({ data }) =>
+      this._follow(grid => grid.itemRemoved(data.key)),
+    );
+    domStorage.addEventListener('DOMStorageItemAdded', ({ data }) =>
+      this._follow(grid => grid.itemAdded(data.key, data.value)),
+    );
+    domStorage.addEventListener('DOMStorageItemUpdated', ({ data }) =>
+      this._follow(grid => grid.itemUpdated(data.key, data.value)),
+    );
+  }
+
+  override wasShown(): void {
+    this._update();
+  }
+
+  override willHide(): void {
+    this.deleteButton.visible = false;
+  }
+
+  setItem(key: string, value: string): void {
+    this.domStorage.setItem(key, value, error => this._written(error));
+  }
+
+  removeItem(key: string): void {
+    this.domStorage.removeItem(key, error => this._written(error));
+  }
+
+  /** The old key goes first: a storage that is nearly full has no room for the value twice. */
+  renameItem(oldKey: string, newKey: string, value: string): void {
+    this.removeItem(oldKey);
+    this.domStorage.setItem(newKey, value, error => {
+      if (error) this.setItem(oldKey, value);
+      this._written(error);
+    });
+  }
+
+  /** The grid shows an edit at once, so after a refusal it is wrong. */
+  private _written(error: string | null): void {
+    if (!error) return;
+    Velsor.showErrorMessage(error);
+    this._update();
+  }
+
+  private _update(): void {
+    this._grid?.close();
+    this._grid = undefined;
+    this.domStorage.getItems(
+      this._loading.callback((error, items) => {
+        if (error) return;
+        this._grid = new ItemsGrid(items, this);
+        this._grid.show(this.element);
+        this.deleteButton.visible = this._grid.hasItems;
+      }),
+    );
+  }
+
+  private _follow(change: (grid: ItemsGrid) => void): void {
+    if (!this._grid || !this.isShowing()) return;
+    change(this._grid);
+    this.deleteButton.visible = this._grid.hasItems;
+  }
+}

@@ -1,0 +1,173 @@
+import './indexed-db-views.css';
+import { NewestOnly } from '../../foundation/newest-only.ts';
+import { createChild } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { DataGrid } from '../../grids/table/data-grid.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import {
+  type DatabaseId,
+  type Entry,
+  type EntryPage,
+  type Index,
+  type IndexedDBModel,
+  type ObjectStore,
+  releaseEntries,
+} from '../model/indexed-db-model.ts';
+import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createEntriesGrid, IDBDataGridNode } from './idb-data-grid.ts';
+
+/** Where a page begins. */
+interface Position {
+  /** None for the first entry. */
+  startKey: IDBValidKey | undefined;
+  skipCount: number;
+}
+
+const pageSize = 50;
+
+/** The entries of an object store or of one of its indexes, a page at a time. */
+export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> {
+  private readonly _refreshButton = createStorageButton('refresh', () => this._load(this._position(0)));
+  private readonly _clearButton = createStorageButton(
+    'clear',
+    () => this._clearObjectStore(),
+    UIString('Clear object store'),
+  );
+  readonly statusBarItems = [this._refreshButton.element, this._clearButton.element];
+
+  private readonly _toolbar = createChild(this.element, 'div', 'status-bar data-view-toolbar');
+  private readonly _backButton = this._addPageButton(UIString('Show previous page.'), 'back-button', -1);
+  private readonly _forwardButton = this._addPageButton(UIString('Show next page.'), 'forward-button', 1);
+  private readonly _keyInput = createChild(this._toolbar, 'input', 'key-input');
+  private readonly _gridContainer = createChild(this.element, 'div', 'data-grid-container');
+  private _grid: DataGrid | undefined;
+
+  private _entries: Entry[] = [];
+  private _shown: Position = { startKey: undefined, skipCount: 0 };
+  /** Ahead of `_shown` while a page is on its way. */
+  private _wanted = this._shown;
+  private readonly _loading = new NewestOnly();
+
+  constructor(
+    private readonly _model: IndexedDBModel,
+    private readonly _databaseId: DatabaseId,
+    private _objectStore: ObjectStore,
+    private _index?: Index,
+  ) {
+    super();
+    this.element.classList.add('indexed-db-data-view');
+    this._keyInput.placeholder = UIString('Start from key');
+    this._keyInput.spellcheck = false;
+    this._keyInput.addEventListener('input', () => this._move(0));
+    this._clearButton.setEnabled(!_index);
+    this.update(_objectStore, _index);
+  }
+
+  override elementsToRestoreScrollPositionsFor(): Element[] {
+    return [this._gridContainer];
+  }
+
+  /** Begins again with the first page. */
+  update(objectStore: ObjectStore, index?: Index): void {
+    this._objectStore = objectStore;
+    this._index = index;
+    this.clear();
+    this._grid?.detach();
+    this._grid = createEntriesGrid(objectStore, index);
+    this._grid.show(this._gridContainer);
+    this._shown = { startKey: parseKey(this._keyInput.value), skipCount: 0 };
+    this._load(this._shown);
+  }
+
+  /** Releases the page that is shown, and one that may be on its way. */
+  clear(): void {
+    this._loading.forget();
+    this._grid?.rootNode.removeChildren();
+    releaseEntries(this._entries);
+    this._entries = [];
+    this._backButton.setEnabled(false);
+    this._forwardButton.setEnabled(false);
+  }
+
+  private _addPageButton(title: string, className: string, pages: number): StatusBarButton {
+    const button = new StatusBarButton(title, className);
+    button.addEventListener('click', () => this._move(pages));
+    this._toolbar.append(button.element);
+    return button;
+  }
+
+  /** So many pages on from the last one asked for; with another start key, its first page. */
+  private _position(pages: number): Position {
+    const startKey = parseKey(this._keyInput.value);
+    if (!isSameKey(startKey, this._wanted.startKey)) return { startKey, skipCount: 0 };
+    return { startKey, skipCount: Math.max(0, this._wanted.skipCount + pages * pageSize) };
+  }
+
+  private _move(pages: number): void {
+    const position = this._position(pages);
+    const { startKey, skipCount } = this._wanted;
+    if (position.skipCount !== skipCount || !isSameKey(position.startKey, startKey)) this._load(position);
+  }
+
+  private _load(position: Position): void {
+    const { startKey, skipCount } = position;
+    this._wanted = position;
+    this._refreshButton.setEnabled(false);
+    const request = {
+      databaseId: this._databaseId,
+      objectStoreName: this._objectStore.name,
+      indexName: this._index?.name,
+      range: startKey === undefined ? undefined : IDBKeyRange.lowerBound(startKey),
+      skipCount,
+      pageSize,
+    };
+    const arrived = (page?: EntryPage) => {
+      this._refreshButton.setEnabled(true);
+      if (page) this._showPage(page, position);
+      else this._wanted = this._shown;
+    };
+    this._model.loadData(
+      request,
+      this._loading.callback(arrived, page => releaseEntries(page?.entries ?? [])),
+    );
+  }
+
+  private _showPage({ entries, hasMore }: EntryPage, position: Position): void {
+    this.clear();
+    if (position.skipCount !== this._shown.skipCount) this._gridContainer.scrollTop = 0;
+    this._entries = entries;
+    this._shown = position;
+    entries.forEach((entry, offset) => {
+      this._grid?.rootNode.appendChild(new IDBDataGridNode(position.skipCount + offset, entry));
+    });
+    this._backButton.setEnabled(position.skipCount > 0);
+    this._forwardButton.setEnabled(hasMore);
+  }
+
+  /** Whether it has worked shows in the page that is read afterwards. */
+  private _clearObjectStore(): void {
+    this._clearButton.setEnabled(false);
+    this._model.clearObjectStore(this._databaseId, this._objectStore.name, () => {
+      this._clearButton.setEnabled(true);
+      this._load(this._position(0));
+      this.dispatchEventToListeners('ObjectStoreCleared');
+    });
+  }
+}
+
+/** The text as JSON where that gives a key, else the text itself. */
+function parseKey(text: string): IDBValidKey | undefined {
+  try {
+    const key = JSON.parse(text);
+    if (key === null || key === '') return undefined;
+    // Throws for what is no key.
+    indexedDB.cmp(key, key);
+    return key;
+  } catch {
+    return text || undefined;
+  }
+}
+
+function isSameKey(a: IDBValidKey | undefined, b: IDBValidKey | undefined): boolean {
+  return a === undefined || b === undefined ? a === b : indexedDB.cmp(a, b) === 0;
+}

@@ -1,0 +1,95 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { openMenu } from '../../ui/menu/testing.ts';
+import { origin, TestPanel } from '../testing.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+const database = ['IndexedDB', `d - ${origin}`];
+const index = { name: 'i', keyPath: { type: 'array', array: ['x', 'y'] }, unique: true };
+const objectStores = [{ name: 's', keyPath: { type: 'null' }, autoIncrement: true, indexes: [index] }];
+
+/** One entry, whose value has that id. */
+function pageOf(objectId: string): object {
+  const key = { type: 'string', value: objectId };
+  const value = { type: 'object', objectId, description: 'Object' };
+  return { objectStoreDataEntries: [{ key, primaryKey: key, value }], hasMore: true };
+}
+
+function showStore() {
+  const shown = new TestPanel();
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.backend.answer('IndexedDB.requestDatabase', {
+    databaseWithObjectStores: { version: '7', objectStores },
+  });
+  shown.choose(...database, 's');
+  shown.backend.answer('IndexedDB.requestData', pageOf('first'));
+  return Object.assign(shown, {
+    type(text: string): void {
+      const input = shown.panel.element.querySelector<HTMLInputElement>('.key-input')!;
+      input.value = text;
+      input.dispatchEvent(new Event('input'));
+    },
+    released: () => shown.asked('Runtime.releaseObject').map(({ objectId }) => objectId),
+  });
+}
+
+test('a refresh adds and removes databases, whole numbers first, and releases what was shown', () => {
+  const shown = showStore();
+  const tooltips = [[], ['s'], ['s', 'i']].map(path => shown.row(...database, ...path).tooltip);
+  expect(tooltips).toEqual(['Version: 7', '\nautoIncrement', 'Key path: ["x", "y"]\nunique']);
+  openMenu(shown.row('IndexedDB').listItemElement!).choose('Refresh IndexedDB');
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['x', '10', '02', '2', 'x'] });
+  expect(shown.namesBelow('IndexedDB').map(name => name.split(' ')[0])).toEqual(['2', '10', 'x', '02']);
+  expect([shown.released(), shown.viewText]).toEqual([['first'], 'IndexedDB']);
+});
+
+test('names that come for an origin that has gone are dropped', () => {
+  const shown = new TestPanel();
+  shown.backend.report('Page.frameDetached', { frameId: 'main' });
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  expect(shown.namesBelow('IndexedDB')).toEqual([]);
+});
+
+const text = (string: string) => ({ type: 'string', string });
+const number = (number: number) => ({ type: 'number', number });
+
+test.for<[string, object | undefined]>([
+  ['0', number(0)],
+  ['"0"', text('0')],
+  [' [1, "a"] ', { type: 'array', array: [number(1), text('a')] }],
+  ['abc', text('abc')],
+  ['false', text('false')],
+  ['[{}]', text('[{}]')],
+  ['null', undefined],
+  ['', undefined],
+])('the start key %j', ([typed, lower]) => {
+  const shown = showStore();
+  shown.type('other');
+  shown.button('Show next page.').click();
+  shown.type(typed);
+  shown.type(typed);
+  const requests = shown.asked('IndexedDB.requestData');
+  expect(requests.map(({ skipCount }) => skipCount)).toEqual([0, 50, 0]);
+  expect(requests[2].keyRange).toEqual(lower && { lower, upper: null, lowerOpen: false, upperOpen: true });
+});
+
+test('a page that was overtaken is released, and does not replace the newer one', async () => {
+  const shown = showStore();
+  shown.button('Show next page.').click();
+  shown.button('Show next page.').click();
+  shown.answerNewest('IndexedDB.requestData', pageOf('third'));
+  shown.backend.answer('IndexedDB.requestData', pageOf('second'));
+  expect([await shown.gridRows(), shown.released()]).toEqual([['100|"third"|Object'], ['first', 'second']]);
+});
+
+test('after a failed load the page stays, and paging goes on from it', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const shown = showStore();
+  shown.button('Show next page.').click();
+  expect(shown.button('Refresh').disabled).toBe(true);
+  shown.backend.answer('IndexedDB.requestData', 'Busy');
+  expect(logged).toHaveBeenCalledWith('IndexedDBAgent error: Busy');
+  expect([await shown.gridRows(), shown.button('Refresh').disabled]).toEqual([['0|"first"|Object'], false]);
+  shown.button('Show next page.').click();
+  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50, indexName: '' }]);
+});

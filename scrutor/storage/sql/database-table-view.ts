@@ -1,0 +1,43 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { EmptyView } from '../../ui/view/empty-view.ts';
+import type { Database } from '../model/database-model.ts';
+import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createResultGrid, minColumnPercent } from './result-grid.ts';
+
+/** A whole table, read anew each time it is shown. */
+export class DatabaseTableView extends StorageView {
+  readonly statusBarItems = [createStorageButton('refresh', () => this.update()).element];
+
+  constructor(
+    readonly database: Database,
+    readonly tableName: string,
+  ) {
+    super();
+  }
+
+  override wasShown(): void {
+    this.update();
+  }
+
+  update(): void {
+    this.database.executeSql(
+      `SELECT * FROM "${this.tableName.replaceAll('"', '""')}"`,
+      (columnNames, values) => this._showResult(columnNames, values),
+      () => this._showError(),
+    );
+  }
+
+  private _showResult(columnNames: string[], values: unknown[]): void {
+    this.detachChildViews();
+    const grid = createResultGrid(columnNames, values);
+    (grid ?? new EmptyView(UIString('The “%s”\ntable is empty.', this.tableName))).show(this.element);
+    grid?.autoSizeColumns(minColumnPercent);
+  }
+
+  private _showError(): void {
+    this.detachChildViews();
+    const view = new EmptyView(UIString('An error occurred trying to\nread the “%s” table.', this.tableName));
+    view.element.classList.add('storage-table-error');
+    view.show(this.element);
+  }
+}

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { TestPanel } from '../testing.ts';
+
+function showDatabase() {
+  const shown = new TestPanel();
+  shown.backend.report('Database.addDatabase', { database: { id: '1', name: 'db' } });
+  shown.choose('Web SQL', 'db');
+  const prompt = shown.panel.element.querySelector<HTMLElement>('.database-query-prompt')!;
+  prompt.focus();
+  return Object.assign(shown, {
+    prompt,
+    listTables: (...tableNames: string[]) =>
+      shown.backend.answer('Database.getDatabaseTableNames', { tableNames }),
+    /** At once, so that no completion is asked for. */
+    enter(query: string): void {
+      prompt.textContent = query;
+      prompt.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    },
+  });
+}
+
+test('a database that is opened twice lists its tables once, and a late list finds no row to fill', () => {
+  const shown = showDatabase();
+  const row = shown.row('Web SQL', 'db');
+  for (const step of ['expand', 'collapse', 'expand'] as const) row[step]();
+  shown.listTables('old');
+  shown.listTables('b', 'A', 'a', 'B');
+  expect(shown.namesBelow('Web SQL', 'db')).toEqual(['A', 'B', 'a', 'b']);
+
+  row.shouldRefreshChildren = true;
+  shown.backend.report('Page.frameNavigated', { frame: { id: 'main' } });
+  shown.listTables('late');
+  expect(row.children).toEqual([]);
+});
+
+test('a table is read by its quoted name, and its view closes when a statement drops it', () => {
+  const shown = showDatabase();
+  shown.row('Web SQL', 'db').expand();
+  shown.listTables('a"b');
+  shown.enter('  DROP table "a""b"');
+  shown.choose('Web SQL', 'db', 'a"b');
+  expect(shown.asked('Database.executeSQL')[1].query).toBe('SELECT * FROM "a""b"');
+  shown.answerNewest('Database.executeSQL', { columnNames: [], values: [] });
+  expect(shown.viewText).toBe('The “a"b”\ntable is empty.');
+  shown.button('Refresh').click();
+  shown.answerNewest('Database.executeSQL', { sqlError: { message: 'Locked' } });
+  expect(shown.viewText).toBe('An error occurred trying to\nread the “a"b” table.');
+
+  shown.backend.answer('Database.executeSQL', {});
+  shown.listTables();
+  shown.listTables();
+  expect([shown.viewText, shown.button('Refresh'), shown.namesBelow('Web SQL', 'db')]).toEqual([
+    '',
+    null,
+    [],
+  ]);
+});
+
+test.for<[object | string, string]>([
+  [{ columnNames: [], values: [] }, ''],
+  ['No database', 'qNo database'],
+  [{ sqlError: { message: 'Syntax', code: 2 } }, 'qSyntax'],
+  [{ sqlError: { message: '', code: 2 } }, 'qDatabase no longer has expected version.'],
+  [{ sqlError: { message: '', code: 5 } }, 'qAn unexpected error 5 occurred.'],
+])('the console after the reply %j', ([reply, text]) => {
+  const shown = showDatabase();
+  shown.enter('');
+  shown.enter('q');
+  expect(shown.asked('Database.executeSQL')).toEqual([{ databaseId: '1', query: 'q' }]);
+  shown.backend.answer('Database.executeSQL', reply);
+  expect(shown.viewText).toBe(text);
+});
+
+test.for([
+  [200, 200, 200],
+  [201, 20, 60],
+])('of a result of %i rows the page holds %i to %i', async ([rows, least, most]) => {
+  const shown = showDatabase();
+  shown.enter('q');
+  shown.backend.answer('Database.executeSQL', { columnNames: ['n'], values: Array(rows).fill(1) });
+  const { length } = await shown.gridRows();
+  expect(length).toBeGreaterThanOrEqual(least);
+  expect(length).toBeLessThanOrEqual(most);
+});
+
+test.for([
+  ['{Enter}', 'x(in'],
+  ['{Tab}{Enter}', 'x(Invoices '],
+])('a table is proposed ahead of the keywords; %s runs "%s"', async ([keys, query]) => {
+  const shown = showDatabase();
+  await userEvent.keyboard('x(in');
+  await expect
+    .poll(() => {
+      while (shown.asked('Database.getDatabaseTableNames').length) shown.listTables('Invoices', 'other');
+      return shown.prompt.textContent;
+    })
+    .toBe('x(Invoices ');
+  await userEvent.keyboard(keys);
+  expect(shown.asked('Database.executeSQL')[0].query).toBe(query);
+});

@@ -1,0 +1,125 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { Database } from '../model/database-model.ts';
+import type { StorageSection } from '../storage-section.ts';
+import { BaseStorageTreeElement, encodeItemName } from '../tree/base-storage-tree-element.ts';
+import { StorageCategoryTreeElement } from '../tree/storage-category-tree-element.ts';
+import type { ViewArea } from '../view-area.ts';
+import { DatabaseQueryView } from './database-query-view.ts';
+import { DatabaseTableView } from './database-table-view.ts';
+
+/** The SQL databases, each with its tables. */
+export class DatabasesSection implements StorageSection {
+  private readonly _category: StorageCategoryTreeElement;
+  private readonly _elements = new Map<Database, DatabaseTreeElement>();
+
+  constructor(private readonly _viewArea: ViewArea) {
+    this._category = new StorageCategoryTreeElement(_viewArea, UIString('Web SQL'), 'Databases', [
+      'database-storage-tree-item',
+    ]);
+  }
+
+  get categories(): StorageCategoryTreeElement[] {
+    return [this._category];
+  }
+
+  /** As soon as the category is in the tree: databases do not wait for the page's frames. */
+  listDatabases(): void {
+    for (const database of Velsor.databaseModel.databases()) this._add(database);
+    Velsor.databaseModel.addEventListener('DatabaseAdded', ({ data }) => this._add(data));
+  }
+
+  /** The model keeps them, but only those come back that the next page opens. */
+  reset(): void {
+    this._elements.clear();
+    this._category.removeChildren();
+  }
+
+  /** Of a database that is not listed, only the view is shown. */
+  select(database: Database): void {
+    const element = this._elements.get(database);
+    if (element) element.revealAndSelect();
+    else this._viewArea.showView(new DatabaseQueryView(database));
+  }
+
+  private _add(database: Database): void {
+    const element = new DatabaseTreeElement(this._viewArea, database);
+    this._elements.set(database, element);
+    this._category.appendChild(element);
+  }
+}
+
+/** Shows the database's console, and lists its tables anew whenever it is opened. */
+class DatabaseTreeElement extends BaseStorageTreeElement {
+  private _queryView: DatabaseQueryView | undefined;
+  /** They outlast the rows of the tables. */
+  private readonly _tableViews = new Map<string, DatabaseTableView>();
+  private readonly _listing = new NewestOnly();
+
+  constructor(
+    private readonly _viewArea: ViewArea,
+    private readonly _database: Database,
+  ) {
+    super(_database.name, ['database-storage-tree-item']);
+    this.hasChildren = true;
+  }
+
+  get itemURL(): string {
+    return `database://${encodeItemName(this._database.name)}`;
+  }
+
+  protected showView(): void {
+    if (!this._queryView) {
+      this._queryView = new DatabaseQueryView(this._database);
+      this._queryView.addEventListener('SchemaUpdated', () => this._schemaUpdated());
+    }
+    this._viewArea.showView(this._queryView);
+  }
+
+  showTable(name: string): void {
+    const view = this._tableViews.get(name) ?? new DatabaseTableView(this._database, name);
+    this._tableViews.set(name, view);
+    this._viewArea.showView(view, view.statusBarItems);
+  }
+
+  override onexpand(): void {
+    this.removeChildren();
+    this._database.getTableNames(
+      this._listing.callback(names => {
+        if (!this.treeOutline) return;
+        for (const name of names) this.appendChild(new DatabaseTableTreeElement(this, name));
+      }),
+    );
+  }
+
+  private _schemaUpdated(): void {
+    if (!this.treeOutline) return;
+    this.shouldRefreshChildren = true;
+    if (!this._tableViews.size) return;
+    this._database.getTableNames(names => {
+      for (const [name, view] of this._tableViews) {
+        if (names.includes(name)) continue;
+        this._tableViews.delete(name);
+        this._viewArea.closeView(view);
+      }
+    });
+  }
+}
+
+class DatabaseTableTreeElement extends BaseStorageTreeElement {
+  constructor(
+    private readonly _databaseElement: DatabaseTreeElement,
+    tableName: string,
+  ) {
+    super(tableName, ['database-table-storage-tree-item']);
+  }
+
+  get itemURL(): string {
+    return `${this._databaseElement.itemURL}/${encodeItemName(this.titleText)}`;
+  }
+
+  protected showView(): void {
+    this._databaseElement.showTable(this.titleText);
+  }
+}

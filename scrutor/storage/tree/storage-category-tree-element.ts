@@ -1,0 +1,37 @@
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
+import type { ViewArea } from '../view-area.ts';
+import { BaseStorageTreeElement } from './base-storage-tree-element.ts';
+
+/**
+ * A kind of storage, or the folder for a frame's files of one type. It records whether the user left it open,
+ * but begins closed all the same: a row without children cannot be opened, and they come later.
+ */
+export class StorageCategoryTreeElement extends BaseStorageTreeElement {
+  private readonly _expandedSetting: Setting<boolean>;
+
+  constructor(
+    protected readonly viewArea: ViewArea,
+    categoryName: string,
+    settingKey: string,
+    iconClasses: string[] = [],
+  ) {
+    super(categoryName, iconClasses);
+    this._expandedSetting = settings.createSetting(`resources${settingKey}Expanded`, settingKey === 'Frames');
+  }
+
+  get itemURL(): string {
+    return `category://${this.titleText}`;
+  }
+
+  protected showView(): void {
+    this.viewArea.showCategoryView(this.titleText);
+  }
+
+  override onexpand(): void {
+    this._expandedSetting.set(true);
+  }
+
+  override oncollapse(): void {
+    this._expandedSetting.set(false);
+  }
+}

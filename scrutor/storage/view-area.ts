@@ -1,0 +1,48 @@
+import { createChild } from '../foundation/page/elements.ts';
+import { EmptyView } from '../ui/view/empty-view.ts';
+import type { View } from '../ui/view/view.ts';
+
+/** Beside the tree: the view of the selected row, and below it a strip with that view's controls. */
+export class ViewArea {
+  private readonly _viewsElement: HTMLElement;
+  private readonly _statusBarElement: HTMLElement;
+  /** For rows that have nothing to show but their name. */
+  private readonly _categoryView = new EmptyView('');
+  private _visibleView: View | undefined;
+
+  constructor(parentElement: Element) {
+    const element = createChild(parentElement, 'div', 'fill vbox');
+    this._viewsElement = createChild(element, 'div', 'resources-main');
+    this._statusBarElement = createChild(element, 'div', 'resources-status-bar status-bar');
+  }
+
+  get visibleView(): View | undefined {
+    return this._visibleView;
+  }
+
+  showView(view: View, statusBarItems: Element[] = []): void {
+    if (this._visibleView === view) return;
+    this._visibleView?.detach();
+    this._visibleView = view;
+    this._statusBarElement.replaceChildren(...statusBarItems);
+    view.show(this._viewsElement);
+  }
+
+  showCategoryView(text: string): void {
+    this._categoryView.text = text;
+    this.showView(this._categoryView);
+  }
+
+  /** Nothing happens when another one is visible. */
+  closeView(view: View | undefined): void {
+    if (!view || view !== this._visibleView) return;
+    view.detach();
+    this._visibleView = undefined;
+    this._statusBarElement.replaceChildren();
+  }
+
+  /** Closes what belonged to the page. */
+  reset(): void {
+    if (this._visibleView !== this._categoryView) this.closeView(this._visibleView);
+  }
+}
