@@ -32,3 +32,14 @@ export type Remote<Module> = {
     ? (...values: Values) => Promise<Awaited<Result>>
     : never;
 };
+
+/** For a promise that something takes no longer than so many milliseconds. */
+export function timeRow(what: string, time: number, limit: number, baseline = ''): Row {
+  return {
+    what,
+    measured: `${time.toFixed()} ms`,
+    baseline,
+    promise: `within ${limit} ms`,
+    kept: time <= limit,
+  };
+}

@@ -1,6 +1,7 @@
-import type { Browser, Page } from 'playwright';
+import type { Browser } from 'playwright';
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
-import type { Row, Stage } from '../scene.ts';
+import { type Row, type Stage, timeRow } from '../scene.ts';
+import { timeUntilPainted } from '../time-until-painted.ts';
 import { fileCount, frameTree, largeFolder } from './many-files.ts';
 
 /** Every file matches its first letters, so all of them are scored. */
@@ -24,16 +25,6 @@ export default async function navigator({ browser, inPage }: Stage): Promise<Row
     timeRow('A folder of 2,000 files until it is painted', folder, 250),
     timeRow('Ctrl+P: slowest letter until its matches are painted', letter, 100),
   ];
-}
-
-function timeRow(what: string, time: number, limit: number): Row {
-  return {
-    what,
-    measured: `${time.toFixed()} ms`,
-    baseline: '',
-    promise: `within ${limit} ms`,
-    kept: time <= limit,
-  };
 }
 
 async function timesInBuiltPage(browser: Browser) {
@@ -70,25 +61,4 @@ async function timesInBuiltPage(browser: Browser) {
     await page.close();
     await phone.stop();
   }
-}
-
-/** From the press of a key or button to the end of the first frame that shows a new element of that kind. */
-async function timeUntilPainted(page: Page, selector: string, press: () => Promise<void>): Promise<number> {
-  const watch = await page.evaluateHandle(selector => {
-    const known = new Set(document.querySelectorAll(selector));
-    let start = 0;
-    for (const type of ['pointerdown', 'keydown'])
-      addEventListener(type, event => (start ||= event.timeStamp), { capture: true, once: true });
-    const time = new Promise<number>(resolve => {
-      const observer = new MutationObserver(() => {
-        if ([...document.querySelectorAll(selector)].every(element => known.has(element))) return;
-        observer.disconnect();
-        requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
-      });
-      observer.observe(document.body, { childList: true, subtree: true });
-    });
-    return { time };
-  }, selector);
-  await press();
-  return watch.evaluate(({ time }) => time);
 }
