@@ -9,12 +9,17 @@ import { ContextMenu } from '../ui/menu/context-menu.ts';
 import type { ConsoleView } from './console-view.ts';
 import { entryOfNode } from './messages/console-entry.ts';
 
-/** Selected text and links have the browser's own menu. */
+/** Selected text has the browser's own menu, and a link the one that links have everywhere. */
 export function showConsoleMenu(view: ConsoleView, event: MouseEvent): void {
   const target = event.target as Element;
-  if (!document.getSelection()?.isCollapsed || target.closest('a')) return;
-  const entry = entryOfNode(target);
+  if (!document.getSelection()?.isCollapsed) return;
   const menu = new ContextMenu(event);
+  if (target.closest('a')) {
+    menu.appendApplicableItems(target);
+    menu.show();
+    return;
+  }
+  const entry = entryOfNode(target);
   const titleOf = (title: string, lowerCaseTitle: string) =>
     useLowerCaseMenuTitles() ? lowerCaseTitle : title;
 
