@@ -23,7 +23,7 @@ export interface TimelineParts {
 
 // Sizes in px. The first three hold until the user drags them.
 const detailsWidth = 340;
-const detailsHeight = 180;
+const detailsHeight = 200;
 const countersHeight = 150;
 const leastRecordsHeight = 40;
 

@@ -232,20 +232,23 @@ export class TimelinePanel extends Panel {
     for (const other of modes)
       this.element.classList.toggle(`timeline-${other.toLowerCase()}-view`, other === mode);
     this._updateGlue();
-    if (togglesFrames) {
-      this._frameController?.dispose();
-      this._repopulateRecords();
-      this._frameController = mode === 'Frames' ? this._createFrameController() : undefined;
-    }
+    if (togglesFrames) this._toggleFrames();
     this._overviewPane.setOverviewControl(this._overviewControls[mode]);
     this._layout.showCounters(mode === 'Memory');
     this._refreshAll();
     this._showWindowSummary();
   }
 
-  private _createFrameController(): TimelineFrameController {
-    this._overviewControls.Frames.reset();
-    return new TimelineFrameController(this._model, this._overviewControls.Frames, this._presentationModel);
+  /** A new controller cuts the records that are held into frames, and those that come. */
+  private _toggleFrames(): void {
+    const overview = this._overviewControls.Frames;
+    this._frameController?.dispose();
+    overview.reset();
+    this._repopulateRecords();
+    this._frameController =
+      this._mode === 'Frames'
+        ? new TimelineFrameController(this._model, overview, this._presentationModel)
+        : undefined;
   }
 
   private _toggleGlue(): void {

@@ -35,6 +35,8 @@ export class RecordList {
   private readonly _graphRowsElement = createChild(this.grid.itemsGraphsElement, 'div');
   private readonly _orphanBracketsElement = createChild(this.grid.itemsGraphsElement, 'div');
   private readonly _rows: RecordRow[] = [];
+  /** The place of the first row in the whole list. */
+  private _firstIndex = 0;
   private _selectedRecord?: TimelineRecord;
 
   // In px, kept so that drawing reads no layout.
@@ -117,6 +119,7 @@ export class RecordList {
     const [start, end] = this._rangeInView(records.length);
     for (const { style } of [this._namesElement, this._graphRowsElement])
       style.paddingTop = `${start * rowHeight}px`;
+    this._recycleRows(start);
     this._setRowCount(end - start);
     this._rows.forEach((row, offset) => {
       row.update(records[start + offset]!, this._calculator, start + offset);
@@ -186,6 +189,18 @@ export class RecordList {
     const { view } = this;
     for (const { style } of [view.sidebarElement, view.mainElement, view.resizerElement()])
       style.height = `${height}px`;
+  }
+
+  /** The rows that have scrolled out at one end come in at the other, so that the rest keep their records. */
+  private _recycleRows(firstIndex: number): void {
+    const shift = firstIndex - this._firstIndex;
+    this._firstIndex = firstIndex;
+    if (!shift || Math.abs(shift) >= this._rows.length) return;
+    const moved = shift > 0 ? this._rows.splice(0, shift) : this._rows.splice(shift);
+    const end = shift > 0 ? 'append' : 'prepend';
+    this._rows.splice(shift > 0 ? this._rows.length : 0, 0, ...moved);
+    this._namesElement[end](...moved.map(row => row.listRow.element));
+    this._graphRowsElement[end](...moved.map(row => row.graphRow.element));
   }
 
   private _setRowCount(count: number): void {

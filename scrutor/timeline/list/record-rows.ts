@@ -87,7 +87,7 @@ export class TimelineRecordListRow {
   update(record: TimelineRecord): void {
     this.element.className = rowClasses('timeline-tree-item', record);
     this.element.style.paddingLeft = `${indentation(record)}px`;
-    this._typeElement.textContent = record.title;
+    if (this._typeElement.textContent !== record.title) this._typeElement.textContent = record.title;
     const details = record.detailsNode();
     // A link that is put in anew between press and release gets no click.
     if (!details) this._dataElement.replaceChildren();

@@ -12,7 +12,7 @@ import { TimelinePanel } from '../timeline-panel.ts';
 
 let root: View | undefined;
 
-/** A new panel over a new backend, with room for ten rows and a half, and bars 1020 px wide where no scroll bar takes any. */
+/** A new panel over a new backend. Ten rows fit in whole. */
 export function showTimeline({ mode = 'Events', glue = false } = {}): {
   panel: TimelinePanel;
   backend: TestBackend;
@@ -25,7 +25,7 @@ export function showTimeline({ mode = 'Events', glue = false } = {}): {
   for (const category of Object.values(categories())) category.hidden = false;
   root = new View();
   root.markAsRoot();
-  root.element.style.cssText = 'position: relative; width: 1281px; height: 500px';
+  root.element.style.cssText = 'position: relative; width: 1281px; height: 520px';
   root.show(document.body);
   const panel = new TimelinePanel();
   panel.show(root.element);
