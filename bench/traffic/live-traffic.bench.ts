@@ -1,5 +1,6 @@
 import type { Browser, CDPSession, Page } from 'playwright';
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
+import { longestOf, observe, taskTime } from '../page-meters.ts';
 import type { Row, Stage } from '../scene.ts';
 import { countDebuggerObjects } from './debugger-objects.ts';
 import { exchangeMessages } from './traffic-load.ts';
@@ -162,37 +163,6 @@ async function browseScriptInitiated(phone: ScriptedPhone, page: Page, firstNumb
     await page.waitForTimeout(250);
   }
   return rows.count();
-}
-
-/** Notes in the page how long tasks took, and inputs until the next frame was painted. */
-async function observe(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    const longest: Record<string, number> = {};
-    Object.assign(window, { longest });
-    for (const type of ['longtask', 'event']) {
-      new PerformanceObserver(list => {
-        for (const { duration } of list.getEntries()) {
-          longest[type] = Math.max(longest[type] ?? 0, Math.round(duration));
-        }
-      }).observe({ type, durationThreshold: 16 } as PerformanceObserverInit);
-    }
-  });
-}
-
-/** The longest since the last call, in milliseconds; 0 when none was worth a note. */
-function longestOf(page: Page, type: 'longtask' | 'event'): Promise<number> {
-  return page.evaluate(type => {
-    const { longest } = window as unknown as { longest: Record<string, number> };
-    const duration = longest[type] ?? 0;
-    longest[type] = 0;
-    return duration;
-  }, type);
-}
-
-async function taskTime(session: CDPSession): Promise<{ task: number; time: number }> {
-  const { metrics } = await session.send('Performance.getMetrics');
-  const read = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value;
-  return { task: read('TaskDuration'), time: read('Timestamp') };
 }
 
 async function heapSize(session: CDPSession): Promise<number> {
