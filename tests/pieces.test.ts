@@ -60,11 +60,11 @@ describe('a panel that comes after the traffic', () => {
   });
 });
 
-test('the first load holds neither the editor nor the Sources panel', () => {
+test('the first load holds neither the editor nor the panels that come later', () => {
   const dist = new URL('../dist/', import.meta.url);
   const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
   const scripts = readdirSync(new URL('assets/', dist)).filter(name => name.endsWith('.js'));
-  for (const text of ['cm-content', 'Not Paused', 'No matches found.']) {
+  for (const text of ['cm-content', 'Not Paused', 'No matches found.', 'records shown', 'Timer Fired']) {
     const holders = scripts.filter(name =>
       readFileSync(new URL(`assets/${name}`, dist), 'utf8').includes(text),
     );
