@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { naturalOrderComparator } from '../../foundation/lists.ts';
 import type { TimelineEvent } from '../model/timeline-event.ts';
 import { push, record, stackAt, task } from '../testing.ts';
 import {
@@ -130,6 +131,7 @@ test('the selected row comes into view whole, and never lies under the ruler', (
   const visited = keys.map(key => {
     press(key);
     expect(isInView(find('.timeline-tree-item.selected')), selectedRow()).toBe(true);
+    expect(rows()).toEqual(rows().toSorted(naturalOrderComparator));
     return selectedRow();
   });
   expect(visited.slice(0, 5)).toEqual([11, 22, 39, 39, 28].map(index => `Event(e${index})`));
