@@ -39,7 +39,7 @@ test('a link in the console leads to its file, before the tab was ever opened', 
 
   await page.keyboard.press('F5');
   await panel.selectedRow.filter({ hasText: 'app.8f3a.js' }).waitFor({ state: 'detached' });
-  await panel.choose(...inShop, 'Scripts');
+  await panel.choose(...inShop, 'Scripts', 'app.8f3a.js');
   await expect.poll(() => page.locator('.storage-tree .bubble.error').allTextContents()).toEqual(['1']);
 });
 
