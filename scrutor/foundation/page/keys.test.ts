@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isEnterKey } from './events.ts';
-import { keyCodeOf, typedText } from './keys.ts';
+import { keyCodeOf, keyIdentifierOf, typedText } from './keys.ts';
 
 test.each<[string, KeyboardEventInit, number]>([
   ['letter', { key: 'z', code: 'KeyY', keyCode: 90 }, 90],
@@ -24,6 +24,21 @@ test.each<[string, KeyboardEventInit, number]>([
   ['a key of an input method', { key: 'a', code: 'KeyA', isComposing: true }, 229],
 ])('%s', (_name, init, keyCode) => {
   expect(keyCodeOf(new KeyboardEvent('keydown', init))).toBe(keyCode);
+});
+
+test.each([
+  ['Enter', 'Enter'],
+  ['ArrowUp', 'Up'],
+  ['F5', 'F5'],
+  ['a', 'U+0041'],
+  ['ф', 'U+0424'],
+  ['ß', 'U+00DF'],
+  [' ', 'U+0020'],
+  ['Tab', 'U+0009'],
+  ['Escape', 'U+001B'],
+  ['', 'Unidentified'],
+])('the key "%s" is identified as %s', (key, identifier) => {
+  expect(keyIdentifierOf(new KeyboardEvent('keydown', { key }))).toBe(identifier);
 });
 
 test('typed text', () => {

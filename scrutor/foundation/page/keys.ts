@@ -22,6 +22,18 @@ export function keyCodeOf(event: KeyboardEvent): number {
   );
 }
 
+/**
+ * The name by which the protocol and extensions know the key: "Enter", "Up", "F5" and their like, else "U+" and
+ * the hexadecimal number of its capital character.
+ */
+export function keyIdentifierOf({ key }: KeyboardEvent): string {
+  const character = controlCharacters.get(key) ?? key;
+  if (!isOneCharacter(character)) return key.replace(/^Arrow/, '') || 'Unidentified';
+  // The capital of "ß" has two letters.
+  const capital = isOneCharacter(character.toUpperCase()) ? character.toUpperCase() : character;
+  return `U+${capital.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`;
+}
+
 /** Whether the key goes to an input method. Safari tells it by the old key number alone. */
 export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.key === 'Process' || event.keyCode === composingKeyCode;
@@ -34,10 +46,17 @@ export function isComposing(event: KeyboardEvent): boolean {
 export function typedText(event: KeyboardEvent): string | undefined {
   if (!['keydown', 'keypress', 'keyup'].includes(event.type)) return undefined;
   if (event.ctrlKey || event.metaKey || (event.altKey && event.type !== 'keypress')) return '';
-  return [...event.key].length === 1 ? event.key : '';
+  return isOneCharacter(event.key) ? event.key : '';
 }
 
 const composingKeyCode = 229;
+
+const controlCharacters = new Map([
+  ['Backspace', '\b'],
+  ['Tab', '\t'],
+  ['Escape', '\x1b'],
+  ['Delete', '\x7f'],
+]);
 
 const namedKeys = new Map([
   ['Backspace', 8],
@@ -90,6 +109,10 @@ const punctuation = new Map(
   punctuationKeys.flatMap(([number, , characters]) => [...characters].map(character => [character, number])),
 );
 const punctuationPlaces = new Map(punctuationKeys.map(([number, place]) => [place, number]));
+
+function isOneCharacter(text: string): boolean {
+  return [...text].length === 1;
+}
 
 function functionKeyCode(key: string): number | undefined {
   const number = /^F(\d+)$/.exec(key)?.[1];
