@@ -95,6 +95,8 @@ class Scene {
       // The texts of the records are forgotten.
       await this.#toggleGlue();
       await open();
+      // Until the browser has reported these clicks, which are no letters.
+      await this.page.waitForTimeout(1000);
       const nodes = await this.#nodeCount();
       const times: number[] = [];
       for (const key of [...'part-3', ...Array(6).fill('Backspace')])

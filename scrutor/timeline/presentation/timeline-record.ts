@@ -21,7 +21,12 @@ import {
 } from '../model/timeline-event.ts';
 import type { LocationLinks } from './details/location-links.ts';
 import { RecordPopup } from './details/record-popup.ts';
-import { ShortDetails } from './details/short-details.ts';
+import {
+  createDetailsNode,
+  type ShortDetails,
+  shortDetailsOf,
+  shortDetailsText,
+} from './details/short-details.ts';
 import type { Quad } from './quads.ts';
 
 /** A raw record as the panel shows it: a node of the presentation model's tree. Times are in seconds. */
@@ -76,6 +81,7 @@ export class TimelineRecord {
   _warnings: string[] | undefined;
   _childHasWarnings = false;
   private _shortDetails: ShortDetails | undefined;
+  private _detailsNode: HTMLElement | undefined;
   private _popup: RecordPopup | undefined;
 
   constructor(
@@ -173,12 +179,14 @@ export class TimelineRecord {
 
   /** What follows the title in a row. The same node each time, for as long as it says the same. */
   detailsNode(): HTMLElement | undefined {
-    return this._details().node();
+    if (!this._detailsNode && this.detailsText()) this._detailsNode = createDetailsNode(this, this._links);
+    return this._detailsNode;
   }
 
   /** The text of `detailsNode`, empty without one. Makes no node, so it may be asked of every record. */
   detailsText(): string {
-    return this._details().text();
+    this._shortDetails ??= shortDetailsOf(this, this._links);
+    return shortDetailsText(this._shortDetails);
   }
 
   /** Calls back at once with what is known, and again when the record's node or picture has come. */
@@ -189,10 +197,6 @@ export class TimelineRecord {
 
   _refreshDetails(): void {
     this._shortDetails = undefined;
-  }
-
-  private _details(): ShortDetails {
-    this._shortDetails ??= new ShortDetails(this, this._links);
-    return this._shortDetails;
+    this._detailsNode = undefined;
   }
 }

@@ -9,46 +9,36 @@ import type { TimelineRecord } from '../timeline-record.ts';
 import type { LocationLinks, ScriptPosition } from './location-links.ts';
 
 /**
- * The few words, or the link, behind a record's title. A search reads the text of every record and only some dozens
- * are ever drawn, so the text needs no node of the record's own.
+ * The few words behind a record's title, empty for none; or the link to read them from, which all records of that
+ * place share. A search asks every record and only some dozens are ever drawn, so this is no object of the record's
+ * own: making as many took longer than the search itself.
  */
-export class ShortDetails {
-  /** The whole text, empty for none, or the place to link to. */
-  private readonly _value: string | ScriptPosition;
-  private _sharedLink: HTMLElement | undefined;
-  private _node: HTMLElement | undefined;
+export type ShortDetails = string | HTMLElement;
 
-  constructor(
-    record: TimelineRecord,
-    private readonly _links: LocationLinks,
-  ) {
-    if (record.coalesced) {
-      this._value = UIString('× %d', record.children.length);
-      return;
-    }
-    const value = detailsOf(record) ?? '';
-    this._value = value && typeof value === 'string' ? `(${value})` : value;
-  }
+export function shortDetailsOf(record: TimelineRecord, links: LocationLinks): ShortDetails {
+  if (record.coalesced) return UIString('× %d', record.children.length);
+  const value = detailsOf(record);
+  if (!value) return '';
+  return typeof value === 'string' ? `(${value})` : links.shared(value);
+}
 
-  text(): string {
-    if (typeof this._value === 'string') return this._value;
-    this._sharedLink ??= this._links.shared(this._value);
-    return `(${this._sharedLink.textContent})`;
-  }
+export function shortDetailsText(details: ShortDetails): string {
+  return typeof details === 'string' ? details : `(${details.textContent})`;
+}
 
-  node(): HTMLElement | undefined {
-    if (this._node || !this._value) return this._node;
-    this._node = document.createElement('span');
-    if (typeof this._value === 'string') {
-      this._node.textContent = this._value;
-    } else {
-      // The parentheses stand outside the link, which writes its text anew whenever its place moves.
-      const link = this._links.create(this._value);
-      link.tabIndex = -1;
-      this._node.append('(', link, ')');
-    }
-    return this._node;
+/** Reads as the record's `detailsText`, with a link of its own. */
+export function createDetailsNode(record: TimelineRecord, links: LocationLinks): HTMLElement {
+  const node = document.createElement('span');
+  const value = record.coalesced ? undefined : detailsOf(record);
+  if (typeof value !== 'object') {
+    node.textContent = record.detailsText();
+    return node;
   }
+  // The parentheses stand outside the link, which writes its text anew whenever its place moves.
+  const link = links.create(value);
+  link.tabIndex = -1;
+  node.append('(', link, ')');
+  return node;
 }
 
 /** The function that the record stands for. */
