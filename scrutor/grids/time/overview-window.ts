@@ -15,7 +15,7 @@ const snapDistance = 10;
 /** Px of sideways movement for each unit of the wheel. */
 const windowScrollSpeedFactor = 0.3;
 /** What one notch of a wheel counts. */
-const wheelNotch = 120;
+export const wheelNotch = 120;
 
 /**
  * A stretch of a strip that the user makes, moves, resizes and zooms. Its edges are fractions of the width of
@@ -224,7 +224,7 @@ export class WindowSelector {
 }
 
 /** Up and left are positive, and a notch counts alike whether the browser reports pixels, lines or pages. */
-function wheelDeltas({ deltaX, deltaY, deltaMode }: WheelEvent): [x: number, y: number] {
+export function wheelDeltas({ deltaX, deltaY, deltaMode }: WheelEvent): [x: number, y: number] {
   const unitsPerNotch = [100, 3, 1][deltaMode];
   const factor = -wheelNotch / unitsPerNotch;
   return [deltaX * factor, deltaY * factor];

@@ -2,7 +2,7 @@ import { isRecord } from '../../protocol/foreign.ts';
 
 /**
  * A CPU profile as the backend sends it and as a ".cpuprofile" file holds it. It is never changed, so that it can
- * be saved as it came. Only the root and the two times are known to be there: `CallTree` reads the rest.
+ * be saved as it came. Only the root and the two times are known to be there: `MeasuredProfile` reads the rest.
  */
 export interface CPUProfile {
   /** Stands for no function; its children are the outermost frames. */
