@@ -9,6 +9,7 @@ import { DocumentDomain } from './document/document-domain.ts';
 import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
 import { FramesDomain } from './frames/frames-domain.ts';
 import { HistoryDomain } from './history-domain.ts';
+import { ProfilerDomain } from './profiler/profiler-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
 import { storageDomains } from './storage/storage-domains.ts';
@@ -44,6 +45,7 @@ export class ShopPage implements Source {
   readonly storage = storageDomains(this).map(domain => this.#add(domain));
   readonly console = this.#add(new ConsoleDomain(this));
   readonly timeline = this.#add(new TimelineDomain(this));
+  readonly profiler = this.#add(new ProfilerDomain(this));
 
   constructor(
     private readonly report: Report,
