@@ -4,6 +4,7 @@ import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isWebAddress } from '../host/links.ts';
+import { ProfilesPanelDescriptor } from '../shell/profiles-panel-descriptor.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 
@@ -43,6 +44,11 @@ function follow(clicked: Element, link: ResourceLink): void {
   }
   if (Velsor.openAnchorLocationRegistry?.dispatch({ url, lineNumber })) return;
   if (showAnchorLocation(link)) return;
+  const profile = ProfilesPanelDescriptor.ProfileURLRegExp.exec(url);
+  if (profile) {
+    Velsor.scrutorView.showPanel('profiles', panel => panel.showProfile(profile[1], profile[2]));
+    return;
+  }
   const address = new ParsedURL(url);
   if (address.scheme !== 'gravik-link-action') ScrutorFrontendHost.openInNewTab(url);
   else if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));

@@ -5,6 +5,7 @@ import { NetworkPanel } from '../network-view/network-panel.ts';
 import { ElementsPanelDescriptor } from '../shell/elements-panel-descriptor.ts';
 import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
 import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
+import { ProfilesPanelDescriptor } from '../shell/profiles-panel-descriptor.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { TimelinePanelDescriptor } from '../shell/timeline-panel-descriptor.ts';
 import { ResourcesPanelDescriptor } from '../storage/resources-panel-descriptor.ts';
@@ -22,6 +23,7 @@ const pieces = {
   resources: panelPiece(async () => (await import('../storage/resources-panel.ts')).ResourcesPanel),
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
+  profiles: new Piece(async () => (await import('./profiles-panel.ts')).createProfilesPanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
   ),
@@ -45,5 +47,6 @@ export function panelDescriptors(): PanelDescriptor[] {
     new ResourcesPanelDescriptor(pieces.resources),
     sources,
     new TimelinePanelDescriptor(pieces.timeline),
+    new ProfilesPanelDescriptor(pieces.profiles),
   ];
 }

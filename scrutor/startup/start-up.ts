@@ -21,6 +21,7 @@ import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-fron
 import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
+import { CPUProfilerModel } from '../profiles/model/cpu-profiler-model.ts';
 import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { dispatch, dispatchQueueIsEmpty } from '../protocol/embedder-entry.ts';
@@ -213,6 +214,7 @@ function startUp(): void {
   ScrutorAgent.enable(() => showFirstPanel(descriptors));
   Velsor.databaseModel = new DatabaseModel();
   Velsor.domStorageModel = new DOMStorageModel();
+  Velsor.cpuProfilerModel = new CPUProfilerModel();
 
   createRenderingSettings();
   WorkerManager.loadCompleted();

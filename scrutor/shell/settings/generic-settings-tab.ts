@@ -52,6 +52,9 @@ export class GenericSettingsTab extends SettingsTab {
       checkbox(UIString('Show whitespace characters'), settings.showWhitespacesInEditor),
       ...this._createSkipSteppingControls(),
     );
+    this._appendSection(UIString('Profiler')).append(
+      checkbox(UIString('High resolution CPU profiling'), settings.highResolutionCpuProfiling),
+    );
     this._appendSection(UIString('Console')).append(
       checkbox(UIString('Log XMLHttpRequests'), settings.monitoringXHREnabled),
       checkbox(UIString('Preserve log upon navigation'), settings.preserveConsoleLog),

@@ -1,0 +1,9 @@
+import { CPUProfileType } from '../profiles/cpu/cpu-profile-type.ts';
+import type { ProfileType } from '../profiles/profile-type.ts';
+import { ProfilesPanel } from '../profiles/profiles-panel.ts';
+
+/** The piece of the Profiles panel, and the one place that knows all its types. Reached by `import()` alone. */
+export function createProfilesPanel(): ProfilesPanel {
+  const types: ProfileType[] = [new CPUProfileType()];
+  return new ProfilesPanel(types);
+}
