@@ -38,7 +38,7 @@ async function timesInBuiltPage(browser: Browser) {
     await phone.command('Runtime.enable');
     await page.waitForTimeout(3000);
 
-    const tab = page.locator('.tabbed-pane-header-tab', { hasText: 'Sources' });
+    const tab = page.locator('#tab-sources');
     const panel = await timeUntilPainted(page, '.navigator-domain-tree-item', () => tab.click());
     const row = (title: string) => page.locator('.navigator li').getByText(title, { exact: true });
     await row(largeFolder.host).dblclick();
