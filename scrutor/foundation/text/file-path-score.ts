@@ -8,18 +8,27 @@ interface Path {
   fileNameStart: number;
 }
 
+/** In place of a pick's index. */
+const none = -1;
+
 /**
  * Ranks paths by how well they match a few typed letters: letters at the start of a folder's or file's
  * name, of a word, and in the file name count more, and so do runs of letters.
  *
- * Make one for each query and score every path with it: its two tables are reused.
+ * Make one for each query and score every path with it: its tables are reused.
  */
 export class FilePathScoreFunction {
   private readonly _queryUpperCase: string;
-  /** The best score of the query up to a character in the path up to a character, row by row. */
+  /**
+   * The picks of one path: the places where taking a letter of the query betters the score up to there. Letter
+   * follows letter, each from left to right. Between two picks the score stays, so nothing is kept for it.
+   */
+  private _positions = new Int32Array();
   private _scores = new Int32Array();
-  /** How many matched characters in a row end at a cell; 0 where the path's character is skipped. */
+  /** How many picked characters in a row end there. */
   private _runs = new Int32Array();
+  /** The pick of the letter before that it builds on. */
+  private _predecessors = new Int32Array();
 
   constructor(private readonly _query: string) {
     this._queryUpperCase = toUpperCase(_query);
@@ -33,40 +42,49 @@ export class FilePathScoreFunction {
 
   /** 0 when nothing matches. Appends the indexes of the matched characters to `matchIndexes`, in order. */
   score(data: string, matchIndexes?: number[]): number {
-    const width = data.length;
-    const cells = this._query.length * width;
-    if (!cells) return 0;
-    if (this._scores.length < cells) {
-      this._scores = new Int32Array(2 * cells);
-      this._runs = new Int32Array(2 * cells);
-    }
-
+    this._makeRoom(this._query.length * data.length);
     const path = { text: data, upperCase: toUpperCase(data), fileNameStart: data.lastIndexOf('/') + 1 };
-    for (let i = 0; i < this._query.length; i++) this._fillRow(path, i);
-    if (matchIndexes) this._collectMatches(width, matchIndexes);
-    return this._scores[cells - 1];
+    let start = 0;
+    let end = 0;
+    for (let i = 0; i < this._query.length; i++) {
+      const nextEnd = this._pickLetter(path, i, start, end);
+      start = end;
+      end = nextEnd;
+    }
+    if (start === end) return 0;
+    if (matchIndexes) this._collectMatches(end - 1, matchIndexes);
+    return this._scores[end - 1];
   }
 
-  private _fillRow(path: Path, i: number): void {
-    const scores = this._scores;
-    const runs = this._runs;
-    const width = path.text.length;
-    const letter = this._queryUpperCase.charCodeAt(i);
-    for (let j = 0, cell = i * width; j < width; j++, cell++) {
-      const skipped = j ? scores[cell - 1] : 0;
-      scores[cell] = skipped;
-      runs[cell] = 0;
-      if (path.upperCase.charCodeAt(j) !== letter) continue;
+  private _makeRoom(picks: number): void {
+    if (this._scores.length >= picks) return;
+    this._positions = new Int32Array(2 * picks);
+    this._scores = new Int32Array(2 * picks);
+    this._runs = new Int32Array(2 * picks);
+    this._predecessors = new Int32Array(2 * picks);
+  }
 
-      const diagonal = i && j ? cell - width - 1 : -1;
-      const run = diagonal < 0 ? 0 : runs[diagonal];
-      const picked =
-        (diagonal < 0 ? 0 : scores[diagonal]) +
+  /** Appends the picks of a letter to those of the letter before, which lie from `start` to `end`. Answers their end. */
+  private _pickLetter(path: Path, i: number, start: number, end: number): number {
+    const { _positions: positions, _scores: scores, _runs: runs } = this;
+    const letter = this._queryUpperCase[i];
+    let pick = end;
+    let best = 0;
+    let predecessor = none;
+    for (let j = path.upperCase.indexOf(letter); j >= 0; j = path.upperCase.indexOf(letter, j + 1)) {
+      while (start < end && positions[start] < j) predecessor = start++;
+      const run = predecessor !== none && positions[predecessor] === j - 1 ? runs[predecessor] : 0;
+      const score =
+        (predecessor === none ? 0 : scores[predecessor]) +
         (run ? runScore(path, j - run, run) : this._singleCharacterScore(path, i, j));
-      if (picked <= skipped) continue;
-      scores[cell] = picked;
-      runs[cell] = run + 1;
+      if (score <= best) continue;
+      best = score;
+      positions[pick] = j;
+      scores[pick] = score;
+      runs[pick] = run + 1;
+      this._predecessors[pick++] = predecessor;
     }
+    return pick;
   }
 
   private _singleCharacterScore(path: Path, i: number, j: number): number {
@@ -82,17 +100,9 @@ export class FilePathScoreFunction {
   }
 
   /** Goes back the way on which the best score came about. */
-  private _collectMatches(width: number, matchIndexes: number[]): void {
+  private _collectMatches(last: number, matchIndexes: number[]): void {
     const matched: number[] = [];
-    let i = this._query.length - 1;
-    let j = width - 1;
-    while (i >= 0 && j >= 0) {
-      if (this._runs[i * width + j]) {
-        matched.push(j);
-        i--;
-      }
-      j--;
-    }
+    for (let pick = last; pick !== none; pick = this._predecessors[pick]) matched.push(this._positions[pick]);
     while (matched.length) matchIndexes.push(matched.pop()!);
   }
 }
