@@ -1,3 +1,4 @@
+import { NewestOnly } from '../foundation/newest-only.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { ContentCallback } from '../network/content-provider.ts';
 import type { ResourceType } from '../network/resource-type.ts';
@@ -19,7 +20,8 @@ export interface FormattingChange {
   newFormatter: FormatterSourceMapping;
 }
 
-const identity: FormatterSourceMapping = new IdentityFormatterSourceMapping();
+/** The mapping of a text that is shown as it is. */
+export const identity: FormatterSourceMapping = new IdentityFormatterSourceMapping();
 
 /** The committed text of a `UISourceCode`: loads it once, and keeps its plain and its pretty-printed form. */
 export class FileText {
@@ -32,8 +34,7 @@ export class FileText {
   mapping = identity;
   isFormatted = false;
   private _isFormattedOnLoad = false;
-  /** Raised whenever an answer of the formatter that is under way has become useless. */
-  private _formatRequestId = 0;
+  private readonly _formatting = new NewestOnly();
   private _waitingCallbacks: ContentCallback[] = [];
   private _original: string | null = null;
 
@@ -84,7 +85,7 @@ export class FileText {
     this._isFormattedOnLoad = false;
     if (isFormatted === this.isFormatted || this._file.isDirty()) return;
     this.isFormatted = isFormatted;
-    this._formatRequestId++;
+    this._formatting.forget();
     if (isFormatted) this._format();
     else this._show(this.plain ?? '', identity);
   }
@@ -94,7 +95,7 @@ export class FileText {
     this.plain = content;
     this.shown = content;
     this.mapping = identity;
-    this._formatRequestId++;
+    this._formatting.forget();
   }
 
   private _formatIfWished(): void {
@@ -103,14 +104,12 @@ export class FileText {
 
   private _format(): void {
     const file = this._file;
-    const requestId = this._formatRequestId;
-    const formatter = Velsor.createFormatter(file.contentType());
-    formatter.formatContent(file.highlighterType(), this.plain ?? '', (content, mapping) => {
-      if (requestId !== this._formatRequestId) return;
+    const take = this._formatting.callback((content: string, mapping: FormatterSourceMapping) => {
       // What has been typed meanwhile is worth more than the pretty text.
       if (file.isDirty()) this.isFormatted = false;
       else this._show(content, mapping);
     });
+    Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), this.plain ?? '', take);
   }
 
   private _show(content: string, newFormatter: FormatterSourceMapping): void {

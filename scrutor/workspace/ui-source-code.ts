@@ -6,7 +6,8 @@ import { notifications, VelsorObject } from '../foundation/velsor-object.ts';
 import type { ContentCallback, ContentProvider, SearchCallback } from '../network/content-provider.ts';
 import { ResourceType } from '../network/resource-type.ts';
 import type { ConsoleMessage } from '../runtime/console-message.ts';
-import { FileText, type FormattingChange } from './file-text.ts';
+import { FileText, type FormattingChange, identity } from './file-text.ts';
+import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
 import { extensionOf, joinPath } from './paths.ts';
 import type { Project } from './project.ts';
@@ -414,6 +415,16 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     return this._text?.isFormatted ?? false;
   }
 
+  /** Unlike `formatted`, false until the pretty-printed text is there. */
+  showsFormattedText(): boolean {
+    return this.formatterMapping() !== identity;
+  }
+
+  /** Between the plain text and the one that is shown now. */
+  formatterMapping(): FormatterSourceMapping {
+    return this._text?.mapping ?? identity;
+  }
+
   /** Waits for the content to be loaded, and is refused while the file is dirty. */
   setFormatted(formatted: boolean): void {
     if (formatted || this._text) this._fileText().setFormatted(formatted);
@@ -439,17 +450,18 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /** Takes a position in the shown text. */
   uiLocationToRawLocation(lineNumber: number, columnNumber: number): RawLocation | null {
-    const [line, column] = this._text?.mapping.formattedToOriginal(lineNumber, columnNumber) ?? [
-      lineNumber,
-      columnNumber,
-    ];
-    return this._sourceMapping?.uiLocationToRawLocation(this, line, column) ?? null;
+    return this.plainPositionToRawLocation(
+      ...this.formatterMapping().formattedToOriginal(lineNumber, columnNumber),
+    );
+  }
+
+  plainPositionToRawLocation(lineNumber: number, columnNumber: number): RawLocation | null {
+    return this._sourceMapping?.uiLocationToRawLocation(this, lineNumber, columnNumber) ?? null;
   }
 
   /** Moves the location, in place, from the plain text into the shown one. */
   overrideLocation(location: UILocation): UILocation {
-    if (!this._text) return location;
-    [location.lineNumber, location.columnNumber] = this._text.mapping.originalToFormatted(
+    [location.lineNumber, location.columnNumber] = this.formatterMapping().originalToFormatted(
       location.lineNumber,
       location.columnNumber,
     );

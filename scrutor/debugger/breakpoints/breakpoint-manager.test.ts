@@ -126,7 +126,57 @@ test('plain and pretty-printed lines are stored apart, and both return after a r
   file = loadScript(backend, '2', url, text);
   expect(shown()).toEqual(['app.js:3:0']);
   await format(true);
-  expect(shown()).toEqual(['app.js:1:0', 'app.js:3:0']);
+  expect(shown()).toEqual(['app.js:1:0', 'app.js:4:0']);
+});
+
+describe('with pretty print, which puts b() on a line of its own', () => {
+  test.for([
+    ['the plain text', false, 'app.js:2:0', { lineNumber: 1, columnNumber: 0 }],
+    ['the pretty text', true, 'app.js:0:0', { lineNumber: 0, columnNumber: 4 }],
+  ] as const)('a breakpoint set in %s stays with its code in the other', async ([, pretty, place, sent]) => {
+    if (pretty) await format(true);
+    const breakpoint = Velsor.breakpointManager.setBreakpoint(file, 1, '', false);
+    await format(!pretty);
+    expect(shown()).toEqual([place]);
+    breakpoint.setEnabled(true);
+    expect([shown(), requests()]).toMatchObject([[place], [sent]]);
+  });
+
+  test('two of the pretty text may share a plain line', async () => {
+    await format(true);
+    const breakpoints = [0, 1].map(line => Velsor.breakpointManager.setBreakpoint(file, line, '', false));
+    await format(false);
+    for (const breakpoint of breakpoints) {
+      breakpoint.setEnabled(true);
+      acceptBreakpoint(backend, '1');
+    }
+    await format(true);
+    expect(shown()).toEqual(['app.js:0:0', 'app.js:1:0']);
+  });
+
+  test('one that is set before the pretty text has come is on a plain line', async () => {
+    const formatted = format(true);
+    set(1);
+    await formatted;
+    expect([shown(), stored()]).toEqual([['app.js:2:0'], [`${url}:1`]]);
+  });
+
+  test('two of one line number, a plain and a pretty one, both return', async () => {
+    const item = { lineNumber: 1, enabled: true };
+    settings.breakpoints.set([
+      { ...item, sourceFileId: url, condition: 'plain' },
+      { ...item, sourceFileId: `deobfuscated:${url}`, condition: 'pretty' },
+    ]);
+    backend = startDebugger({ keepStored: true });
+    file = loadScript(backend, '1', url, text);
+    acceptBreakpoint(backend, '1');
+    await format(true);
+    expect(shown()).toEqual(['app.js:1:0', 'app.js:2:0']);
+    expect(Velsor.breakpointManager.allBreakpoints().map(one => one.condition())).toEqual([
+      'pretty',
+      'plain',
+    ]);
+  });
 });
 
 test('a file that is being edited keeps new breakpoints from the backend', () => {

@@ -77,14 +77,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   ): Breakpoint {
     let breakpoint = this.findBreakpoint(uiSourceCode, lineNumber);
     if (!breakpoint) {
-      const projectId = uiSourceCode.project().id();
-      breakpoint = new Breakpoint(
-        this,
-        projectId,
-        uiSourceCode.path(),
-        sourceFileIdOf(uiSourceCode),
-        lineNumber,
-      );
+      breakpoint = new Breakpoint(this, uiSourceCode, lineNumber);
       this._adopt(uiSourceCode, breakpoint);
     }
     breakpoint._updateBreakpoint(condition, enabled);
@@ -171,7 +164,10 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   }
 
   private _formattedChanged(event: VelsorEvent): void {
-    this._restoreBreakpoints(fileOf(event));
+    const uiSourceCode = fileOf(event);
+    // First: restoring takes whatever shows on an item's line for the breakpoint of that item.
+    for (const breakpoint of this._breakpointsSetIn(uiSourceCode)) breakpoint._updateLocations();
+    this._restoreBreakpoints(uiSourceCode);
   }
 
   private _restoreBreakpoints(uiSourceCode: UISourceCode): void {

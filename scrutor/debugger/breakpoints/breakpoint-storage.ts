@@ -6,7 +6,10 @@ import type { Breakpoint } from './breakpoint.ts';
  * What the breakpoints of a file are stored under; empty for a file that will not be known again. Lines of the
  * pretty-printed text are other lines, so they have an id of their own.
  */
-export function sourceFileIdOf(uiSourceCode: UISourceCode, isFormatted = uiSourceCode.formatted()): string {
+export function sourceFileIdOf(
+  uiSourceCode: UISourceCode,
+  isFormatted = uiSourceCode.showsFormattedText(),
+): string {
   if (!uiSourceCode.url) return '';
   return (isFormatted ? 'deobfuscated:' : '') + uiSourceCode.uri();
 }

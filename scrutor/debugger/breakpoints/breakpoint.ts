@@ -1,9 +1,11 @@
+import type { FormatterLocation } from '../../workspace/formatter-source-mapping.ts';
 import { UILocation } from '../../workspace/locations.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { BreakpointCallback } from '../debugger-model.ts';
 import type { ScriptLocation } from '../script.ts';
 import type { BreakpointManager } from './breakpoint-manager.ts';
+import { sourceFileIdOf } from './breakpoint-storage.ts';
 
 /** The key of the line that the user chose, among those of the places where the backend has put it. */
 const primaryKey = '';
@@ -13,6 +15,13 @@ const primaryKey = '';
  * from then on wherever those places show.
  */
 export class Breakpoint {
+  readonly sourceFileId: string;
+  private readonly _projectId: string;
+  private readonly _path: string;
+  private readonly _isOnFormattedLine: boolean;
+  /** Where its line begins in the plain text, for the times when the file shows the other of its two texts. */
+  private _plainPosition: FormatterLocation;
+  private _isRemoved = false;
   private _condition: string | undefined;
   private _enabled: boolean | undefined;
   /** While it is set in the backend. */
@@ -25,11 +34,15 @@ export class Breakpoint {
   /** For the manager, which gives it condition and flag next. */
   constructor(
     private readonly _manager: BreakpointManager,
-    private readonly _projectId: string,
-    private readonly _path: string,
-    readonly sourceFileId: string,
+    file: UISourceCode,
     private readonly _lineNumber: number,
-  ) {}
+  ) {
+    this.sourceFileId = sourceFileIdOf(file);
+    this._projectId = file.project().id();
+    this._path = file.path();
+    this._isOnFormattedLine = file.showsFormattedText();
+    this._plainPosition = file.formatterMapping().formattedToOriginal(_lineNumber);
+  }
 
   projectId(): string {
     return this._projectId;
@@ -65,7 +78,13 @@ export class Breakpoint {
     this._updateBreakpoint(this.condition(), enabled);
   }
 
+  /** True already when it leaves its lines. */
+  isRemoved(): boolean {
+    return this._isRemoved;
+  }
+
   remove(keepInStorage = false): void {
+    this._isRemoved = true;
     this._resetLocations();
     this._removeFromDebugger();
     this._manager._dropBreakpoint(this);
@@ -86,6 +105,12 @@ export class Breakpoint {
   _fileLeft(): void {
     this._revision++;
     this._resetLocations();
+  }
+
+  /** For a file that shows its other text now. */
+  _updateLocations(): void {
+    if (this._uiLocations.has(primaryKey)) this._showAtPrimaryLocation();
+    for (const liveLocation of this._liveLocations) liveLocation.update();
   }
 
   _updateInDebugger(): void {
@@ -109,12 +134,13 @@ export class Breakpoint {
   private _send(callback: BreakpointCallback): boolean {
     const model = this._manager._debuggerModel;
     const file = this.uiSourceCode();
-    const location = file?.uiLocationToRawLocation(this._lineNumber, 0) as
-      | DebuggerLocation
-      | null
-      | undefined;
+    if (!file) return false;
+    // The text may be another after a reload.
+    if (this._isLineShown())
+      this._plainPosition = file.formatterMapping().formattedToOriginal(this._lineNumber);
+    const location = file.plainPositionToRawLocation(...this._plainPosition) as DebuggerLocation | null;
     if (location) model.setBreakpointByScriptLocation(location, this.condition(), callback);
-    else if (file?.url) model.setBreakpointByURL(file.url, this._lineNumber, 0, this.condition(), callback);
+    else if (file.url) model.setBreakpointByURL(file.url, this._lineNumber, 0, this.condition(), callback);
     else return false;
     return true;
   }
@@ -134,7 +160,9 @@ export class Breakpoint {
       return;
     }
     this._resetLocations();
-    if (uiLocations.some(at => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber))) {
+    const isTaken = (at: UILocation) => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber);
+    // Those of a pretty-printed text may all share one line of the plain one.
+    if (this._isLineShown() && uiLocations.some(isTaken)) {
       this.remove();
       return;
     }
@@ -162,7 +190,16 @@ export class Breakpoint {
   private _showAtPrimaryLocation(): void {
     this._resetLocations();
     const file = this.uiSourceCode();
-    if (file) this._show(primaryKey, new UILocation(file, this._lineNumber, 0));
+    if (!file) return;
+    const [line] = this._isLineShown()
+      ? [this._lineNumber]
+      : file.formatterMapping().originalToFormatted(...this._plainPosition);
+    this._show(primaryKey, new UILocation(file, line, 0));
+  }
+
+  /** Whether the file shows the text, plain or pretty-printed, in which the line was counted. */
+  private _isLineShown(): boolean {
+    return this.uiSourceCode()?.showsFormattedText() === this._isOnFormattedLine;
   }
 
   private _resetLocations(): void {
