@@ -5,6 +5,7 @@ import { postTask } from '../../host/post-task.ts';
 import { type ContentCallback, SearchMatch } from '../../network/content-provider.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import type { TestBackend } from '../../network/testing.ts';
+import type { ResourceLink } from '../../ui/link/links.ts';
 import { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
 import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
 import {
@@ -81,6 +82,26 @@ test('lists the lines of the files that hold every word, each once, as links to 
   expect(view.searchConfig.query).toBe('cart shelf');
   search('missing');
   await expect.poll(() => texts('.search-results')).toEqual(['No matches found.']);
+});
+
+test('links lead to their match whichever text was searched, the plain or the pretty one', async () => {
+  const file = addFile('http://shop.test/a.js', 'a();cart();');
+  const place = () => {
+    const { lineNumber, columnNumber } = all('a')[0] as ResourceLink;
+    return [lineNumber, columnNumber];
+  };
+  // The search is the first to load the text, and gets it before the formatter does.
+  file.setFormatted(true);
+  showView();
+  search('cart');
+  await vi.waitUntil(() => file.content()?.includes('\n'), 10_000);
+  expect(place()).toEqual([1, 0]);
+
+  search('cart');
+  await expect.poll(() => texts('.search-match-content')).toEqual(['cart();']);
+  expect(place()).toEqual([1, 0]);
+  file.setFormatted(false);
+  expect(place()).toEqual([0, 4]);
 });
 
 test('opens files until twenty matches are shown, and a long list on request', async () => {

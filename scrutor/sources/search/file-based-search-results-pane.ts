@@ -9,7 +9,7 @@ import type { ResourceLink } from '../../ui/link/links.ts';
 import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
 import { excerptOf } from './line-excerpt.ts';
 import type { SearchConfig } from './search-config.ts';
 import { type SearchResult, SearchResultsPane } from './search-scope.ts';
@@ -48,11 +48,15 @@ export class FileBasedSearchResultsPane extends SearchResultsPane {
 
 /** Builds its lines when it is first expanded. */
 class FileRow extends TreeElement {
+  /** Of the text that was searched, which may be the plain or the pretty-printed one. */
+  private readonly _searchedMapping: FormatterSourceMapping;
+
   constructor(
     private readonly _result: SearchResult,
     private readonly _patterns: RegExp[],
   ) {
     super('', null, true);
+    this._searchedMapping = _result.uiSourceCode.formatterMapping();
     this.selectable = false;
     this.toggleOnClick = true;
   }
@@ -81,7 +85,7 @@ class FileRow extends TreeElement {
 
   private _appendMatches(matches: SearchMatch[]): void {
     for (const match of matches) {
-      const row = new TreeElement(createMatchLink(this._result.uiSourceCode, match, this._patterns));
+      const row = new TreeElement(this._createMatchLink(match));
       row.selectable = false;
       this.appendChild(row);
       row.listItemElement!.classList.add('search-match', 'source-code');
@@ -98,22 +102,29 @@ class FileRow extends TreeElement {
     this.appendChild(row);
     row.listItemElement!.classList.add('show-more-matches');
   }
-}
 
-function createMatchLink(uiSourceCode: UISourceCode, match: SearchMatch, patterns: RegExp[]): ResourceLink {
-  const { lineNumber, lineContent } = match;
-  const { text, ranges, column } = excerptOf(lineContent, patterns);
-  const link: ResourceLink = document.createElement('a');
-  Object.assign(link, { preferredPanel: 'sources', uiSourceCode, lineNumber, columnNumber: column });
-  const href = sanitizeHref(uiSourceCode.originURL());
-  if (href) link.setAttribute('href', href);
+  private _createMatchLink({ lineNumber, lineContent }: SearchMatch): ResourceLink {
+    const { uiSourceCode } = this._result;
+    const { text, ranges, column } = excerptOf(lineContent, this._patterns);
+    const link: ResourceLink = document.createElement('a');
+    Object.assign(link, { preferredPanel: 'sources', uiSourceCode });
+    // Read when the link is followed: the file may show its other text by then.
+    const plain = this._searchedMapping.formattedToOriginal(lineNumber, column);
+    const shown = () => uiSourceCode.formatterMapping().originalToFormatted(...plain);
+    Object.defineProperties(link, {
+      lineNumber: { get: () => shown()[0], enumerable: true },
+      columnNumber: { get: () => shown()[1], enumerable: true },
+    });
+    const href = sanitizeHref(uiSourceCode.originURL());
+    if (href) link.setAttribute('href', href);
 
-  createChild(link, 'span', 'search-match-line-number').textContent = numberToStringWithSpacesPadding(
-    lineNumber + 1,
-    4,
-  );
-  const content = createChild(link, 'span', 'search-match-content');
-  content.textContent = text;
-  highlightRangesWithStyleClass(content, ranges, 'highlighted-match');
-  return link;
+    createChild(link, 'span', 'search-match-line-number').textContent = numberToStringWithSpacesPadding(
+      lineNumber + 1,
+      4,
+    );
+    const content = createChild(link, 'span', 'search-match-content');
+    content.textContent = text;
+    highlightRangesWithStyleClass(content, ranges, 'highlighted-match');
+    return link;
+  }
 }
