@@ -1,12 +1,8 @@
+import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
 import type { TextEditor } from '../../../source-view/editor/text-editor.ts';
 
-export interface BreakpointMark {
-  condition: string;
-  enabled: boolean;
-}
-
 /** By line. */
-export type MarkedLines = Map<number, BreakpointMark>;
+export type MarkedLines = Map<number, Breakpoint>;
 
 const attribute = 'breakpoint';
 
@@ -19,16 +15,16 @@ export class BreakpointMarks {
     return new Map(
       editor
         .linesWithAttribute(attribute)
-        .map(line => [line, editor.getAttribute(line, attribute) as BreakpointMark]),
+        .map(line => [line, editor.getAttribute(line, attribute) as Breakpoint]),
     );
   }
 
-  /** A muted mark looks like a disabled one, and still knows what it is. */
-  add(line: number, mark: BreakpointMark, isMuted: boolean): void {
+  /** A muted mark looks like that of a disabled breakpoint. */
+  add(line: number, breakpoint: Breakpoint, isMuted: boolean): void {
     const editor = this._editor;
-    if (editor.getAttribute(line, attribute) !== mark) editor.setAttribute(line, attribute, mark);
+    if (editor.getAttribute(line, attribute) !== breakpoint) editor.setAttribute(line, attribute, breakpoint);
     editor.removeBreakpoint(line);
-    editor.addBreakpoint(line, isMuted || !mark.enabled, Boolean(mark.condition));
+    editor.addBreakpoint(line, isMuted || !breakpoint.enabled(), Boolean(breakpoint.condition()));
   }
 
   remove(line: number): void {
@@ -39,6 +35,6 @@ export class BreakpointMarks {
   /** These and no others. */
   show(lines: MarkedLines, isMuted: boolean): void {
     for (const line of this._editor.linesWithAttribute(attribute)) if (!lines.has(line)) this.remove(line);
-    for (const [line, mark] of lines) this.add(line, mark, isMuted);
+    for (const [line, breakpoint] of lines) this.add(line, breakpoint, isMuted);
   }
 }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { acceptBreakpoint, parseScript, startDebugger } from '../../../debugger/testing.ts';
+import { acceptBreakpoint, parseScript, reloadPage, startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
@@ -81,6 +81,19 @@ test.for(situations)('with %s, breakpoints outlast edits that are undone or disc
   }
 });
 
+test.for(situations)('with %s, what is done to breakpoints elsewhere during the editing lasts', script => {
+  const { backend, frame } = start(script);
+  insert(frame, '\n');
+  const [first, second] = Velsor.breakpointManager.allBreakpoints();
+  first.remove();
+  second.setEnabled(false);
+  expect(shownMarks()).toEqual(['(4?)']);
+  frame.commitEditing();
+  if (script !== 'no script') backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([['(4?)'], ['4x']]);
+});
+
 test('after a refused save the marks stay pale, and keep their lines through edits that are discarded', () => {
   const { backend, file, frame } = start('an earlier script');
   insert(frame, '(\n');
@@ -97,6 +110,28 @@ test('after a refused save the marks stay pale, and keep their lines through edi
     ['2', '4?'],
     ['2', '4x'],
   ]);
+});
+
+test("typing on before the reply to a save loses nothing to the frame of the script's own file", () => {
+  const { backend, frame } = start('an earlier script');
+  open(Velsor.workspace.uiSourceCodesForProjectType('debugger')[0]);
+  insert(frame, '\n');
+  frame.commitEditing();
+  insert(frame, '\n');
+  backend.answer('Debugger.setScriptSource');
+  expect(stored()).toEqual(['1', '3x']);
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  expect(stored()).toEqual(['3', '5x']);
+});
+
+test('a reload after a refused save leaves each breakpoint once', () => {
+  const { backend, frame } = start('an earlier script');
+  insert(frame, '(\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource', 'Syntax error');
+  reloadPage(backend);
+  expect(stored()).toEqual(['2', '4x']);
 });
 
 test('a text from outside ends the breakpoints', () => {

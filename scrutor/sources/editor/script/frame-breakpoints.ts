@@ -9,7 +9,7 @@ import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
 import { ScriptFile } from '../../../workspace/script-file.ts';
 import { UISourceCode } from '../../../workspace/ui-source-code.ts';
 import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
-import { type BreakpointMark, BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
+import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
 
 const { BreakpointAdded, BreakpointRemoved } = BreakpointManager.Events;
 const { DidDivergeFromVM, DidMergeToVM } = ScriptFile.Events;
@@ -64,7 +64,11 @@ export class FrameBreakpoints {
   removeAll(): void {
     this._uneditedMarks = new Map();
     this._marks.show(this._uneditedMarks, false);
-    for (const breakpoint of this._manager.breakpointsForUISourceCode(this._file)) breakpoint.remove();
+    for (const breakpoint of this._manager.breakpointsForUISourceCode(this._file)) {
+      // Those of a file that is being edited show in its script's file meanwhile, and are not that one's.
+      const owner = breakpoint.uiSourceCode();
+      if (owner === this._file || !owner?.scriptFile()?.hasDivergedFromVM()) breakpoint.remove();
+    }
   }
 
   workingCopyChanged(): void {
@@ -79,8 +83,9 @@ export class FrameBreakpoints {
     if (!this._scriptFile) this._restore();
   }
 
-  private _breakpointChanged({ data: { uiLocation } }: VelsorEvent<BreakpointLocation>): void {
-    const { uiSourceCode, lineNumber: line } = uiLocation;
+  private _breakpointChanged({ data }: VelsorEvent<BreakpointLocation>): void {
+    if (this._isMuted && data.breakpoint.isRemoved()) this._forgetMuted(data.breakpoint);
+    const { uiSourceCode, lineNumber: line } = data.uiLocation;
     if (uiSourceCode !== this._file || !this._frame.loaded || this._ignoresBreakpointEvents()) return;
     const breakpoint = this._manager.findBreakpoint(this._file, line);
     if (!breakpoint) {
@@ -88,9 +93,16 @@ export class FrameBreakpoints {
       this._marks.remove(line);
       return;
     }
-    const mark = markOf(breakpoint);
-    this._uneditedMarks.set(line, mark);
-    this._marks.add(line, mark, false);
+    this._uneditedMarks.set(line, breakpoint);
+    this._marks.add(line, breakpoint, false);
+  }
+
+  /** It may show in another file by now, and its marks on other lines: else it would return with them. */
+  private _forgetMuted(removed: Breakpoint): void {
+    for (const [line, breakpoint] of this._marks.lines())
+      if (breakpoint === removed) this._marks.remove(line);
+    for (const [line, breakpoint] of this._uneditedMarks)
+      if (breakpoint === removed) this._uneditedMarks.delete(line);
   }
 
   /** When the texts part or meet, the breakpoints move to the script's own file or back; their marks stay. */
@@ -105,7 +117,7 @@ export class FrameBreakpoints {
     if (!this._frame.loaded) return;
     const locations = this._manager.breakpointLocationsForUISourceCode(this._file);
     this._uneditedMarks = new Map(
-      locations.map(({ breakpoint, uiLocation }) => [uiLocation.lineNumber, markOf(breakpoint)]),
+      locations.map(({ breakpoint, uiLocation }) => [uiLocation.lineNumber, breakpoint]),
     );
     this._marks.show(this._uneditedMarks, false);
   }
@@ -122,8 +134,10 @@ export class FrameBreakpoints {
     this._isMuted = false;
     const marks = this._marks.lines();
     this.removeAll();
-    for (const [line, { condition, enabled }] of marks)
-      this._manager.restoreBreakpoint(this._file, line, condition, enabled);
+    // When the script has gone, they have not come back from its file.
+    for (const breakpoint of marks.values()) if (!breakpoint.isRemoved()) breakpoint.remove();
+    for (const [line, breakpoint] of marks)
+      this._manager.restoreBreakpoint(this._file, line, breakpoint.condition(), breakpoint.enabled());
   }
 
   private _didMergeToVM(): void {
@@ -146,8 +160,4 @@ export class FrameBreakpoints {
     scriptFile?.addEventListener(DidDivergeFromVM, this._mute, this);
     scriptFile?.addEventListener(DidMergeToVM, this._didMergeToVM, this);
   }
-}
-
-function markOf(breakpoint: Breakpoint): BreakpointMark {
-  return { condition: breakpoint.condition(), enabled: breakpoint.enabled() };
 }

@@ -123,7 +123,7 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     } else if (!file.isEditable() && file.contentType() === resourceTypes.Script) {
       contextMenu.appendItem(menuTitle('Live Edit', 'Live edit'), () => {
         const copy = Velsor.liveEditSupport.uiSourceCodeForLiveEdit(file);
-        if (copy) this._scriptsPanel.showUISourceCode(copy, lineNumber);
+        this._scriptsPanel.showUISourceCode(copy, lineNumber);
       });
     }
     contextMenu.appendSeparator();
