@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -22,8 +23,7 @@ const watchObjectGroupId = 'watch-group';
 export class WatchExpressionsSection extends ObjectPropertiesSection implements WatchList {
   readonly emptyElement = createInfoElement(UIString('No Watch Expressions'));
   readonly expandedExpressions = new Set<string>();
-  /** Counts the evaluation passes; the answers to any but the last are dropped. */
-  private _pass = 0;
+  private readonly _passes = new NewestOnly();
   private _hoveredElement: Element | undefined;
 
   constructor() {
@@ -55,9 +55,11 @@ export class WatchExpressionsSection extends ObjectPropertiesSection implements 
   /** Evaluates all expressions, and shows the values together once the last has come. */
   override update(): void {
     RuntimeAgent.releaseObjectGroup(watchObjectGroupId);
-    const pass = ++this._pass;
     const rows = this._listedRows();
     const values = new Map<WatchExpressionTreeElement, RemoteObject | undefined>();
+    const showValues = this._passes.callback(() => {
+      for (const [row, value] of values) row.showResult(value);
+    });
     for (const row of rows) {
       Velsor.runtimeModel.evaluate(
         row.expression,
@@ -68,8 +70,7 @@ export class WatchExpressionsSection extends ObjectPropertiesSection implements 
         false,
         (value, wasThrown) => {
           values.set(row, value && !wasThrown ? value : undefined);
-          if (values.size < rows.length || pass !== this._pass) return;
-          for (const [answered, result] of values) answered.showResult(result);
+          if (values.size === rows.length) showValues();
         },
       );
     }
