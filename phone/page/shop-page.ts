@@ -3,6 +3,7 @@ import type { BodyRecord, Report } from '../messages.ts';
 import type { Recording } from '../recording/recording.ts';
 import type { Source } from '../traffic/source.ts';
 import { type Command, type Reply, refusalCode } from '../window/answers.ts';
+import { CanvasDomain } from './canvas/canvas-domain.ts';
 import { ConsoleDomain } from './console-domain.ts';
 import { DebuggerDomain } from './debugger/debugger-domain.ts';
 import { DocumentDomain } from './document/document-domain.ts';
@@ -46,6 +47,7 @@ export class ShopPage implements Source {
   readonly console = this.#add(new ConsoleDomain(this));
   readonly timeline = this.#add(new TimelineDomain(this));
   readonly profiler = this.#add(new ProfilerDomain(this));
+  readonly canvas = this.#add(new CanvasDomain(this));
 
   constructor(
     private readonly report: Report,

@@ -31,7 +31,7 @@ const answers = new Map<string, (session: Session, params: Command['params']) =>
 ]);
 
 /** A yes to these would promise events that never come. */
-export const recorders = new Set(['Timeline.start', 'Profiler.start']);
+export const recorders = new Set(['Timeline.start', 'Profiler.start', 'Canvas.enable']);
 
 /** Every command that the front-end knows gets its answer, so that nothing in it waits for ever. */
 export function answer(session: Session, { method, params }: Command): Reply {

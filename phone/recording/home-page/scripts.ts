@@ -17,7 +17,24 @@ export const inlineSource = `
 export const appSource = minified(900);
 export const vendorSource = minified(4000);
 export const tagSource = 'window.metrics = [];\n';
-export const reviewsSource = 'parent.postMessage({ height: document.body.scrollHeight }, "*");\n';
+export const reviewsSource = `parent.postMessage({ height: document.body.scrollHeight }, "*");
+
+function drawRatings(pen, gold, heights, average) {
+  const step = 300 / heights.length;
+  pen.clearRect(0, 0, 320, 200);
+  pen.fillStyle = gold;
+  heights.forEach((height, at) => pen.fillRect(20 + at * step, 170 - height, (step * 2) / 3, height));
+  pen.fillStyle = "#646c79";
+  pen.font = "13px sans-serif";
+  pen.textAlign = "center";
+  heights.forEach((_, at) => pen.fillText(at + 1 + " ★", 20 + at * step + step / 3, 188));
+  pen.setLineDash([4, 3]);
+  pen.beginPath();
+  pen.moveTo(10, 170 - average);
+  pen.lineTo(310, 170 - average);
+  pen.stroke();
+}
+`;
 
 /** Where a statement of one of the minified functions stands, as a stack trace tells it: counted from 1. */
 export function placeInApp(functionName: string): StackFrame {
