@@ -6,6 +6,7 @@ import { SettingsTab } from './settings-tab.ts';
 /** Those whose feature is there, in the order of the registry. */
 const offeredExperiments = [
   experimentsSettings.fileSystemInspection,
+  experimentsSettings.canvasInspection,
   experimentsSettings.cssRegions,
   experimentsSettings.frameworksDebuggingSupport,
   experimentsSettings.stepIntoSelection,

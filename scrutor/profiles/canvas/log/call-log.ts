@@ -11,9 +11,9 @@ import { CallRow, isDrawingRow } from './call-row.ts';
  */
 export class CallLog {
   readonly grid = new DataGrid([
-    { title: '#', weight: 9, align: 'right' },
-    { title: UIString('Call'), weight: 69, disclosure: true },
-    { title: UIString('Location'), weight: 22, align: 'right' },
+    { title: '#', width: '9%', align: 'right' },
+    { title: UIString('Call'), disclosure: true },
+    { title: UIString('Location'), width: '22%', align: 'right' },
   ]);
   private readonly _linkifier = new Linkifier();
   /** The frame whose last call has not come yet. */

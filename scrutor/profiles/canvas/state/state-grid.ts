@@ -14,10 +14,7 @@ interface Place {
 
 /** The state of one resource as a tree. What differs from the state before it, of the same kind, is marked. */
 export class StateGrid {
-  readonly grid = new DataGrid([
-    { title: UIString('Name'), weight: 50, disclosure: true },
-    { title: UIString('Value'), weight: 50 },
-  ]);
+  readonly grid = new DataGrid([{ title: UIString('Name'), disclosure: true }, { title: UIString('Value') }]);
   private _resourceId: string | undefined;
   /** Parents before their children. */
   private _rows: StateRow[] = [];
