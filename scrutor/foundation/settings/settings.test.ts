@@ -58,6 +58,11 @@ test.each(['null', '7', '"a"'])('%s does not pass for a list or a record, nor on
   expect([consoleHistory.get(), savedURLs.get(), breakpoints.get()]).toEqual([[], {}, []]);
 });
 
+test.each(['null', '7', '{}'])('%s does not pass for a text', text => {
+  localStorage.setItem('deviceMetrics', text);
+  expect(reload().deviceMetrics.get()).toBe('');
+});
+
 test('without storage the settings live as long as the page', () => {
   vi.spyOn(window, 'localStorage', 'get').mockImplementation(() => {
     throw new DOMException('denied', 'SecurityError');

@@ -91,10 +91,11 @@ export class Setting<T> {
 }
 
 /**
- * Whatever else was once served under this address shares the storage. A number where a list or a record is
- * expected would stop every start.
+ * Whatever else was once served under this address shares the storage. A number where a text, a list or a
+ * record is expected would stop every start.
  */
 function hasShapeOf(defaultValue: unknown, value: unknown): boolean {
+  if (typeof defaultValue === 'string') return typeof value === 'string';
   if (typeof defaultValue !== 'object' || !defaultValue) return true;
   return typeof value === 'object' && value !== null && Array.isArray(value) === Array.isArray(defaultValue);
 }
