@@ -5,6 +5,7 @@ import { CSSStyleSheetMapping } from '../css/mappings/css-style-sheet-mapping.ts
 import { createScriptModels } from '../debugger/create-script-models.ts';
 import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
+import { OverridesSupport } from '../emulation/model/overrides-support.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
@@ -72,8 +73,6 @@ declare module '../foundation/velsor.ts' {
     showConsole: typeof showConsole;
     evaluateInConsole: typeof evaluateInConsole;
     showAnchorLocation: typeof showAnchorLocation;
-    /** Whether the inspected page runs on a device of its own. Filled in by the emulation, which alone asks. */
-    isInspectingDevice?(): boolean;
   }
 }
 
@@ -88,6 +87,8 @@ declare module '../foundation/velsor-object.ts' {
 export function loaded(): void {
   Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, suggestReload, zoomFactor });
   Object.assign(Velsor, { log, showErrorMessage, showConsole, evaluateInConsole, showAnchorLocation });
+  // The only sign that the page's screen is elsewhere.
+  Velsor.isInspectingDevice = () => Capabilities.canScreencast;
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
@@ -195,6 +196,8 @@ function startUp(): void {
 
   createWorkspaceProviders();
   createScriptModels();
+  Velsor.overridesSupport = new OverridesSupport();
+  Velsor.overridesSupport.applyInitialOverrides();
   new CSSStyleSheetMapping(Velsor.cssModel, Velsor.workspace, Velsor.networkWorkspaceProvider);
 
   startBatchUpdate();

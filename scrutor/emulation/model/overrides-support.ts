@@ -1,0 +1,214 @@
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { NetworkAgent, PageAgent } from '../../protocol/agents.ts';
+import { DeviceMetrics } from './device-metrics.ts';
+import { DeviceOrientation } from './device-orientation.ts';
+import { GeolocationPosition } from './geolocation-position.ts';
+
+declare module '../../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    overridesSupport: OverridesSupport;
+    /** Whether the inspected page runs on a device of its own, which cannot pretend to be another one. */
+    isInspectingDevice(): boolean;
+  }
+}
+
+export interface OverridesSupportEvents {
+  /** Also when the text is the same as before. */
+  OverridesWarningUpdated: undefined;
+}
+
+/** Of an emulated position, in metres. */
+const positionAccuracy = 150;
+
+/** The switch of each override, in the order in which `reset` turns them off. */
+const switches = [
+  settings.overrideDeviceMetrics,
+  settings.overrideUserAgent,
+  settings.emulateTouchEvents,
+  settings.overrideDeviceOrientation,
+  settings.overrideGeolocation,
+  settings.overrideCSSMedia,
+];
+
+/**
+ * Makes the inspected page believe what the emulation's settings say. Whoever wants an override writes its
+ * settings; the commands go out within that write.
+ */
+export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
+  static readonly Events = { OverridesWarningUpdated: 'OverridesWarningUpdated' } as const;
+
+  private _deviceMetricsChangedListenerMuted = false;
+  /** Of the last screen that the backend accepted. */
+  private _deviceMetricsOverrideEnabled = false;
+  private _emulateViewportEnabled = false;
+  private _warningMessage = '';
+
+  constructor() {
+    super();
+    const follow = (handler: () => void, ...watched: Setting<unknown>[]) => {
+      for (const setting of watched) setting.addChangeListener(handler, this);
+    };
+    follow(this._userAgentChanged, settings.overrideUserAgent, settings.userAgent);
+    follow(
+      this._deviceMetricsChanged,
+      settings.overrideDeviceMetrics,
+      settings.deviceMetrics,
+      settings.emulateViewport,
+      settings.deviceFitWindow,
+    );
+    follow(this._geolocationPositionChanged, settings.overrideGeolocation, settings.geolocationOverride);
+    follow(
+      this._deviceOrientationChanged,
+      settings.overrideDeviceOrientation,
+      settings.deviceOrientationOverride,
+    );
+    follow(this._emulateTouchEventsChanged, settings.emulateTouchEvents);
+    follow(this._cssMediaChanged, settings.overrideCSSMedia, settings.emulatedCSSMedia);
+  }
+
+  /** Sends those that are off as well: the backend may still hold what another window asked for. */
+  applyInitialOverrides(): void {
+    this._withScreenLast(() => {
+      this._userAgentChanged();
+      this._deviceOrientationChanged();
+      this._geolocationPositionChanged();
+      this._emulateTouchEventsChanged();
+      this._cssMediaChanged();
+    });
+  }
+
+  /** So that nobody wonders about a page that is still emulated from last time. Needs the window's first panel. */
+  revealOverridesTabIfNeeded(): void {
+    if (!this._anyOverrideIsEnabled()) return;
+    if (!settings.showEmulationViewInDrawer.get()) settings.showEmulationViewInDrawer.set(true);
+    Velsor.scrutorView.showViewInDrawer('emulation');
+  }
+
+  /** Switches on screen, viewport, user agent and touch; the other overrides stay as they are. */
+  emulateDevice(deviceMetrics: string, userAgent: string): void {
+    this._withScreenLast(() => {
+      settings.deviceMetrics.set(deviceMetrics);
+      settings.userAgent.set(userAgent);
+      settings.overrideDeviceMetrics.set(true);
+      settings.overrideUserAgent.set(true);
+      settings.emulateTouchEvents.set(true);
+      settings.emulateViewport.set(true);
+    });
+  }
+
+  /** Switches everything off. Of the values, only the screen is forgotten. */
+  reset(): void {
+    this._withScreenLast(() => {
+      for (const setting of switches) setting.set(false);
+      settings.emulateViewport.set(false);
+      settings.deviceMetrics.set('');
+    });
+  }
+
+  /** What the user should know about the screen override; empty when there is nothing. */
+  warningMessage(): string {
+    return this._warningMessage;
+  }
+
+  /** A new screen lays the whole page out again: however many of its settings change, it is sent once. */
+  private _withScreenLast(change: () => void): void {
+    this._deviceMetricsChangedListenerMuted = true;
+    try {
+      change();
+    } finally {
+      this._deviceMetricsChangedListenerMuted = false;
+    }
+    this._deviceMetricsChanged();
+  }
+
+  private _anyOverrideIsEnabled(): boolean {
+    return switches.some(setting => setting.get());
+  }
+
+  private _userAgentChanged(): void {
+    if (Velsor.isInspectingDevice()) return;
+    NetworkAgent.setUserAgentOverride(settings.overrideUserAgent.get() ? settings.userAgent.get() : '');
+  }
+
+  private _deviceMetricsChanged(): void {
+    if (this._deviceMetricsChangedListenerMuted) return;
+    const text = settings.overrideDeviceMetrics.get() ? settings.deviceMetrics.get() : '';
+    const metrics = DeviceMetrics.parseSetting(text);
+    if (!metrics.isValid()) return;
+    const width = Math.round(metrics.width / metrics.deviceScaleFactor);
+    const height = Math.round(metrics.height / metrics.deviceScaleFactor);
+    const hasSize = width > 0 && height > 0;
+    if (hasSize && Velsor.isInspectingDevice()) {
+      this._updateWarningMessage(UIString('Screen emulation on the device is not available.'));
+      return;
+    }
+    PageAgent.setDeviceMetricsOverride(
+      width,
+      height,
+      metrics.deviceScaleFactor,
+      settings.emulateViewport.get(),
+      settings.deviceFitWindow.get(),
+      metrics.textAutosizing,
+      metrics.fontScaleFactor(),
+      error => {
+        if (error) this._updateWarningMessage(UIString('Screen emulation is not available on this page.'));
+        else this._deviceMetricsAccepted(hasSize);
+      },
+    );
+  }
+
+  private _deviceMetricsAccepted(hasSize: boolean): void {
+    const hasViewport = settings.emulateViewport.get();
+    const needsReload =
+      hasSize !== this._deviceMetricsOverrideEnabled ||
+      (hasSize && hasViewport !== this._emulateViewportEnabled);
+    this._deviceMetricsOverrideEnabled = hasSize;
+    this._emulateViewportEnabled = hasViewport;
+    this._updateWarningMessage(
+      needsReload
+        ? UIString('You might need to reload the page for proper user agent spoofing and viewport rendering.')
+        : '',
+    );
+  }
+
+  private _geolocationPositionChanged(): void {
+    if (!settings.overrideGeolocation.get()) {
+      PageAgent.clearGeolocationOverride();
+      return;
+    }
+    const { latitude, longitude, error } = GeolocationPosition.parseSetting(
+      settings.geolocationOverride.get(),
+    );
+    if (error) PageAgent.setGeolocationOverride();
+    else PageAgent.setGeolocationOverride(latitude, longitude, positionAccuracy);
+  }
+
+  private _deviceOrientationChanged(): void {
+    if (!settings.overrideDeviceOrientation.get()) {
+      PageAgent.clearDeviceOrientationOverride();
+      return;
+    }
+    if (Velsor.isInspectingDevice()) return;
+    const { alpha, beta, gamma } = DeviceOrientation.parseSetting(settings.deviceOrientationOverride.get());
+    PageAgent.setDeviceOrientationOverride(alpha, beta, gamma);
+  }
+
+  private _emulateTouchEventsChanged(): void {
+    const isOn = settings.emulateTouchEvents.get();
+    if (isOn && Velsor.isInspectingDevice()) return;
+    Velsor.domAgent.emulateTouchEventObjects(isOn);
+  }
+
+  private _cssMediaChanged(): void {
+    PageAgent.setEmulatedMedia(settings.overrideCSSMedia.get() ? settings.emulatedCSSMedia.get() : '');
+    Velsor.cssModel.mediaQueryResultChanged();
+  }
+
+  private _updateWarningMessage(message: string): void {
+    this._warningMessage = message;
+    this.dispatchEventToListeners('OverridesWarningUpdated');
+  }
+}
