@@ -118,7 +118,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   fullDisplayName(): string {
-    return `${this._project.displayName()}/${joinPath(this._parentPath, this.displayName(true))}`;
+    // `join` gives a text in one piece; a template's would be copied when it is first searched.
+    return [this._project.displayName(), joinPath(this._parentPath, this.displayName(true))].join('/');
   }
 
   originURL(): string {

@@ -5,6 +5,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { FilteredItemSelectionDialog } from '../../grids/find/filtered-item-selection-dialog.ts';
 import { SelectionDialogContentProvider } from '../../grids/find/selection-dialog-content-provider.ts';
+import { runInSlices } from '../../host/slices.ts';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
 import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import type { Project } from '../../workspace/project.ts';
@@ -16,6 +17,7 @@ export type DefaultScores = ReadonlyMap<UISourceCode, number>;
 /** How well a path matches counts so many times as much as the caller's preference. */
 const pathScoreWeight = 10;
 const maxSubtitleLength = 100;
+const namesPerStep = 500;
 
 /**
  * The base of the file pickers: the workspace's files, ranked by how well their paths match. The prompt may end
@@ -25,6 +27,7 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   private readonly _uiSourceCodes: UISourceCode[];
   /** Every letter that is typed goes through all of them. */
   private readonly _fullDisplayNames: string[] = [];
+  private readonly _cancelNaming: () => void;
   private _query = '';
   private _scorer = new FilePathScoreFunction('');
 
@@ -36,6 +39,7 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
     const projects = Velsor.workspace.projects().filter(_filterProject);
     this._uiSourceCodes = projects.flatMap(project => project.uiSourceCodes());
     Velsor.workspace.addEventListener('UISourceCodeAdded', this._uiSourceCodeAdded, this);
+    this._cancelNaming = runInSlices(this._nameFiles());
   }
 
   /** There is no file when none matches, or the prompt is a line alone. Lines count from zero. */
@@ -97,6 +101,7 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   }
 
   override dispose(): void {
+    this._cancelNaming();
     Velsor.workspace.removeEventListener('UISourceCodeAdded', this._uiSourceCodeAdded, this);
   }
 
@@ -105,6 +110,14 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
     dialog.renderAsTwoRows();
     dialog.setQuery(query);
     Dialog.show(relativeToElement, dialog);
+  }
+
+  /** While the user reaches for the first letter, which would else have to wait for it. */
+  private *_nameFiles(): Generator<void> {
+    for (let index = 0; index < this.itemCount(); index++) {
+      if (index % namesPerStep === 0) yield;
+      this.itemKeyAt(index);
+    }
   }
 
   private _scorerFor(query: string): FilePathScoreFunction {
