@@ -28,7 +28,9 @@ export class HeapSnapshotWorkerProxy extends VelsorObject<Events> {
   private _nextCallId = 1;
   private readonly _callbacks = new Map<number, Completion<never>>();
   private _previousCallbacks: number[] = [];
-  private _interval: number | undefined;
+  private _isChecking = false;
+  private _checkTimer: number | undefined;
+  private _isDisposed = false;
 
   constructor(
     private readonly _worker: HeapSnapshotWorkerWrapper,
@@ -54,8 +56,8 @@ export class HeapSnapshotWorkerProxy extends VelsorObject<Events> {
   dispose(): void {
     this._worker.removeAllListeners();
     this._worker.terminate();
-    this._callbacks.clear();
-    clearInterval(this._interval);
+    this._isDisposed = true;
+    clearTimeout(this._checkTimer);
   }
 
   disposeObject(objectId: number): void {
@@ -95,22 +97,31 @@ export class HeapSnapshotWorkerProxy extends VelsorObject<Events> {
     this._post({ disposition: 'method', objectId, methodName, methodArguments }, completion);
   }
 
-  /** Fires "wait" from now on. Only calls with a completion count. */
+  /** Fires "wait" from now on, for as long as calls wait. Only calls with a completion count. */
   startCheckingForLongRunningCalls(): void {
-    if (this._interval !== undefined) return;
-    this._interval = window.setInterval(() => this._checkLongRunningCalls(), longCallCheckInterval);
+    if (this._isChecking) return;
+    this._isChecking = true;
     this._checkLongRunningCalls();
   }
 
   private _checkLongRunningCalls(): void {
     const hasLongCall = this._previousCallbacks.some(callId => this._callbacks.has(callId));
+    this._scheduleCheck();
     this.dispatchEventToListeners('wait', hasLongCall);
+  }
+
+  private _scheduleCheck(): void {
     this._previousCallbacks = [...this._callbacks.keys()];
+    this._checkTimer = this._callbacks.size
+      ? window.setTimeout(() => this._checkLongRunningCalls(), longCallCheckInterval)
+      : undefined;
   }
 
   private _post(call: Omit<HeapSnapshotWorkerCall, 'callId'>, completion?: Completion<never>): void {
+    if (this._isDisposed) return;
     const callId = this._nextCallId++;
     if (completion) this._callbacks.set(callId, completion);
+    if (this._isChecking && this._checkTimer === undefined) this._scheduleCheck();
     this._worker.postMessage({ callId, ...call });
   }
 

@@ -1,0 +1,6 @@
+// The entry of the worker in which one snapshot is read, analysed and kept.
+import { workerClasses } from './worker-classes.ts';
+import { HeapSnapshotWorkerDispatcher } from './worker-dispatcher.ts';
+
+const dispatcher = new HeapSnapshotWorkerDispatcher(workerClasses, message => self.postMessage(message));
+self.addEventListener('message', event => dispatcher.dispatchMessage(event));

@@ -1,0 +1,64 @@
+import { type EdgeType, HeapBuilder, type NodeType } from '../../phone/page/heap/heap-builder.ts';
+import { HeapSnapshotFakeWorker } from './channel/fake-worker.ts';
+import { HeapSnapshotProxy } from './channel/snapshot-proxy.ts';
+import { HeapSnapshotWorkerProxy } from './channel/worker-proxy.ts';
+
+export interface TestNode {
+  /** "object" unless said otherwise. */
+  type?: NodeType;
+  /** The node's key unless said otherwise. */
+  name?: string;
+  /** 10 unless said otherwise. */
+  size?: number;
+  /** Odd and rising unless said otherwise. */
+  id?: number;
+  /** The key of a target, for a property of that name; or an edge in full. */
+  edges?: (string | [type: EdgeType, name: string | number, target: string])[];
+}
+
+/** The text of a snapshot of exactly these nodes. The first is its root. */
+export function buildGraph(nodes: Record<string, TestNode>, uid?: number): string {
+  const builder = new HeapBuilder();
+  const entries = Object.entries(nodes);
+  const numbers = new Map(
+    entries.map(([key, { type = 'object', name = key, size = 10, id }]) => [
+      key,
+      builder.add(type, name, size, id),
+    ]),
+  );
+  for (const [key, { edges = [] }] of entries) {
+    for (const edge of edges) {
+      const [type, name, target] = typeof edge === 'string' ? (['property', edge, edge] as const) : edge;
+      if (!numbers.has(target)) throw new Error(`No node has the key ${target}`);
+      builder.link(numbers.get(key)!, type, name, numbers.get(target)!);
+    }
+  }
+  return builder.text(uid);
+}
+
+/**
+ * The text of a snapshot whose global object is the first of these nodes. Before them stand the root and
+ * "(GC roots)", without a size, with the ids 1 and 3.
+ */
+export function buildSnapshot(nodes: Record<string, TestNode>, uid?: number): string {
+  const [global] = Object.keys(nodes);
+  const edges: TestNode['edges'] = [
+    ['element', 0, '(GC roots)'],
+    ['shortcut', 'global', global],
+  ];
+  const root: TestNode = { type: 'synthetic', name: '', size: 0, edges };
+  return buildGraph({ '(root)': root, '(GC roots)': { type: 'synthetic', size: 0 }, ...nodes }, uid);
+}
+
+/** Through the channel, with the engine on this thread. */
+export function loadSnapshot(text: string): Promise<HeapSnapshotProxy> {
+  return new Promise((resolve, reject) => {
+    const channel = new HeapSnapshotWorkerProxy(new HeapSnapshotFakeWorker());
+    const loader = channel.createLoader('JSHeapSnapshot', HeapSnapshotProxy, error =>
+      reject(new Error(error)),
+    );
+    loader.addConsumer(resolve);
+    loader.write(text);
+    loader.close();
+  });
+}
