@@ -1,4 +1,5 @@
 import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { secondsToString } from '../../foundation/text/numbers.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { type OverviewGridEvents, OverviewWindow, WindowSelector } from './overview-window.ts';
 import { type Calculator, TimelineGrid } from './timeline-grid.ts';
@@ -76,4 +77,16 @@ export class OverviewGrid {
   ): void {
     this._window.addEventListener(eventType, listener, thisObject);
   }
+}
+
+/** For a strip of so many px that shows the times from 0 to `totalTime`, in ms. */
+export function wholeTimeCalculator(totalTime: number, width: number): Calculator {
+  return {
+    computePosition: time => (time * width) / totalTime,
+    formatTime: (time, hires) => secondsToString(time / 1000, hires),
+    minimumBoundary: () => 0,
+    zeroTime: () => 0,
+    maximumBoundary: () => totalTime,
+    boundarySpan: () => totalTime,
+  };
 }

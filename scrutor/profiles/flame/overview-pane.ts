@@ -1,7 +1,5 @@
 import { createChild } from '../../foundation/page/elements.ts';
-import { secondsToString } from '../../foundation/text/numbers.ts';
-import { OverviewGrid } from '../../grids/time/overview-grid.ts';
-import type { Calculator } from '../../grids/time/timeline-grid.ts';
+import { OverviewGrid, wholeTimeCalculator } from '../../grids/time/overview-grid.ts';
 import { fitCanvas } from '../../ui/view/fit-canvas.ts';
 import { ChartPane } from './chart-pane.ts';
 import type { FlameChartDataProvider, FlameChartTimelineData } from './flame-chart-data.ts';
@@ -40,7 +38,7 @@ export class OverviewPane extends ChartPane implements OverviewPaneInterface {
   protected _draw(data: FlameChartTimelineData): void {
     const { clientWidth: width, clientHeight: height } = this._canvasBox;
     fitCanvas(this._canvas, this._canvasBox);
-    this.overviewGrid.updateDividers(overviewCalculator(data.totalTime, width));
+    this.overviewGrid.updateDividers(wholeTimeCalculator(data.totalTime, width));
     drawOverviewCanvas(data, this._canvas.getContext('2d')!, width, height);
   }
 }
@@ -82,15 +80,4 @@ function drawOverviewCanvas(
   context.lineTo(right, bottom);
   context.fill();
   context.stroke();
-}
-
-function overviewCalculator(totalTime: number, width: number): Calculator {
-  return {
-    computePosition: time => (time * width) / totalTime,
-    formatTime: (time, hires) => secondsToString(time / 1000, hires),
-    minimumBoundary: () => 0,
-    zeroTime: () => 0,
-    maximumBoundary: () => totalTime,
-    boundarySpan: () => totalTime,
-  };
 }
