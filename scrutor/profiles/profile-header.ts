@@ -59,7 +59,7 @@ export class ProfileHeader<Shown extends ProfileView = ProfileView> {
   }
 
   /** For kinds that fetch their content when it is first needed. */
-  load(_callback: (content: never) => void): void {}
+  load(_callback: (content: unknown) => void): void {}
 
   canSaveToFile(): boolean {
     return false;

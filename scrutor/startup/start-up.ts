@@ -14,6 +14,7 @@ import { VersionController } from '../foundation/settings/settings-migration.ts'
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { notifications } from '../foundation/velsor-object.ts';
+import { HeapProfilerDispatcher } from '../heap/model/heap-profiler-dispatcher.ts';
 import { FileManager } from '../host/files/file-manager.ts';
 import { ScrutorFrontendAPI } from '../host/frontend-api.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
@@ -218,6 +219,7 @@ function startUp(): void {
   Velsor.databaseModel = new DatabaseModel();
   Velsor.domStorageModel = new DOMStorageModel();
   Velsor.cpuProfilerModel = new CPUProfilerModel();
+  Velsor.heapProfilerDispatcher = new HeapProfilerDispatcher();
 
   createRenderingSettings();
   WorkerManager.loadCompleted();

@@ -1,0 +1,122 @@
+import { UIString } from '../foundation/text/ui-string.ts';
+import { userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { ProfileType, type ProfileTypeEvents } from '../profiles/profile-type.ts';
+import { HeapProfilerAgent } from '../protocol/agents.ts';
+import { HeapSnapshotRealWorker } from './channel/real-worker.ts';
+import type { HeapSnapshotWorkerWrapper } from './channel/worker-wrapper.ts';
+import { HeapProfileHeader } from './heap-profile-header.ts';
+import type {
+  HeapProfilerReceiver,
+  SnapshotRecord,
+  SnapshotRequest,
+} from './model/heap-profiler-dispatcher.ts';
+import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
+
+export interface HeapProfileTypeEvents extends ProfileTypeEvents {
+  /** The header's snapshot is in its worker. */
+  SnapshotReceived: HeapProfileHeader;
+  /** These three come from the type that records allocations. */
+  TrackingStarted: undefined;
+  HeapStatsUpdate: HeapTrackingSamples;
+  TrackingStopped: undefined;
+}
+
+/** Takes a snapshot at each click, and loads snapshots from files. */
+export class HeapSnapshotProfileType
+  extends ProfileType<HeapProfileHeader, HeapProfileTypeEvents>
+  implements HeapProfilerReceiver
+{
+  static readonly TypeId: string = 'HEAP';
+  static readonly SnapshotReceived = 'SnapshotReceived';
+
+  constructor(
+    /** Called once for each snapshot. */
+    readonly createWorker: () => HeapSnapshotWorkerWrapper = () => new HeapSnapshotRealWorker(),
+    id = HeapSnapshotProfileType.TypeId,
+    name = UIString('Take Heap Snapshot'),
+  ) {
+    super(id, name);
+    Velsor.heapProfilerDispatcher.register(this);
+  }
+
+  override fileExtension(): string {
+    return '.heapsnapshot';
+  }
+
+  override get buttonTooltip(): string {
+    return UIString('Take heap snapshot.');
+  }
+
+  override get treeItemTitle(): string {
+    return UIString('HEAP SNAPSHOTS');
+  }
+
+  override get description(): string {
+    return UIString(
+      "Heap snapshot profiles show memory distribution among your page's JavaScript objects and related DOM nodes.",
+    );
+  }
+
+  override isInstantProfile(): boolean {
+    return true;
+  }
+
+  override buttonClicked(): boolean {
+    this._takeHeapSnapshot();
+    userMetrics.ProfilesHeapProfileTaken.record();
+    return false;
+  }
+
+  override createProfileLoadedFromFile(title: string): HeapProfileHeader {
+    return new HeapProfileHeader(this, title);
+  }
+
+  override removeProfile(header: HeapProfileHeader): void {
+    const { uid } = header;
+    if (header !== this._profileBeingRecorded && typeof uid === 'number')
+      HeapProfilerAgent.removeProfile(uid);
+    super.removeProfile(header);
+  }
+
+  addHeapSnapshotChunk(uid: number, chunk: string): void {
+    this.getProfile(uid)?.transferChunk(chunk);
+  }
+
+  resetProfiles(): void {
+    this._reset();
+  }
+
+  _snapshotReceived(header: HeapProfileHeader): void {
+    if (header === this._profileBeingRecorded) this.completeProfile(header);
+    this.dispatchEventToListeners(HeapSnapshotProfileType.SnapshotReceived, header);
+  }
+
+  private _takeHeapSnapshot(): void {
+    if (this._profileBeingRecorded) return;
+    const header = new HeapProfileHeader(this, UIString('Snapshotting…'));
+    this._profileBeingRecorded = header;
+    this.addProfile(header);
+    Velsor.heapProfilerDispatcher.takeHeapSnapshot(this._requestFor(header));
+  }
+
+  /** The placeholder may have been deleted by the time that the backend is through. */
+  protected _requestFor(header: HeapProfileHeader): SnapshotRequest {
+    return {
+      progress: (done, total) => this.panel._reportProfileProgress(header, done, total),
+      taken: record => {
+        if (this.holds(header)) this._completeHeader(header, record);
+        else HeapProfilerAgent.removeProfile(record.uid);
+      },
+      refused: error => this._recordingRefused(header, UIString('Failed to take a heap snapshot: %s', error)),
+    };
+  }
+
+  private _completeHeader(header: HeapProfileHeader, { title, uid, maxJSObjectId }: SnapshotRecord): void {
+    Object.assign(header, { title, uid, maxJSObjectId });
+    Object.assign(header.sidebarElement, { mainTitle: title, subtitle: '', wait: false });
+    this.completeProfile(header);
+    this.panel._showProfile(header);
+    header.existingView()?._refreshView();
+  }
+}
