@@ -6,7 +6,7 @@ import { WebSocket } from 'ws';
 import { registry } from '../scrutor/protocol/registry.ts';
 import { Phone } from './phone.ts';
 import { askProxy, startPhone, startServer, TestWindow, until } from './testing.ts';
-import { recorders } from './window/answers.ts';
+import { refusedCommands } from './window/answers.ts';
 
 test('only a page of ours, under a name of ours, gets a window', async () => {
   const phone = await startPhone();
@@ -71,7 +71,7 @@ test('answers every command that the front-end knows', async () => {
     for (const [name, signature] of Object.entries<string>(commands)) {
       const { result, error } = await window.send(`${domain}.${name}`);
       // Without reply fields an empty answer is right; with them it would be taken for data.
-      if (signature.endsWith(')') && !recorders.has(`${domain}.${name}`)) expect(result).toEqual({});
+      if (signature.endsWith(')') && !refusedCommands.has(`${domain}.${name}`)) expect(result).toEqual({});
       else if (error) expect(error.code).toBe(-32000);
       else expect(Object.keys(result!)).not.toHaveLength(0);
     }

@@ -10,6 +10,7 @@ import { DocumentDomain } from './document/document-domain.ts';
 import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
 import { FramesDomain } from './frames/frames-domain.ts';
 import { HistoryDomain } from './history-domain.ts';
+import { OverridesDomain } from './overrides-domain.ts';
 import { ProfilerDomain } from './profiler/profiler-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
@@ -42,6 +43,7 @@ export class ShopPage implements Source {
   readonly debugger = this.#add(new DebuggerDomain(this));
   readonly document = this.#add(new DocumentDomain(this));
   readonly styles = this.#add(new StylesDomain(this));
+  readonly overrides = this.#add(new OverridesDomain(this.styles));
   readonly history = this.#add(new HistoryDomain([this.document, this.styles]));
   readonly storage = storageDomains(this).map(domain => this.#add(domain));
   readonly console = this.#add(new ConsoleDomain(this));

@@ -31,7 +31,10 @@ const answers = new Map<string, (session: Session, params: Command['params']) =>
 ]);
 
 /** A yes to these would promise events that never come. */
-export const recorders = new Set(['Timeline.start', 'Profiler.start', 'Canvas.enable']);
+const recorders = new Set(['Timeline.start', 'Profiler.start', 'Canvas.enable']);
+
+/** Refused though they ask for no data. A proxy has no screen, and the emulation tells the user of this "no". */
+export const refusedCommands = new Set([...recorders, 'Page.setDeviceMetricsOverride']);
 
 /** Every command that the front-end knows gets its answer, so that nothing in it waits for ever. */
 export function answer(session: Session, { method, params }: Command): Reply {
@@ -40,7 +43,7 @@ export function answer(session: Session, { method, params }: Command): Reply {
   const result = answers.get(method)?.(session, params);
   if (result) return { result };
   const hasReplyFields = !signature.endsWith(')');
-  return hasReplyFields || recorders.has(method)
+  return hasReplyFields || refusedCommands.has(method)
     ? { error: { code: refusalCode, message: 'The phone has no such data' } }
     : { result: {} };
 }

@@ -75,6 +75,13 @@ h1, h2 {
   }
 }
 
+@media print {
+  body {
+    color: black;
+    background: none;
+  }
+}
+
 ${Array.from({ length: 120 }, (_, index) => `.space-${index} { margin-top: ${index * 4}px }`).join('\n')}
 `;
 
