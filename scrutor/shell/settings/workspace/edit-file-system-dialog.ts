@@ -11,7 +11,7 @@ import type {
 } from '../../../workspace/folders/file-system-mapping.ts';
 import { EditableSettingsList, type SettingsListData } from '../editable-settings-list.ts';
 import type { SettingsListItemId } from '../settings-list.ts';
-import { createTextButton } from './text-button.ts';
+import { createTextButton } from '../text-button.ts';
 
 /** In px. */
 const width = 540;

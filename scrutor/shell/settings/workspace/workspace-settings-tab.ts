@@ -7,9 +7,9 @@ import { Velsor } from '../../../foundation/velsor.ts';
 import { isWin } from '../../../host/platform.ts';
 import { SettingsList } from '../settings-list.ts';
 import { SettingsTab } from '../settings-tab.ts';
+import { createTextButton } from '../text-button.ts';
 import { regexValidator } from '../validators.ts';
 import { EditFileSystemDialog } from './edit-file-system-dialog.ts';
-import { createTextButton } from './text-button.ts';
 
 /** In characters: of a folder's whole path in the list, and of its name. */
 const maxPathLength = 55;

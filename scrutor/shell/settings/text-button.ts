@@ -1,4 +1,5 @@
-import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import './text-button.css';
+import { createElementWithClass } from '../../foundation/page/elements.ts';
 
 export function createTextButton(text: string, onClick: () => void): HTMLButtonElement {
   const button = createElementWithClass('button', 'settings-tab-text-button');
