@@ -1,4 +1,5 @@
 import { ConsolePanel } from '../console/console-panel.ts';
+import { offerDrawerViews } from '../emulation/drawer-views-descriptor.ts';
 import { Piece } from '../foundation/piece.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
@@ -29,10 +30,18 @@ const pieces = {
   ),
 };
 
+export const drawerPieces = {
+  emulation: new Piece(async () => (await import('../emulation/overrides/overrides-view.ts')).OverridesView),
+  rendering: new Piece(
+    async () => (await import('../emulation/overrides/rendering-options-view.ts')).RenderingOptionsView,
+  ),
+};
+
 /** The tabs of the main window, in their order. A new user sees the first. */
 export function panelDescriptors(): PanelDescriptor[] {
   const network = new NetworkPanelDescriptor(pieces.network);
   const elements = new ElementsPanelDescriptor(pieces.elements);
+  offerDrawerViews(drawerPieces);
   const sources = new SourcesPanelDescriptor(pieces.sources);
   ContextMenu.registerProvider(network);
   ContextMenu.registerProvider(elements);

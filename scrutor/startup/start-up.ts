@@ -61,7 +61,7 @@ import {
   watchErrorCounts,
 } from './frontend-console.ts';
 import { showAnchorLocation } from './links.ts';
-import { panelDescriptors } from './panels.ts';
+import { drawerPieces, panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
 import { listenToBackend, updateFocusedNode } from './scrutor-dispatcher.ts';
 import { registerShortcuts } from './shortcuts.ts';
@@ -232,9 +232,11 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
   scrutorView.showInitialPanel();
   // The phone sends traffic once this panel has said that it is there, whichever panel the user sees.
   scrutorView.withPanel('network', () => {});
-  scrutorView.afterSelectedPanel(() =>
-    fetchInBackground([codeViewPiece, ...descriptors.map(descriptor => descriptor.piece), workspaceTabPiece]),
-  );
+  scrutorView.afterSelectedPanel(() => {
+    Velsor.overridesSupport.revealOverridesTabIfNeeded();
+    const panelPieces = descriptors.map(descriptor => descriptor.piece);
+    fetchInBackground([codeViewPiece, ...panelPieces, ...Object.values(drawerPieces), workspaceTabPiece]);
+  });
 }
 
 /** Overlays that the backend draws; a choice that was stored goes out at once. */

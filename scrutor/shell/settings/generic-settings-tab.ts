@@ -1,10 +1,12 @@
 import { DebuggerModel } from '../../debugger/debugger-model.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
-import { settings } from '../../foundation/settings/settings.ts';
+import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import { PageAgent } from '../../protocol/agents.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { HandlerSelector } from '../../ui/link/handler-selector.ts';
 import { colorFormatOptions } from './color-formats.ts';
 import { SettingsTab } from './settings-tab.ts';
@@ -20,6 +22,14 @@ export class GenericSettingsTab extends SettingsTab {
       createScriptCheckbox(),
     );
     this._appendSection(UIString('Appearance')).append(
+      createDrawerCheckbox(
+        UIString("Show 'Emulation' view in console drawer."),
+        settings.showEmulationViewInDrawer,
+      ),
+      createDrawerCheckbox(
+        UIString("Show 'Rendering' view in console drawer."),
+        settings.showRenderingViewInDrawer,
+      ),
       checkbox(
         UIString('Split panels vertically when docked to right'),
         settings.splitVerticallyWhenDockedToRight,
@@ -110,6 +120,18 @@ function createScriptCheckbox(): HTMLElement {
     false,
     input,
   );
+}
+
+/** With a note on how the drawer is opened. */
+function createDrawerCheckbox(title: string, setting: Setting<boolean>): HTMLElement {
+  const paragraph = SettingsTab.createSettingCheckbox(title, setting);
+  const note = createChild(paragraph, 'div', 'help-field-note');
+  note.append(UIString('Hit '));
+  createChild(note, 'span', 'help-key').textContent = 'Esc';
+  const picture = new StatusBarButton(UIString('Drawer'), 'console-status-bar-item').element;
+  picture.tabIndex = -1;
+  note.append(UIString(' or click the'), picture, UIString('toolbar item'));
+  return paragraph;
 }
 
 function createCSSSourceMapsControls(): HTMLElement {
