@@ -9,6 +9,7 @@ import { DebuggerDomain } from './debugger/debugger-domain.ts';
 import { DocumentDomain } from './document/document-domain.ts';
 import { type Domain, type Fields, type Handler, type LoadStage, Refusal } from './domain.ts';
 import { FramesDomain } from './frames/frames-domain.ts';
+import { HeapDomain } from './heap/heap-domain.ts';
 import { HistoryDomain } from './history-domain.ts';
 import { OverridesDomain } from './overrides-domain.ts';
 import { ProfilerDomain } from './profiler/profiler-domain.ts';
@@ -49,6 +50,7 @@ export class ShopPage implements Source {
   readonly console = this.#add(new ConsoleDomain(this));
   readonly timeline = this.#add(new TimelineDomain(this));
   readonly profiler = this.#add(new ProfilerDomain(this));
+  readonly heap = this.#add(new HeapDomain(this));
   readonly canvas = this.#add(new CanvasDomain(this));
 
   constructor(

@@ -31,7 +31,13 @@ const answers = new Map<string, (session: Session, params: Command['params']) =>
 ]);
 
 /** A yes to these would promise events that never come. */
-const recorders = new Set(['Timeline.start', 'Profiler.start', 'Canvas.enable']);
+const recorders = new Set([
+  'Timeline.start',
+  'Profiler.start',
+  'HeapProfiler.takeHeapSnapshot',
+  'HeapProfiler.startTrackingHeapObjects',
+  'Canvas.enable',
+]);
 
 /** Refused though they ask for no data. A proxy has no screen, and the emulation tells the user of this "no". */
 export const refusedCommands = new Set([...recorders, 'Page.setDeviceMetricsOverride']);

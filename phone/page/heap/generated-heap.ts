@@ -36,10 +36,8 @@ export class GeneratedHeap {
   readonly builder = new HeapBuilder();
   readonly window: HeapNode;
   readonly document: HeapNode;
-  /** A detached element. */
-  readonly dialog: HeapNode;
   /** The list that holds on to what leaks. */
-  readonly listeners: HeapNode;
+  readonly #listeners: HeapNode;
   readonly #random: Random;
 
   constructor({ seed, size, classCount = classNames.length }: HeapShape) {
@@ -53,25 +51,25 @@ export class GeneratedHeap {
 
     this.document = this.#member(this.window, 'document', builder.add('native', 'HTMLDocument', 320));
     builder.append(this.#group(root, '(Document DOM trees)'), this.document);
-    this.dialog = this.#addDetachedTree(this.#group(root, '(Detached DOM trees)'));
+    const dialog = this.#addDetachedTree(this.#group(root, '(Detached DOM trees)'));
     const cart = this.#member(this.window, 'cart', builder.add('object', 'Cart', 56));
-    this.listeners = this.#member(cart, 'listeners', builder.add('object', 'Array', 16));
-    this.#member(cart, 'dialog', this.dialog);
+    this.#listeners = this.#member(cart, 'listeners', builder.add('object', 'Array', 16));
+    this.#member(cart, 'dialog', dialog);
     this.#member(cart, 'coupon', builder.add('regexp', '^[A-Z]{4}-\\d+$', 28));
     this.#member(cart, 'greeting', this.#concatenated('Welcome back, ', 'your bag is waiting.'));
     const catalogue = this.#member(this.window, 'catalogue', builder.add('object', 'Array', 16));
     this.#fill(catalogue, size, classCount);
   }
 
-  /** Adds listeners that nobody removes; gives their size in bytes. */
-  leak(count: number): number {
+  /** Adds listeners that nobody removes; tells how many nodes and bytes that made. */
+  leak(listenerCount: number): { count: number; size: number } {
     const { builder } = this;
-    for (let made = 0; made < count; made++) {
+    for (let made = 0; made < listenerCount; made++) {
       const listener = builder.add('object', leakingClass, listenerSize);
       this.#member(listener, 'callback', builder.add('closure', 'onCartChanged', callbackSize));
-      builder.append(this.listeners, listener);
+      builder.append(this.#listeners, listener);
     }
-    return count * (listenerSize + callbackSize);
+    return { count: 2 * listenerCount, size: listenerCount * (listenerSize + callbackSize) };
   }
 
   #fill(catalogue: HeapNode, size: number, classCount: number): void {

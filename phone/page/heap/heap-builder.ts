@@ -75,6 +75,15 @@ export class HeapBuilder {
     return this.#nodes[node].id;
   }
 
+  nameOf(node: HeapNode): string {
+    return [...this.#strings.keys()][this.#nodes[node].name];
+  }
+
+  nodeWithId(id: number): HeapNode | undefined {
+    const node = this.#nodes.findIndex(other => other.id === id);
+    return node < 0 ? undefined : node;
+  }
+
   /** A line for each node, and one for its edges. */
   text(uid = 1): string {
     const nodes = this.#nodes.map(
