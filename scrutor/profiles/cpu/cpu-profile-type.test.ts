@@ -1,0 +1,198 @@
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { parseScript } from '../../debugger/testing.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { TempFile } from '../../host/files/temp-file.ts';
+import { mutationsOf, type TestBackend } from '../../network/testing.ts';
+import { ColorGenerator } from '../flame/color-generator.ts';
+import { CPUFlameChartDataProvider } from '../flame/cpu-flame-chart-data.ts';
+import { MeasuredProfile } from '../model/measured-profile.ts';
+import { ProfilesPanel } from '../profiles-panel.ts';
+import { launcherButton, loadFile, showProfiles, sidebarRows, startProfilerModels } from '../testing.ts';
+import { CPUProfileType } from './cpu-profile-type.ts';
+import { profileOf } from './testing.ts';
+
+const profile = profileOf(['main work', 'main']);
+
+function showCPU() {
+  const { panel, backend, types } = showProfiles(() => [new CPUProfileType()]);
+  const deleteBusy = () => types[0].profileBeingRecorded()!.sidebarElement.ondelete();
+  return { panel, backend, type: types[0], toggle: () => panel.toggleRecordButton(), deleteBusy };
+}
+
+const methodsOf = (backend: TestBackend) => backend.commands.map(command => command.method);
+
+describe('a recording', () => {
+  test('is a placeholder until the reply to its stop, and nothing starts meanwhile', () => {
+    const { panel, backend, toggle } = showCPU();
+    toggle();
+    expect([sidebarRows(), Velsor.cpuProfilerModel.isRecordingProfile()]).toEqual([['Recording…'], true]);
+    toggle();
+    toggle();
+    expect([methodsOf(backend), panel.recordButton.toggled]).toEqual([
+      ['Profiler.start', 'Profiler.stop'],
+      false,
+    ]);
+    backend.answer('Profiler.stop', { profile });
+    expect([sidebarRows(), launcherButton()]).toEqual([['[Profile 1]'], null]);
+  });
+
+  test('that was deleted does not hand its profile to the next one', () => {
+    const { panel, backend, type, toggle, deleteBusy } = showCPU();
+    toggle();
+    deleteBusy();
+    expect([panel.recordButton.toggled, panel.recordButton.title]).toEqual([false, 'Start CPU profiling.']);
+    toggle();
+    backend.answer('Profiler.start', 'too late to matter');
+    backend.answer('Profiler.stop', { profile: profileOf(['old']) });
+    expect([sidebarRows(), panel.recordButton.toggled]).toEqual([['Recording…'], true]);
+    toggle();
+    backend.answer('Profiler.stop', { profile });
+    expect(type.getProfile(2)!.protocolProfile()).toEqual(profile);
+    expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+  });
+
+  test('sends no stop for a header that is stopping or loading', () => {
+    const { backend, toggle, deleteBusy } = showCPU();
+    toggle();
+    toggle();
+    deleteBusy();
+    loadFile('a.cpuprofile', JSON.stringify(profile));
+    deleteBusy();
+    expect([methodsOf(backend), sidebarRows()]).toEqual([['Profiler.start', 'Profiler.stop'], []]);
+  });
+
+  test.each<[string, object | string | undefined, object | string | undefined]>([
+    ['start is refused', 'no', undefined],
+    ['start and stop are refused', 'no', 'no'],
+    ['stop is refused', {}, 'no'],
+    ['stop brings no profile', {}, {}],
+  ])('ends in one error and a free button when its %s', (_, startReply, stopReply) => {
+    const { panel, backend, toggle } = showCPU();
+    toggle();
+    if (stopReply) toggle();
+    backend.answer('Profiler.start', startReply);
+    if (stopReply) backend.answer('Profiler.stop', stopReply);
+    expect([sidebarRows(), launcherButton()!.textContent, methodsOf(backend)]).toEqual([[], 'Start', []]);
+    expect([panel.recordButton.toggled, Velsor.cpuProfilerModel.isRecordingProfile()]).toEqual([
+      false,
+      false,
+    ]);
+    expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
+    toggle();
+    expect(sidebarRows()).toEqual(['Recording…']);
+  });
+});
+
+describe("the page's own profiles", () => {
+  const location = { scriptId: '7', lineNumber: 4, columnNumber: 2 };
+
+  test('are told in the console at once, and wait for the panel in their order', () => {
+    const backend = startProfilerModels();
+    parseScript(backend, '7', 'http://shop.test/a.js');
+    const withPanel = vi.spyOn(Velsor.scrutorView, 'withPanel');
+    for (const id of ['x', 'y']) backend.report('Profiler.consoleProfileStarted', { id, location });
+    backend.report('Profiler.consoleProfileFinished', { id: 'named', location, profile, title: 'a#b' });
+    for (const id of ['y', 'unseen'])
+      backend.report('Profiler.consoleProfileFinished', { id, location, profile });
+    backend.report('Profiler.consoleProfileFinished', { id: 'x', location, profile: {} });
+
+    const { messages } = Velsor.console;
+    expect(messages.map(({ type, message }) => `${type} ${message}`)).toEqual([
+      'profile Profile 1',
+      'profile Profile 2',
+      'profileEnd a#b#1',
+      'profileEnd Profile 2#2',
+      'profileEnd Profile 3#3',
+    ]);
+    expect(messages[0]).toMatchObject({ url: 'http://shop.test/a.js', line: 5, column: 3 });
+    expect(withPanel).toHaveBeenCalledWith('profiles', expect.any(Function));
+
+    const type = new CPUProfileType();
+    const panel = new ProfilesPanel([type]);
+    panel.toggleRecordButton();
+    expect(type.getProfiles().map(header => header.title)).toEqual(['a#b', 'Profile 2', 'Profile 3']);
+    expect(type.profileBeingRecorded()!.uid).toBe(4);
+    expect(panel.showProfile('CPU', '2')!.profile.title).toBe('Profile 2');
+    expect([panel.showProfile('CPU', '9'), panel.showProfile('NONE', '1')]).toEqual([null, null]);
+  });
+
+  test('throw nowhere and give numbers, whatever their members are', () => {
+    const backend = startProfilerModels();
+    const times: number[] = [];
+    Velsor.cpuProfilerModel.setDelegate({
+      consoleProfileFinished({ profile }) {
+        const measured = new MeasuredProfile(profile);
+        const chart = new CPUFlameChartDataProvider(measured).timelineData(new ColorGenerator());
+        times.push(
+          ...measured.nodes.flatMap(node => [node.selfTime, node.totalTime]),
+          ...(chart?.entryTotalTimes ?? []),
+        );
+      },
+    });
+    for (const params of mutationsOf({ id: 'x', location, title: 't', profile: profileOf(['main']) })) {
+      backend.report('Profiler.consoleProfileStarted', params as object);
+      backend.report('Profiler.consoleProfileFinished', params as object);
+    }
+    expect(times.length).toBeGreaterThan(100);
+    expect(times.filter(time => !(time >= 0))).toEqual([]);
+  });
+});
+
+describe('files', () => {
+  /** A recorded profile, and what its saving asks of the file manager. */
+  function recordToSave() {
+    const { backend, type, toggle } = showCPU();
+    toggle();
+    toggle();
+    backend.answer('Profiler.stop', { profile });
+    const calls: string[] = [];
+    const { fileManager } = Velsor;
+    fileManager.save = (_name, _text, _ask, accepted) => accepted?.(true);
+    fileManager.append = (name, text) => {
+      calls.push(text);
+      fileManager.appendedToURL(name);
+    };
+    fileManager.discard = () => calls.push('discard');
+    fileManager.close = name => calls.push(name);
+    return { header: type.getProfile(1)!, calls };
+  }
+
+  test('hold the record as it came, under the name of the first save', async () => {
+    const { header, calls } = recordToSave();
+    onTestFinished(() => void vi.useRealTimers());
+    for (const minute of [4, 5]) {
+      vi.setSystemTime(new Date(2031, 0, 2, 3, minute));
+      header.saveToFile();
+      await expect.poll(() => calls).toEqual([JSON.stringify(profile), 'CPU-20310102T030400.cpuprofile']);
+      calls.length = 0;
+    }
+  });
+
+  test('are not handed over empty when the copy is lost', () => {
+    const { header, calls } = recordToSave();
+    vi.spyOn(TempFile.prototype, 'read').mockImplementationOnce(callback => callback());
+    header.saveToFile();
+    expect(calls).toEqual(['discard', expect.stringMatching(/^CPU-/)]);
+    expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
+  });
+
+  test('are loaded, and then not offered for saving', async () => {
+    const { type } = showCPU();
+    loadFile('a.cpuprofile', JSON.stringify(profile));
+    expect(sidebarRows()).toEqual(['a: Loading… 0\u2009B *']);
+    await expect.poll(sidebarRows).toEqual(['a: Loaded']);
+    expect(type.getProfiles()[0].canSaveToFile()).toBe(false);
+  });
+
+  test.each(['', '{"head":', '[]', '{"head":{}}', '{"head":[],"startTime":0,"endTime":1}'])(
+    'fail to load with %j in them',
+    async text => {
+      const { toggle } = showCPU();
+      loadFile('a.cpuprofile', text);
+      await expect.poll(sidebarRows).toEqual(['a: Failed to load.']);
+      expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
+      toggle();
+      expect(sidebarRows()).toContain('Recording…');
+    },
+  );
+});
