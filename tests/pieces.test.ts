@@ -64,7 +64,14 @@ test('the first load holds neither the editor nor the panels that come later', (
   const dist = new URL('../dist/', import.meta.url);
   const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
   const scripts = readdirSync(new URL('assets/', dist)).filter(name => name.endsWith('.js'));
-  for (const text of ['cm-content', 'Not Paused', 'No matches found.', 'records shown', 'Timer Fired']) {
+  for (const text of [
+    'cm-content',
+    'Not Paused',
+    'No matches found.',
+    'records shown',
+    'Timer Fired',
+    'Aggregated self time',
+  ]) {
     const holders = scripts.filter(name =>
       readFileSync(new URL(`assets/${name}`, dist), 'utf8').includes(text),
     );
