@@ -51,9 +51,12 @@ export function buildSnapshot(nodes: Record<string, TestNode>, uid?: number): st
 }
 
 /** Through the channel, with the engine on this thread. */
-export function loadSnapshot(text: string): Promise<HeapSnapshotProxy> {
+export function loadSnapshot(
+  text: string,
+  worker = new HeapSnapshotFakeWorker(),
+): Promise<HeapSnapshotProxy> {
   return new Promise((resolve, reject) => {
-    const channel = new HeapSnapshotWorkerProxy(new HeapSnapshotFakeWorker());
+    const channel = new HeapSnapshotWorkerProxy(worker);
     const loader = channel.createLoader('JSHeapSnapshot', HeapSnapshotProxy, error =>
       reject(new Error(error)),
     );

@@ -1,0 +1,23 @@
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import type { ColumnDescriptor, Order } from '../../../grids/table/columns/columns.ts';
+
+/** In a grid that is narrower than this, in px, the numbers give way, so that the names keep some room. */
+const roomyGridWidth = 680;
+
+/** The column of the names and the triangles, which takes what the others leave. */
+export function objectColumn(title: string): ColumnDescriptor {
+  return { id: 'object', title, disclosure: true, sortable: true };
+}
+
+/** With `sort`, the grid is sorted by this column at first. */
+export function numberColumn(id: string, title: string, pixels: number, sort?: Order): ColumnDescriptor {
+  const width = `min(${pixels}px, ${(100 * pixels) / roomyGridWidth}cqw)`;
+  return { id, title, width, sort, sortable: true, align: 'right' };
+}
+
+export function sizeColumns(sort?: Order): ColumnDescriptor[] {
+  return [
+    numberColumn('shallowSize', UIString('Shallow Size'), 120),
+    numberColumn('retainedSize', UIString('Retained Size'), 120, sort),
+  ];
+}
