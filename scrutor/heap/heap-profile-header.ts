@@ -5,7 +5,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ChunkedFileReader } from '../host/files/chunked-reader.ts';
 import { FileOutputStream } from '../host/files/output-stream.ts';
 import { ProfileHeader } from '../profiles/profile-header.ts';
-import type { ProfileView } from '../profiles/profile-view.ts';
+import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
 import { ProfileSidebarTreeElement } from '../profiles/sidebar/sidebar-items.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
 import type { HeapSnapshotLoaderProxy } from './channel/loader-proxy.ts';
@@ -20,6 +20,7 @@ import {
   type SnapshotTransferHandler,
 } from './snapshot-transfers.ts';
 import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
+import { HeapSnapshotView } from './view/heap-snapshot-view.ts';
 
 const bytesPerChunk = 10_000_000;
 
@@ -27,7 +28,7 @@ const bytesPerChunk = 10_000_000;
  * One heap snapshot. It gets into a worker of its own once, from the backend or from a file; the page never holds
  * its text, so a save asks the backend for it again.
  */
-export class HeapProfileHeader extends ProfileHeader<ProfileView & { _refreshView(): void }> {
+export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
   /** The highest id among the snapshot's objects, once that is known. */
   maxJSObjectId: number | undefined;
   /** Only a recording of allocations has them. */
@@ -59,6 +60,10 @@ export class HeapProfileHeader extends ProfileHeader<ProfileView & { _refreshVie
 
   override createSidebarTreeElement(): ProfileSidebarTreeElement {
     return new ProfileSidebarTreeElement(this, 'heap-snapshot-sidebar-tree-item');
+  }
+
+  override createView(panel: ProfilesPanel): HeapSnapshotView {
+    return new HeapSnapshotView(panel, this);
   }
 
   /** The class that the worker builds. */

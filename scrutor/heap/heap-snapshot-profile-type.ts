@@ -3,6 +3,7 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ProfileType, type ProfileTypeEvents } from '../profiles/profile-type.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
+import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { HeapSnapshotRealWorker } from './channel/real-worker.ts';
 import type { HeapSnapshotWorkerWrapper } from './channel/worker-wrapper.ts';
 import { HeapProfileHeader } from './heap-profile-header.ts';
@@ -11,6 +12,7 @@ import type {
   SnapshotRecord,
   SnapshotRequest,
 } from './model/heap-profiler-dispatcher.ts';
+import { HeapObjectRevealer } from './object-revealer.ts';
 import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
 
 export interface HeapProfileTypeEvents extends ProfileTypeEvents {
@@ -38,6 +40,12 @@ export class HeapSnapshotProfileType
   ) {
     super(id, name);
     Velsor.heapProfilerDispatcher.register(this);
+  }
+
+  /** Objects of the page are looked for among the snapshots, not among the recordings. */
+  override panelIsReady(): void {
+    if (this.id === HeapSnapshotProfileType.TypeId)
+      ContextMenu.registerProvider(new HeapObjectRevealer(this));
   }
 
   override fileExtension(): string {

@@ -1,0 +1,88 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
+import { notifications } from '../../foundation/velsor-object.ts';
+import { StatusBarComboBox } from '../../ui/bar/status-bar-item.ts';
+import type { NodeIdRange } from '../channel/records.ts';
+import type { HeapProfileHeader } from '../heap-profile-header.ts';
+
+/** Chooses the snapshot to compare with. The choice stays with its header while others come and go. */
+export class BaseSelector {
+  readonly comboBox = new StatusBarComboBox(() => this._choose(), 'heap-base-select');
+  private _headers: HeapProfileHeader[] = [];
+  private _chosen: HeapProfileHeader | undefined;
+
+  constructor(
+    private readonly _profile: HeapProfileHeader,
+    private readonly _changed: () => void,
+  ) {}
+
+  /** Until the user chooses: the snapshot before this one, and the first one for a file. */
+  get base(): HeapProfileHeader | undefined {
+    const { _headers: headers, _profile: profile } = this;
+    const previous = profile.fromFile() ? undefined : headers[headers.indexOf(profile) - 1];
+    return this._chosen ?? previous ?? headers[0];
+  }
+
+  /** Takes the finished headers of the type. */
+  setHeaders(headers: HeapProfileHeader[]): void {
+    this._headers = headers;
+    if (this._chosen && !headers.includes(this._chosen)) this._chosen = undefined;
+    const titles = headers.map(header => header.title);
+    setOptions(this.comboBox, titles, this.base ? headers.indexOf(this.base) : -1);
+  }
+
+  private _choose(): void {
+    this._chosen = this._headers[this.comboBox.selectedIndex()];
+    this._changed();
+  }
+}
+
+/** Chooses the objects that were allocated between two snapshots, or all of them. */
+export class AllocationFilterSelector {
+  readonly comboBox = new StatusBarComboBox(() => this._choose(), 'heap-filter-select');
+  private _headers: HeapProfileHeader[] = [];
+  /** The later of the two snapshots. */
+  private _chosen: HeapProfileHeader | undefined;
+
+  constructor(private readonly _changed: (range: NodeIdRange | undefined) => void) {}
+
+  /** Takes the finished headers of the type. Tells when the choice has gone, or begins at another snapshot now. */
+  setHeaders(headers: HeapProfileHeader[]): void {
+    const before = this._range();
+    this._headers = headers;
+    if (this._chosen && !headers.includes(this._chosen)) this._chosen = undefined;
+    const labels = headers.map(({ title }, index) =>
+      index
+        ? UIString('Objects allocated between %s and %s', headers[index - 1].title, title)
+        : UIString('Objects allocated before %s', title),
+    );
+    setOptions(this.comboBox, [UIString('All objects'), ...labels], this._index() + 1);
+    const range = this._range();
+    if (range?.minNodeId !== before?.minNodeId) this._changed(range);
+  }
+
+  private _choose(): void {
+    this._chosen = this._headers[this.comboBox.selectedIndex() - 1];
+    this._changed(this._range());
+    notifications.dispatchEventToListeners(userMetrics.UserAction, {
+      action: UserActionNames.HeapSnapshotFilterChanged,
+      label: this.comboBox.selectedOption()!.text,
+    });
+  }
+
+  private _index(): number {
+    return this._chosen ? this._headers.indexOf(this._chosen) : -1;
+  }
+
+  private _range(): NodeIdRange | undefined {
+    if (!this._chosen) return undefined;
+    const previous: HeapProfileHeader | undefined = this._headers[this._index() - 1];
+    return { minNodeId: previous?.maxJSObjectId ?? 0, maxNodeId: this._chosen.maxJSObjectId ?? 0 };
+  }
+}
+
+function setOptions(comboBox: StatusBarComboBox, labels: string[], selectedIndex: number): void {
+  comboBox.removeOptions();
+  for (const label of labels) comboBox.createOption(label);
+  comboBox.setSelectedIndex(selectedIndex);
+}
