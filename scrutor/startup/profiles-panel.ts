@@ -1,4 +1,6 @@
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
+import { HeapSnapshotProfileType } from '../heap/heap-snapshot-profile-type.ts';
+import { TrackingHeapSnapshotProfileType } from '../heap/tracking/tracking-profile-type.ts';
 import { isWorkerFrontend } from '../host/worker-frontend.ts';
 import { CanvasProfileType } from '../profiles/canvas/canvas-profile-type.ts';
 import { CPUProfileType } from '../profiles/cpu/cpu-profile-type.ts';
@@ -7,7 +9,11 @@ import { ProfilesPanel } from '../profiles/profiles-panel.ts';
 
 /** The piece of the Profiles panel, and the one place that knows all its types. Reached by `import()` alone. */
 export function createProfilesPanel(): ProfilesPanel {
-  const types: ProfileType[] = [new CPUProfileType()];
+  const types: ProfileType[] = [
+    new CPUProfileType(),
+    new HeapSnapshotProfileType(),
+    new TrackingHeapSnapshotProfileType(),
+  ];
   if (!isWorkerFrontend() && experimentsSettings.canvasInspection.isEnabled())
     types.push(new CanvasProfileType());
   return new ProfilesPanel(types);

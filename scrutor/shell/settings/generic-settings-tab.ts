@@ -63,6 +63,10 @@ export class GenericSettingsTab extends SettingsTab {
       ...this._createSkipSteppingControls(),
     );
     this._appendSection(UIString('Profiler')).append(
+      checkbox(
+        UIString('Show advanced heap snapshot properties'),
+        settings.showAdvancedHeapSnapshotProperties,
+      ),
       checkbox(UIString('High resolution CPU profiling'), settings.highResolutionCpuProfiling),
     );
     this._appendSection(UIString('Console')).append(
