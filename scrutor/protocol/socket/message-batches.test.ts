@@ -30,7 +30,7 @@ test('events gather while many come, and a single one does not wait', () => {
   expect(delivered.slice(1)).toEqual([[event(2), event(3)]]);
 });
 
-test.for([reply, '{"method":"Debugger.paused"}'])(
+test.for([reply, '{"method":"Debugger.paused"}', '{"method":"Page.screencastFrame"}'])(
   '%s comes at once, behind the events before it',
   awaited => {
     for (const message of [event(1), event(2), awaited]) batches.add(message);

@@ -8,8 +8,8 @@ const MaxCharacters = 500_000;
 /** Only an event begins like this; what begins otherwise may be a reply, and somebody waits for that. */
 const eventStart = '{"method"';
 
-/** After a step, the user waits for this one. */
-const pauseStart = /^\{"method":\s*"Debugger\.paused"/;
+/** The user waits for these: for the pause after a step, and for each frame of a mirrored screen. */
+const awaitedStart = /^\{"method":\s*"(Debugger\.paused|Page\.screencastFrame)"/;
 
 /** Gathers the backend's messages, and hands them over in their order. */
 export class MessageBatches {
@@ -24,7 +24,7 @@ export class MessageBatches {
     this._messages.push(message);
     this._length += message.length;
     const isFull = this._messages.length >= MaxMessages || this._length >= MaxCharacters;
-    if (isFull || !message.startsWith(eventStart) || pauseStart.test(message)) this.flush();
+    if (isFull || !message.startsWith(eventStart) || awaitedStart.test(message)) this.flush();
     else this._timer ??= setTimeout(() => this.flush(), this._lastTime + GatherTime - performance.now());
   }
 
