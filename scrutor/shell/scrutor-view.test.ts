@@ -4,6 +4,7 @@ import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import { View } from '../ui/view/view.ts';
 import { DockController } from './dock-controller.ts';
 import { Panel } from './panel.ts';
 import { PanelDescriptor } from './panel-descriptor.ts';
@@ -136,4 +137,17 @@ test('an inspected page that is drawn into the window leaves tool bar and panels
   expect([setInsets.mock.lastCall, toolbar().left]).toEqual([[0, 0, 0, 303], innerWidth - 300]);
   Velsor.dockController.setDockSide('undocked');
   expect([toolbar().top, toolbar().width]).toEqual([0, innerWidth]);
+});
+
+test('the screencast takes a third of the window on any dock side, and is detached when it is hidden', () => {
+  delete queryParamsObject.overlayContents;
+  const screencast = new View();
+  const panelsLeft = () => mainWindow.mirvashElement().getBoundingClientRect().left;
+  mainWindow.showScreencastView(screencast);
+  for (const side of ['bottom', 'right', 'undocked'] as const) {
+    Velsor.dockController.setDockSide(side);
+    expect([screencast.isShowing(), panelsLeft()]).toEqual([true, Math.round(innerWidth / 3)]);
+  }
+  mainWindow.hideScreencastView();
+  expect([screencast.isShowing(), panelsLeft()]).toEqual([false, 0]);
 });

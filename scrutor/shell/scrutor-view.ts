@@ -40,11 +40,21 @@ type PanelCallback<Name> = (panel: Name extends keyof Panels ? Panels[Name] : Pa
 
 /** Room for the overlay's resizer beside the inspected page, in px. */
 const overlayResizerWidth = 3;
+/** What the panels take beside or below the inspected page until the user drags the border, in px. */
+const defaultPanelsSize = 300;
+/** Beside the screencast they take this share of the window, and leave it at least so many px. */
+const panelsShareBesideScreencast = 2 / 3;
+const leastScreencastWidth = 160;
 
 /** The main window: a tool bar with one tab for each panel, the current panel, and the drawer. */
 export class ScrutorView extends View {
   /** The first pane is the overlay; everything of the front-end lies in the second. */
-  private readonly _splitView = new SplitView(false, 'overlaySplitView', 300, 300);
+  private readonly _splitView = new SplitView(
+    false,
+    'overlaySplitView',
+    defaultPanelsSize,
+    defaultPanelsSize,
+  );
   private readonly _mirvashElement = createChild(
     this._splitView.secondElement(),
     'div',
@@ -61,6 +71,8 @@ export class ScrutorView extends View {
   private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
   private readonly _history = new PanelHistory();
   private _currentPanel?: Panel;
+  /** Present while it is shown. */
+  private _screencastView?: View;
   /** From the first panel on. Until then a selected tab stays blank. */
   private _isRunning = false;
   /** Set while a panel that came late serves a wish from before the user went elsewhere. */
@@ -235,17 +247,21 @@ export class ScrutorView extends View {
   }
 
   override onResize(): void {
+    this._shareWidth();
     this._drawer.resize();
   }
 
+  /** Left of the panels, whatever the dock side is or becomes. */
   showScreencastView(view: View): void {
-    if (view.parentView() !== this._overlayView) view.show(this._overlayView.element);
-    this._splitView.setVertical(true);
-    this._splitView.showBoth();
+    this._screencastView = view;
+    this._updateSplitView();
+    view.show(this._overlayView.element);
   }
 
   hideScreencastView(): void {
-    this._splitView.showOnlySecond();
+    this._screencastView?.detach();
+    this._screencastView = undefined;
+    this._updateSplitView();
   }
 
   /** Whether the inspected page is drawn into the front-end's own window. */
@@ -254,16 +270,25 @@ export class ScrutorView extends View {
   }
 
   private _updateSplitView(): void {
-    if (!this._hasOverlaidContents()) {
+    if (!this._screencastView && !this._hasOverlaidContents()) {
       this._splitView.showOnlySecond();
       return;
     }
-    const isVertical = Velsor.dockController.dockSide() === 'right';
+    this._shareWidth();
+    const isVertical = Boolean(this._screencastView) || Velsor.dockController.dockSide() === 'right';
     const [resizer, other] = [this._splitView.resizerElement(), this._tabbedPane.headerElement()];
     this._splitView.setVertical(isVertical);
     this._splitView.uninstallResizer(isVertical ? other : resizer);
     this._splitView.installResizer(isVertical ? resizer : other);
     this._splitView.showBoth();
+  }
+
+  private _shareWidth(): void {
+    const hasScreencast = Boolean(this._screencastView);
+    this._splitView.setMainElementConstraints(hasScreencast ? leastScreencastWidth : 0);
+    this._splitView.setDefaultSidebarWidth(
+      hasScreencast ? Math.round(this.element.offsetWidth * panelsShareBesideScreencast) : defaultPanelsSize,
+    );
   }
 
   private _onOverlayResized(): void {

@@ -163,6 +163,11 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
     this._saveSidebarSize();
   }
 
+  /** Holds from the next layout on, unless a width has been stored. */
+  setDefaultSidebarWidth(width: number): void {
+    this._savedSidebarWidth = width;
+  }
+
   /** In px; 0 before the first layout. */
   sidebarSize(): number {
     return Math.max(0, this._sidebarSize);
