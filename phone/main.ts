@@ -9,6 +9,7 @@ await phone.start();
 console.log(`
   Start page  ${phone.address}
   Proxy       ${phone.proxyAddress}
+  On a device ${phone.address}scrutor.html?page=3
 
   Try it:     http_proxy=${phone.proxyAddress} curl http://example.com/
   Ctrl+C ends it.

@@ -26,7 +26,7 @@ test('only a page of ours, under a name of ours, gets a window', async () => {
   expect(await knock('/mirvash/page/1', own, 'null')).toBe(403);
   expect(await knock('/mirvash/page/1', own)).toBe(403);
   expect(await knock('/mirvash/page/1', rebound, `http://${rebound}`)).toBe(403);
-  expect(await knock('/mirvash/page/3', own, `http://${own}`)).toBe(404);
+  expect(await knock('/mirvash/page/4', own, `http://${own}`)).toBe(404);
 });
 
 test('traffic begins when the traffic view is there, and never in the middle of an exchange', async () => {

@@ -40,6 +40,7 @@ export class Phone {
   readonly #sources = new Map<string, OpenSource>([
     ['1', () => this.traffic],
     ['2', send => new ShopPage(send, shopRecording)],
+    ['3', send => new ShopPage(send, shopRecording, { isOnDevice: true })],
   ]);
   /** The ports in use, once the phone has started. */
   port = 0;

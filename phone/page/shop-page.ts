@@ -15,6 +15,8 @@ import { OverridesDomain } from './overrides-domain.ts';
 import { ProfilerDomain } from './profiler/profiler-domain.ts';
 import { RemoteObjects } from './runtime/remote-objects.ts';
 import { RuntimeDomain } from './runtime/runtime-domain.ts';
+import { DeviceDomain } from './screen/device-domain.ts';
+import { LayersDomain } from './screen/layers-domain.ts';
 import { storageDomains } from './storage/storage-domains.ts';
 import { StylesDomain } from './styles/styles-domain.ts';
 import { TimelineDomain } from './timeline/timeline-domain.ts';
@@ -48,6 +50,7 @@ export class ShopPage implements Source {
   readonly history = this.#add(new HistoryDomain([this.document, this.styles]));
   readonly storage = storageDomains(this).map(domain => this.#add(domain));
   readonly console = this.#add(new ConsoleDomain(this));
+  readonly layers = this.#add(new LayersDomain(this));
   readonly timeline = this.#add(new TimelineDomain(this));
   readonly profiler = this.#add(new ProfilerDomain(this));
   readonly heap = this.#add(new HeapDomain(this));
@@ -56,7 +59,10 @@ export class ShopPage implements Source {
   constructor(
     private readonly report: Report,
     private readonly recording: Recording,
-  ) {}
+    { isOnDevice = false } = {},
+  ) {
+    if (isOnDevice) this.#add(new DeviceDomain(this));
+  }
 
   /** Seconds since 1970 on the page's clock, which runs on from the end of the recording. */
   now(): number {
