@@ -6,6 +6,7 @@ import { createScriptModels } from '../debugger/create-script-models.ts';
 import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { OverridesSupport } from '../emulation/model/overrides-support.ts';
+import { ScreencastSwitch } from '../emulation/screencast/screencast-switch.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
@@ -185,6 +186,8 @@ function startUp(): void {
     inspectElementModeController: nodePicker,
   } = Velsor;
   if (nodePicker) scrutorView.appendToLeftToolbar(nodePicker.toggleSearchButton.element);
+  const screencastSwitch = Capabilities.canScreencast ? new ScreencastSwitch() : undefined;
+  if (screencastSwitch) scrutorView.appendToLeftToolbar(screencastSwitch.button.element);
   scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
   scrutorView.appendToRightToolbar(settingsController.statusBarItem);
   scrutorView.appendToRightToolbar(dockController.element);
@@ -224,6 +227,7 @@ function startUp(): void {
   createRenderingSettings();
   WorkerManager.loadCompleted();
   ScrutorFrontendHost.loaded();
+  screencastSwitch?.restore();
   notifications.dispatchEventToListeners('ScrutorLoaded');
 }
 

@@ -45,7 +45,7 @@ export function elementDragStart(
   if (event.button !== 0 || (event.ctrlKey && isMac()) || live) return;
   if (dragStart && !dragStart(event)) return;
   live = { move: drag, end: dragEnd, origin: event.target as Element, pointerId: event.pointerId };
-  capture(live.origin, event.pointerId);
+  capturePointer(live.origin, event.pointerId);
   for (const [type, listener] of listeners) document.addEventListener(type, listener, true);
   document.body.style.cursor = cursor;
 }
@@ -84,13 +84,13 @@ function onEnd(event: PointerEvent): void {
 
 /** An element that moves within the page, as a dragged tab does, loses the pointer. */
 function onLostCapture(event: PointerEvent): void {
-  if (event.pointerId === live?.pointerId) capture(document.documentElement, event.pointerId);
+  if (event.pointerId === live?.pointerId) capturePointer(document.documentElement, event.pointerId);
 }
 
-function capture(element: Element, pointerId: number): void {
+export function capturePointer(element: Element, pointerId: number): void {
   try {
     element.setPointerCapture(pointerId);
   } catch {
-    // The pointer is up already, or was made by a script: the listeners on the document will do.
+    // The pointer is up already, or was made by a script: there is nothing to capture.
   }
 }

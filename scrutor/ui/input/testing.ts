@@ -15,6 +15,7 @@ export function pressAndMove(
         bubbles: true,
         cancelable: true,
         pointerId: 77,
+        buttons: type === 'pointerdown' || type === 'pointermove' ? 1 : 0,
         clientX: box.x + box.width / 2 + x,
         clientY: box.y + box.height / 2 + y,
       }),

@@ -1,0 +1,96 @@
+import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { isEnterKey } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { PageAgent } from '../../protocol/agents.ts';
+import { numberOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { ProgressTracker } from './progress-tracker.ts';
+
+interface HistoryEntry {
+  id: number;
+  url: string;
+}
+
+export const navigationBarHeight = 29;
+
+/** Back, forward, reload and an address field for the mirrored page, with the progress of its loading. */
+export class NavigationBar {
+  readonly element = createElementWithClass('div', 'toolbar-background screencast-navigation');
+  private readonly _back = this._addButton(UIString('Back'), 'back', () => this._navigateToHistoryEntry(-1));
+  private readonly _forward = this._addButton(UIString('Forward'), 'forward', () =>
+    this._navigateToHistoryEntry(1),
+  );
+  private readonly _urlField: HTMLInputElement;
+  private _historyIndex = 0;
+  private _historyEntries: HistoryEntry[] = [];
+
+  /** `_navigated` hears that an address has been entered. */
+  constructor(private readonly _navigated: () => void) {
+    this.element.style.height = `${navigationBarHeight}px`;
+    this._back.setEnabled(false);
+    this._forward.setEnabled(false);
+    this._addButton(UIString('Reload'), 'reload', () => Velsor.resourceTreeModel.reloadPage());
+    this._urlField = createChild(this.element, 'input');
+    this._urlField.type = 'text';
+    this._urlField.spellcheck = false;
+    this._urlField.ariaLabel = UIString('Address');
+    this._urlField.addEventListener('keyup', event => this._urlKeyUp(event), true);
+    new ProgressTracker(createChild(this.element, 'div', 'progress'));
+
+    this._requestNavigationHistory();
+    Velsor.resourceTreeModel.addEventListener('InspectedURLChanged', this._requestNavigationHistory, this);
+  }
+
+  focus(): void {
+    this._urlField.focus();
+    this._urlField.select();
+  }
+
+  private _addButton(title: string, className: string, action: () => void): StatusBarButton {
+    const button = new StatusBarButton(title, className);
+    button.addEventListener('click', action);
+    this.element.append(button.element);
+    return button;
+  }
+
+  private _requestNavigationHistory(): void {
+    PageAgent.getNavigationHistory((error, currentIndex: unknown, payloads: unknown) => {
+      const index = numberOf(currentIndex, -1);
+      const entries = recordsOf<HistoryEntry>(payloads)?.map(({ id, url }) => ({
+        id: numberOf(id, 0),
+        url: textOf(url),
+      }));
+      if (error || !entries?.[index]) return;
+      this._historyIndex = index;
+      this._historyEntries = entries;
+      this._back.setEnabled(index > 0);
+      this._forward.setEnabled(index < entries.length - 1);
+      this._urlField.value = shownAddress(entries[index].url);
+    });
+  }
+
+  private _navigateToHistoryEntry(offset: -1 | 1): void {
+    const entry = this._historyEntries[this._historyIndex + offset];
+    if (!entry) return;
+    PageAgent.navigateToHistoryEntry(entry.id);
+    this._requestNavigationHistory();
+  }
+
+  private _urlKeyUp(event: KeyboardEvent): void {
+    const text = this._urlField.value;
+    if (!isEnterKey(event) || !text) return;
+    const current = this._historyEntries[this._historyIndex]?.url;
+    PageAgent.navigate(current && text === shownAddress(current) ? current : completedAddress(text));
+    this._navigated();
+  }
+}
+
+function shownAddress(url: string): string {
+  return url.replace(/^https?:\/\/(?=.)/, '');
+}
+
+/** A colon alone makes no scheme: it may stand before a port. */
+function completedAddress(text: string): string {
+  return /^(about:|[a-z][a-z\d+.-]*:\/\/)/i.test(text) ? text : `http://${text}`;
+}
