@@ -1,6 +1,7 @@
 import { ConsolePanel } from '../console/console-panel.ts';
 import { offerDrawerViews } from '../emulation/drawer-views-descriptor.ts';
 import { Piece } from '../foundation/piece.ts';
+import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
 import { ElementsPanelDescriptor } from '../shell/elements-panel-descriptor.ts';
@@ -25,6 +26,7 @@ const pieces = {
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
   profiles: new Piece(async () => (await import('./profiles-panel.ts')).createProfilesPanel),
+  layers: panelPiece(async () => (await import('../emulation/layers/layers-panel.ts')).LayersPanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
   ),
@@ -57,5 +59,8 @@ export function panelDescriptors(): PanelDescriptor[] {
     sources,
     new TimelinePanelDescriptor(pieces.timeline),
     new ProfilesPanelDescriptor(pieces.profiles),
+    ...(experimentsSettings.layersPanel.isEnabled()
+      ? [new PanelDescriptor('layers', UIString('Layers'), pieces.layers)]
+      : []),
   ];
 }

@@ -9,6 +9,7 @@ const offeredExperiments = [
   experimentsSettings.canvasInspection,
   experimentsSettings.cssRegions,
   experimentsSettings.frameworksDebuggingSupport,
+  experimentsSettings.layersPanel,
   experimentsSettings.stepIntoSelection,
   experimentsSettings.doNotOpenDrawerOnEsc,
   experimentsSettings.showEditorInDrawer,
