@@ -1,4 +1,9 @@
-import type { CDPSession, Page } from 'playwright';
+import type { Page } from 'playwright';
+
+/** A browser's remote control: Playwright's session, or a bare browser. */
+interface Session {
+  send(method: 'Performance.getMetrics'): Promise<{ metrics: { name: string; value: number }[] }>;
+}
 
 /** Notes in the page how long tasks took, and inputs until the next frame was painted. */
 export async function observe(page: Page): Promise<void> {
@@ -26,7 +31,7 @@ export function longestOf(page: Page, type: 'longtask' | 'event'): Promise<numbe
 }
 
 /** Seconds that the page's thread has worked, and the clock. The session has the domain `Performance` enabled. */
-export async function taskTime(session: CDPSession): Promise<{ task: number; time: number }> {
+export async function taskTime(session: Session): Promise<{ task: number; time: number }> {
   const { metrics } = await session.send('Performance.getMetrics');
   const read = (wanted: string) => metrics.find(({ name }) => name === wanted)!.value;
   return { task: read('TaskDuration'), time: read('Timestamp') };
