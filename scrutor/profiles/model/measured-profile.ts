@@ -35,7 +35,7 @@ export class MeasuredProfile {
     this.gcNode = this.head.children.find(node => node.functionName === '(garbage collector)');
 
     // Hits are summed, not times: equal counts then give equal times.
-    const hits = Float64Array.from(this.nodes, node => node.hitCount);
+    const hits = this.nodes.map(node => node.hitCount);
     for (let index = this.nodes.length - 1; index > 0; index--)
       hits[this.nodes[index].parent!.UID] += hits[index];
     this.totalHitCount = hits[0];
@@ -87,7 +87,8 @@ function readNode(
     columnNumber: positionOf(record.columnNumber),
     hitCount: Math.max(numberOf(record.hitCount, 0), 0),
     deoptReason: deoptReason === 'no reason' ? '' : deoptReason,
-    selfTime: 0,
-    totalTime: 0,
+    // Not 0: engines rebuild each object whose whole number becomes a fraction, which takes longer than all the rest.
+    selfTime: Number.NaN,
+    totalTime: Number.NaN,
   };
 }
