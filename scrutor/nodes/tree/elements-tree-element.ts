@@ -12,6 +12,14 @@ import { createDecoration } from './title/decoration.ts';
 import { createTitle, isShadowRoot } from './title/markup.ts';
 import { SearchMarks } from './title/search-marks.ts';
 
+/** A node as it stood before an edit that puts another in its place. */
+export interface EditedNode {
+  node: DOMNode;
+  parentNode: DOMNode | undefined;
+  index: number | undefined;
+  expanded: boolean;
+}
+
 /**
  * The row of a node, or the closing tag of an element whose children are listed: both represent the node. A list
  * may have tens of thousands, so the collaborators of a row are made when they are first needed.
@@ -48,6 +56,11 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
 
   get isBeingEdited(): boolean {
     return Boolean(this._editor?.isOpen);
+  }
+
+  beforeEdit(): EditedNode {
+    const { node, expanded } = this;
+    return { node, parentNode: node.parentNode, index: node.index, expanded };
   }
 
   // The title
@@ -207,7 +220,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   }
 
   override ondelete(): boolean {
-    this.remove();
+    if (!this.treeOutline?._awaitedFields) this.remove();
     return true;
   }
 

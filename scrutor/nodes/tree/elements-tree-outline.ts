@@ -11,7 +11,7 @@ import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import { treeElementOf } from '../../ui/tree/tree-node.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { ElementsTreeElement } from './elements-tree-element.ts';
+import { type EditedNode, ElementsTreeElement } from './elements-tree-element.ts';
 import { ElementsTreeUpdater } from './elements-tree-updater.ts';
 import { NodeDragging } from './node-dragging.ts';
 import { type ContextMenuCallback, NodeMenu, type SetPseudoClassCallback } from './node-menu.ts';
@@ -41,6 +41,8 @@ export class ElementsTreeOutline extends TreeOutline {
   /** The editor of "Edit as HTML", while one is open. */
   _multilineEditing: EditingSession | undefined;
   _visibleWidth: number | undefined;
+  /** Fields that are to open when the backend has answered. What is typed until then is not meant for the node. */
+  _awaitedFields = 0;
 
   private readonly _menu: NodeMenu;
   private _updater: ElementsTreeUpdater | undefined;
@@ -230,14 +232,18 @@ export class ElementsTreeOutline extends TreeOutline {
     this._events.dispatchEventToListeners('SelectedNodeChanged', node);
   }
 
-  /** For the node that an edit has put in the place of another. The backend has told of it before its reply. */
-  _selectNodeAfterEdit(node: DOMNode | undefined, wasExpanded: boolean): ElementsTreeElement | undefined {
+  /**
+   * For the node that an edit has put in the place of another; the backend has told of it before its reply. A user
+   * who has selected something else meanwhile keeps that, and one who types elsewhere keeps the focus.
+   */
+  _selectNodeAfterEdit(node: DOMNode | undefined, edited: EditedNode): void {
     this._updateModifiedNodes();
-    if (!node) return undefined;
-    this.selectDOMNode(node, true);
-    const row = this.getCachedTreeElement(node);
-    if (wasExpanded) row?.expand();
-    return row;
+    if (!node) return;
+    // When a node goes, its selection passes to the parent.
+    if ([undefined, edited.node, edited.parentNode].includes(this._selectedDOMNode)) {
+      this.selectDOMNode(node, !isBeingEdited(document.activeElement));
+    }
+    if (edited.expanded) this.getCachedTreeElement(node)?.expand();
   }
 
   /** False for a node that can have no row. */
@@ -254,9 +260,10 @@ export class ElementsTreeOutline extends TreeOutline {
   // Pointer and keys
 
   /** Into the parent, before the anchor or last. */
-  _moveNode({ node, expanded }: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
-    node.moveTo(parent, anchor, (error, nodeId) => {
-      if (!error) this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), expanded);
+  _moveNode(row: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
+    const edited = row.beforeEdit();
+    row.node.moveTo(parent, anchor, (error, nodeId) => {
+      if (!error) this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), edited);
     });
   }
 
@@ -295,7 +302,7 @@ export class ElementsTreeOutline extends TreeOutline {
 
   private _onKeyDown(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
-    if (!row || isBeingEdited(event.target as Node)) return;
+    if (!row || this._awaitedFields || isBeingEdited(event.target as Node)) return;
     if (keyCodeOf(event) !== keyH || !KeyboardShortcut.hasNoModifiers(event)) return;
     toggleHiddenInPage(row.node);
     consume(event, true);

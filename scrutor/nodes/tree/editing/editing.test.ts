@@ -1,5 +1,6 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { createChild } from '../../../foundation/page/elements.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { installFocusTracking } from '../../../ui/input/focus.ts';
 import { openTree, partOf, textOf } from '../testing.ts';
@@ -88,6 +89,39 @@ test('the closing tag follows the name as it is typed, and the renamed element t
   backend.answer('DOM.setNodeName', { nodeId: page.id(page.insert('body', '<nav id="a"><b></b></nav>')) });
   expect([tree.selectedDOMNode()?.nodeName(), tree.selectedTreeElement!.expanded]).toEqual(['NAV', true]);
   expect(field()).toBe('id="a"');
+});
+
+test('what is typed before the next field is there neither deletes nor hides the node', async () => {
+  const { backend, select } = openTree('<p id="a"></p>');
+  const row = select('p');
+  const harm = () => [...backend.sent('DOM.removeNode'), ...backend.sent('DOM.resolveNode')];
+  await userEvent.keyboard('{Enter}b{Tab}h{Backspace}{Delete}');
+  backend.answer('DOM.setAttributesAsText');
+  // The page has reported no change, so the row shows the value that it has.
+  expect([harm(), textOf(row)]).toEqual([[], '<p id="a" ></p>']);
+
+  await userEvent.keyboard('{Tab}nav{Enter}h{Backspace}');
+  backend.refuse('DOM.setNodeName', 'No');
+  expect(harm()).toEqual([]);
+  await userEvent.keyboard('{Escape}{Backspace}');
+  expect(backend.sent('DOM.removeNode')).toHaveLength(1);
+});
+
+test('a late reply takes neither the selection nor the keys from a user who has moved on', async () => {
+  const { backend, page, tree, select } = openTree('<p></p><hr>');
+  const rename = async (from: string, to: string, moveOn: () => void) => {
+    await userEvent.dblClick(partOf(select(from), '.gravik-html-tag-name'));
+    await userEvent.keyboard(`${to}{Enter}`);
+    moveOn();
+    page.remove(from);
+    backend.answer('DOM.setNodeName', { nodeId: page.id(page.insert('body', `<${to}></${to}>`)) });
+    return [tree.selectedDOMNode()?.nodeName(), field(), document.activeElement];
+  };
+  expect(await rename('p', 'b', () => select('hr'))).toEqual(['HR', undefined, tree.element]);
+
+  const input = createChild(document.body, 'input');
+  onTestFinished(() => input.remove());
+  expect(await rename('b', 'i', () => input.focus())).toEqual(['I', undefined, input]);
 });
 
 test('neither the name of the body nor an ellipsis is edited', async () => {

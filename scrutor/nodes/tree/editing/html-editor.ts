@@ -72,8 +72,8 @@ export class HTMLEditor {
   }
 
   private _replaceNode(outline: ElementsTreeOutline, markup: string): void {
-    const { node, expanded } = this._row;
-    const { parentNode, index } = node;
+    const edited = this._row.beforeEdit();
+    const { node, parentNode, index } = edited;
     node.setOuterHTML(markup, error => {
       if (error) {
         this._refusedMarkup = markup;
@@ -81,7 +81,7 @@ export class HTMLEditor {
         return;
       }
       const successor = index === undefined ? undefined : parentNode?.children()?.[index];
-      outline._selectNodeAfterEdit(successor ?? parentNode, expanded);
+      outline._selectNodeAfterEdit(successor ?? parentNode, edited);
     });
   }
 }

@@ -1,3 +1,4 @@
+import type { DOMNode } from '../../../dom/dom-node.ts';
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { isComposing } from '../../../foundation/page/keys.ts';
@@ -5,6 +6,7 @@ import { Velsor } from '../../../foundation/velsor.ts';
 import {
   EditingConfig,
   type EditingSession,
+  isBeingEdited,
   type MoveDirection,
   startEditing,
 } from '../../../ui/input/editing.ts';
@@ -135,9 +137,12 @@ export class NodeEditor {
       return;
     }
     const selected = row.treeOutline?.selectedDOMNode();
-    row.node.setAttribute(name, newText, error => {
-      if (error) row.updateTitle();
-      if (row.treeOutline?.selectedDOMNode() === selected) this._moveFromAttribute(name, newText, direction);
+    const endWait = direction ? this._awaitNextField() : undefined;
+    row.node.setAttribute(name, newText, () => {
+      endWait?.();
+      // Also after a success: other markup for the same value changes nothing in the page.
+      row.updateTitle();
+      if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, direction);
     });
   }
 
@@ -177,30 +182,50 @@ export class NodeEditor {
   }
 
   private _commitTagName(newName: string, oldName: string, direction: MoveDirection): void {
-    const { node, expanded, treeOutline } = this._row;
+    const { node, treeOutline } = this._row;
     const giveUp = () => {
       this._restoreTitle();
-      if (treeOutline?.selectedDOMNode() === node) this._moveFromTagName(direction);
+      this._moveFromTagName(direction);
     };
     if (newName === oldName) {
       giveUp();
       return;
     }
+    const edited = this._row.beforeEdit();
+    const endWait = this._awaitNextField();
     node.setNodeName(newName, (error, nodeId) => {
-      if (error) giveUp();
-      else
-        treeOutline
-          ?._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), expanded)
-          ?.editor._moveFromTagName(direction);
+      endWait();
+      if (error) {
+        giveUp();
+        return;
+      }
+      const renamed = Velsor.domAgent.nodeForId(nodeId);
+      treeOutline?._selectNodeAfterEdit(renamed, edited);
+      treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
     });
   }
 
   private _moveFromTagName(direction: MoveDirection): void {
+    if (!this._mayMoveOn(this._row.node)) return;
     if (direction === 'forward') this._editAttributeAt(0);
     else this.addAttribute();
   }
 
   // The field
+
+  /** Returns what is to be called with the reply. */
+  private _awaitNextField(): () => void {
+    const outline = this._row.treeOutline;
+    if (outline) outline._awaitedFields++;
+    return () => {
+      if (outline) outline._awaitedFields--;
+    };
+  }
+
+  /** Not when the user has turned to another node, or types elsewhere. */
+  private _mayMoveOn(selected: DOMNode | undefined): boolean {
+    return this._row.treeOutline?.selectedDOMNode() === selected && !isBeingEdited(document.activeElement);
+  }
 
   /** None while an edit is open, and for a row that has left the tree. */
   private _freshPart(selector: string): HTMLElement | null | undefined {
