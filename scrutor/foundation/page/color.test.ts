@@ -20,7 +20,11 @@ test.each<[string, ColorFormat, Partial<Record<ColorFormat, string>>]>([
   ],
   ['hsl(480, 100%, 50%)', Format.HSL, { hsl: 'hsl(120, 100%, 50%)', nickname: 'lime' }],
   ['hsl(-120, 100%, 50%)', Format.HSL, { hsl: 'hsl(240, 100%, 50%)' }],
-  ['hsl(120deg, 100%, 50%)', Format.HSL, { nickname: 'red' }],
+  ['hsl(120deg, 100%, 50%)', Format.HSL, { nickname: 'lime' }],
+  ['hsl(200grad, 100%, 50%)', Format.HSL, { hex: '#00FFFF' }],
+  ['hsl(3.1416rad, 100%, 50%)', Format.HSL, { hex: '#00FFFF' }],
+  ['hsl(.5turn, 100%, 50%, 25%)', Format.HSL, { rgba: 'rgba(0, 255, 255, 0.25)' }],
+  ['rgb(1, 2, 3, .5)', Format.RGB, { rgba: 'rgba(1, 2, 3, 0.5)', hex: undefined }],
   [
     'hsla(120, 100%, 50%, 0.3)',
     Format.HSLA,

@@ -74,7 +74,8 @@ export class Color {
     const channels = name.startsWith('rgb')
       ? readRGB(list.split(','))
       : readHSL(list.replace(/%/g, '').split(','));
-    const alpha = name.endsWith('a') ? readAlpha(list.split(',')[3]) : 1;
+    const alphaPiece = list.split(',').at(3);
+    const alpha = name.endsWith('a') || alphaPiece ? readAlpha(alphaPiece) : 1;
     // A missing component, or one without a number, makes the whole text no colour.
     if (![...channels, alpha].every(Number.isFinite)) return undefined;
     const rgba: ColorChannels = [...channels, alpha];
@@ -199,14 +200,21 @@ function readRGB([red, green, blue]: string[]): Triple {
   return [read(red), read(green), read(blue)];
 }
 
-/** A hue with a unit, or any other that is no number, counts as 0. */
 function readHSL([hue, saturation, lightness]: string[]): Triple {
   const read = (piece = '') => constrain(Number.parseFloat(piece) / 100, 0, 1);
-  return [(Number(hue) / 360) % 1 || 0, read(saturation), read(lightness)];
+  return [readHue(hue), read(saturation), read(lightness)];
+}
+
+/** A hue that is no angle counts as 0. */
+function readHue(piece = ''): number {
+  const fullTurn = { deg: 360, grad: 400, rad: 2 * Math.PI, turn: 1 };
+  const unit = /(?:deg|grad|rad|turn)$/.exec(piece)?.[0] as keyof typeof fullTurn | undefined;
+  const angle = Number(unit ? piece.slice(0, -unit.length) : piece);
+  return (angle / fullTurn[unit ?? 'deg']) % 1 || 0;
 }
 
 function readAlpha(piece = ''): number {
-  return constrain(Number.parseFloat(piece), 0, 1);
+  return constrain(Number.parseFloat(piece) / (piece.endsWith('%') ? 100 : 1), 0, 1);
 }
 
 function rgbToHSL([red, green, blue, alpha]: Readonly<ColorChannels>): ColorChannels {
