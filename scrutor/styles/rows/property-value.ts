@@ -5,7 +5,8 @@ import { linkifyURLAsNode } from '../../ui/link/links.ts';
 export type URLResolver = (url: string) => string | undefined;
 export type ColorRenderer = (color: Color, text: string) => Node;
 
-const urlPattern = /url\(\s*([^)]+)\s*\)/;
+/** In quotes an address may hold parentheses, as the markup of a `data:` picture does. */
+const urlPattern = /url\(\s*("[^"]*"|'[^']*'|[^)]+)\s*\)/;
 
 /** Strings are matched to be passed over. No colour is part of a longer word, or the name of a function. */
 const colorPattern = new RegExp(
@@ -37,7 +38,7 @@ export function renderValue(
 
 /** A link may show its address shortened. This puts the addresses of the value back into the text shown for it. */
 export function restoreURLs(shownText: string, value: string): string {
-  const token = /\burl\([^)]*\)/g;
+  const token = new RegExp(urlPattern, 'g');
   const urls = [...(value.match(token) ?? [])];
   return shownText.replace(token, shown => urls.shift() ?? shown);
 }

@@ -16,6 +16,7 @@ test.each([
     2,
   ],
   ['background: url(red.png) #ff0000', 'url(red.png) #F00', 1],
+  [`background: url("a='f(1)' c='red'") red`, `url("a='f(1)' c='red'") #F00`, 1],
   ['color: var(--red, blue)', 'var(--red, #00F)', 1],
   [
     'color: #ff000080 #f008 red-ish "red" \'a red\' tan(1) #red',
@@ -50,6 +51,16 @@ test('an address links relative to its sheet, and is edited in full', async () =
   expect(link.textContent).toContain('…');
   panes.row('background', '.value').click();
   expect(panes.field).toBe(`background: [url(${address})];`);
+});
+
+test('a disabled declaration of several lines shows its whole value', () => {
+  panes = new PaneFixture();
+  const rule = rulePayload('p { background: none; }');
+  const text = '/* background: red\n  url(http://shop.test/a.png); */';
+  Object.assign(rule.style.cssProperties[0], { status: 'disabled', text });
+  panes.replies['CSS.getMatchedStylesForNode'] = { matchedCSSRules: matchPayloads(rule) };
+  panes.select('p');
+  expect(panes.textsOf('.value')).toEqual(['red\n  url(http://shop.test/a.png)']);
 });
 
 test('what the page has not understood says why, unless it is meant for another browser', async () => {
