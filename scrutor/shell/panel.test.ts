@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { createChild } from '../foundation/page/elements.ts';
 import { isHandled } from '../foundation/page/events.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
+import { EditingConfig, startEditing } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { Panel } from './panel.ts';
 
@@ -42,4 +44,22 @@ test('keys go to the panel’s own table first, then to its find bar, and else s
 
   panel.registerShortcuts([makeDescriptor(Keys.F3)], () => true);
   expect([press('F3'), barIsOpen(), press('x')]).toEqual([true, false, false]);
+});
+
+test('Esc cancels a field before it closes the find bar', () => {
+  const panel = new ListPanel();
+  panel.show(document.body);
+  panel.element.addEventListener('keydown', event => panel.handleShortcut(event), true);
+  panel.bar.handleFindShortcut();
+  const field = createChild(panel.bar.element, 'span');
+  const cancelled = vi.fn();
+  startEditing(field, new EditingConfig(() => {}, cancelled));
+  const press = () => {
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    return [cancelled.mock.calls.length, panel.element.querySelector('.search-replace')!.checkVisibility()];
+  };
+  expect([press(), press()]).toEqual([
+    [1, true],
+    [1, false],
+  ]);
 });

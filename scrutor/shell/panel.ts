@@ -114,8 +114,9 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
     if (!bar || (searched && !isAncestor(this.element, searched))) return false;
     const isOneOf = (shortcuts: ShortcutDescriptor[]) => shortcuts.some(shortcut => shortcut.key === key);
     if (isOneOf(SearchableView.findShortcuts())) return bar.handleFindShortcut();
-    if (isOneOf(SearchableView.cancelSearchShortcuts())) return bar.handleCancelSearchShortcut();
-    return false;
+    // In a field that is edited in place, the key cancels that edit.
+    if (target instanceof Element && target.closest('.editing, .being-edited')) return false;
+    return isOneOf(SearchableView.cancelSearchShortcuts()) && bar.handleCancelSearchShortcut();
   }
 
   registerShortcuts(keys: ShortcutDescriptor[], handler: ShortcutHandler): void {
