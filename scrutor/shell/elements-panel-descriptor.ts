@@ -34,8 +34,8 @@ export class ElementsPanelDescriptor extends PanelDescriptor<ElementsPanel> impl
       DecrementBy10: [key(Keys.PageDown), key(Keys.Down, Shift)],
       IncrementBy100: [key(Keys.PageUp, Shift)],
       DecrementBy100: [key(Keys.PageDown, Shift)],
-      IncrementBy01: [key(Keys.PageUp, Alt)],
-      DecrementBy01: [key(Keys.PageDown, Alt)],
+      IncrementBy01: [key(Keys.Up, Alt)],
+      DecrementBy01: [key(Keys.Down, Alt)],
     };
   }
 
