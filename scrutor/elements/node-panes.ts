@@ -1,8 +1,8 @@
 import type { DOMNode } from '../dom/dom-node.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { domBreakpointsSidebarPane } from '../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
+import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
 import { ComputedStyleSidebarPane } from '../styles/computed-style-sidebar-pane.ts';
-import type { SetPseudoClassCallback } from '../styles/pane/element-state-strip.ts';
 import { StylesSidebarPane } from '../styles/styles-sidebar-pane.ts';
 import type { SidebarPane } from '../ui/view/sidebar-pane.ts';
 import { EventListenersSidebarPane } from './panes/event-listeners-sidebar-pane.ts';

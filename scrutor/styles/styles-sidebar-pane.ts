@@ -4,6 +4,7 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { appropriateSelectorFor } from '../nodes/node-paths.ts';
+import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { SidebarPane } from '../ui/view/sidebar-pane.ts';
@@ -11,11 +12,7 @@ import type { NodeStyles } from './cascade/style-rule-entry.ts';
 import type { ComputedStyleSidebarPane } from './computed-style-sidebar-pane.ts';
 import { createColorFormatSelector } from './pane/color-format-selector.ts';
 import { EditMarks } from './pane/edit-marks.ts';
-import {
-  ElementStateStrip,
-  forcedPseudoClasses,
-  type SetPseudoClassCallback,
-} from './pane/element-state-strip.ts';
+import { ElementStateStrip, forcedPseudoClasses } from './pane/element-state-strip.ts';
 import { NavigationHover } from './pane/navigation-hover.ts';
 import { PressWatch } from './pane/press-watch.ts';
 import { RebuildPacer } from './pane/rebuild-pacer.ts';

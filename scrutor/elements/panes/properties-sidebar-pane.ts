@@ -1,4 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { RuntimeAgent } from '../../protocol/agents.ts';
@@ -14,23 +15,47 @@ export class PropertiesSidebarPane extends SidebarPane {
   needsUpdate = false;
   sections: ObjectPropertiesSection[] = [];
   private _shownNode: DOMNode | undefined;
-  private _updateCount = 0;
+  private readonly _requests = new NewestOnly();
 
   constructor() {
     super(UIString('Properties'));
   }
 
   update(node: DOMNode | undefined): void {
-    const update = ++this._updateCount;
-    const isWanted = () => update === this._updateCount;
+    this._requests.forget();
     RuntimeAgent.releaseObjectGroup(objectGroup);
     if (!node) {
       this._show(undefined, []);
       return;
     }
-    loadChain(node, isWanted, chain => {
-      if (isWanted() && (chain || node !== this._shownNode)) this._show(node, chain ?? []);
+    this._loadChain(node, chain => {
+      if (chain || node !== this._shownNode) this._show(node, chain ?? []);
     });
+  }
+
+  /** Takes three commands. Answers without a chain when one fails, and not at all after another `update`. */
+  private _loadChain(node: DOMNode, callback: (chain?: RemoteObject[]) => void): void {
+    const requests = this._requests;
+    const readLevels = (levels: RemoteObject | null, wasThrown: boolean) => {
+      if (!levels || wasThrown) {
+        callback();
+        return;
+      }
+      levels.getOwnProperties(
+        requests.callback(properties =>
+          callback(properties?.flatMap(({ name, value }) => (Number.parseInt(name, 10) && value) || [])),
+        ),
+      );
+    };
+    const askForLevels = (object: RemoteObject | null) => {
+      if (!object) {
+        callback();
+        return;
+      }
+      object.callFunction({ text: inheritanceChain }, undefined, requests.callback(readLevels));
+      object.release();
+    };
+    RemoteObject.resolveNode(node, objectGroup, requests.callback(askForLevels));
   }
 
   private _show(node: DOMNode | undefined, chain: RemoteObject[]): void {
@@ -40,24 +65,4 @@ export class PropertiesSidebarPane extends SidebarPane {
     );
     this.bodyElement.replaceChildren(...this.sections.map(section => section.element));
   }
-}
-
-/** Takes three commands, and stops early without a chain when one fails or the chain is no longer wanted. */
-function loadChain(node: DOMNode, isWanted: () => boolean, callback: (chain?: RemoteObject[]) => void): void {
-  const readLevels = (levels: RemoteObject | null, wasThrown: boolean) => {
-    if (!levels || wasThrown || !isWanted()) callback();
-    else {
-      levels.getOwnProperties(properties =>
-        callback(properties?.flatMap(({ name, value }) => (Number.parseInt(name, 10) && value) || [])),
-      );
-    }
-  };
-  RemoteObject.resolveNode(node, objectGroup, object => {
-    if (!object || !isWanted()) {
-      callback();
-      return;
-    }
-    object.callFunction({ text: inheritanceChain }, undefined, readLevels);
-    object.release();
-  });
 }

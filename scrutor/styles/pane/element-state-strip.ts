@@ -1,8 +1,7 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import type { SetPseudoClassCallback } from '../../nodes/tree/node-menu.ts';
 import { Checkbox } from '../../ui/tree/checkbox.ts';
-
-export type SetPseudoClassCallback = (nodeId: number, state: string, enable: boolean) => void;
 
 const stateRows = [
   ['active', 'hover'],
