@@ -142,8 +142,8 @@ export const Cookies = {
   },
 
   /** A cookie without a path goes nowhere. */
-  cookieMatchesResourceURL(cookie: Cookie, resourceURL: string): boolean {
-    const url = new ParsedURL(resourceURL);
+  cookieMatchesResourceURL(cookie: Cookie, resourceURL: string | ParsedURL): boolean {
+    const url = typeof resourceURL === 'string' ? new ParsedURL(resourceURL) : resourceURL;
     if (!url.isValid || !Cookies.cookieDomainMatchesResourceDomain(cookie.domain() ?? '', url.host))
       return false;
     const path = cookie.path();
