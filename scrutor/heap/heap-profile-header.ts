@@ -22,7 +22,8 @@ import {
 import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
 import { HeapSnapshotView } from './view/heap-snapshot-view.ts';
 
-const bytesPerChunk = 10_000_000;
+/** The page decodes a chunk and copies it to the worker in one task, which has to stay short. */
+const bytesPerChunk = 2_000_000;
 
 /**
  * One heap snapshot. It gets into a worker of its own once, from the backend or from a file; the page never holds
