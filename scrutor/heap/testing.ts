@@ -2,6 +2,7 @@ import { type EdgeType, HeapBuilder, type NodeType } from '../../phone/page/heap
 import { HeapSnapshotFakeWorker } from './channel/fake-worker.ts';
 import { HeapSnapshotProxy } from './channel/snapshot-proxy.ts';
 import { HeapSnapshotWorkerProxy } from './channel/worker-proxy.ts';
+import type { TraceRecords } from './engine/reading/parsed-snapshot.ts';
 
 export interface TestNode {
   /** "object" unless said otherwise. */
@@ -48,6 +49,32 @@ export function buildSnapshot(nodes: Record<string, TestNode>, uid?: number): st
   ];
   const root: TestNode = { type: 'synthetic', name: '', size: 0, edges };
   return buildGraph({ '(root)': root, '(GC roots)': { type: 'synthetic', size: 0 }, ...nodes }, uid);
+}
+
+/** A function on a call path, with what it allocated there. */
+export interface TestCall {
+  name: string;
+  count?: number;
+  size?: number;
+  calls?: TestCall[];
+}
+
+/** The text of a snapshot with these allocation traces. Only the functions that allocate have a script. */
+export function buildTracedSnapshot(rootCalls: TestCall[]): string {
+  const { snapshot, nodes, edges, strings } = JSON.parse(buildSnapshot({ Window: {} }));
+  const script = strings.push('http://shop.example/app.js') - 1;
+  const infos = new Map<string, number[]>();
+  const recordOf = ({ name, count = 0, size = 0, calls = [] }: TestCall): TraceRecords => {
+    if (!infos.has(name))
+      infos.set(name, [infos.size + 1, strings.push(name) - 1, count && script, 1, 12, 3]);
+    return [0, infos.get(name)![0], count, size, calls.flatMap(recordOf)];
+  };
+  const trace_tree = [0, 0, 0, 0, rootCalls.flatMap(recordOf)];
+  snapshot.trace_function_count = infos.size;
+  snapshot.meta.trace_function_info_fields = 'function_id name script_name script_id line column'.split(' ');
+  snapshot.meta.trace_node_fields = ['id', 'function_id', 'count', 'size', 'children'];
+  const trace_function_infos = [...infos.values()].flat();
+  return JSON.stringify({ snapshot, nodes, edges, trace_function_infos, trace_tree, strings });
 }
 
 /** Through the channel, with the engine on this thread. */

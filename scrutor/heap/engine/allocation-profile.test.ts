@@ -1,55 +1,24 @@
 import { afterEach, expect, test } from 'vitest';
 import type { SerializedAllocationNode } from '../channel/records.ts';
-import { buildSnapshot } from '../testing.ts';
+import { buildTracedSnapshot, type TestCall } from '../testing.ts';
 import { HeapSnapshot } from './heap-snapshot.ts';
-import type { TraceRecords } from './reading/parsed-snapshot.ts';
 import { analyse } from './testing.ts';
 
 afterEach(() => {
   HeapSnapshot.enableAllocationProfiler = false;
 });
 
-const functions = ['A', 'B', 'C', 'alloc'];
-
-function call(name: string, count: number, ...children: TraceRecords[]): TraceRecords {
-  return [0, name === 'unknown' ? 99 : functions.indexOf(name) + 1, count, count * 8, children.flat()];
-}
-
-function withTraces(tree: TraceRecords): string {
-  const { snapshot, nodes, edges, strings } = JSON.parse(buildSnapshot({ Window: {} }));
-  snapshot.trace_function_count = functions.length;
-  snapshot.meta.trace_function_info_fields = [
-    'function_id',
-    'name',
-    'script_name',
-    'script_id',
-    'line',
-    'column',
-  ];
-  snapshot.meta.trace_node_fields = ['id', 'function_id', 'count', 'size', 'children'];
-  const script = strings.push('app.js') - 1;
-  const infos = functions.flatMap((name, number) => [
-    number + 1,
-    strings.push(name) - 1,
-    script,
-    1,
-    10 + number,
-    2,
-  ]);
-  return JSON.stringify({ snapshot, nodes, edges, trace_function_infos: infos, trace_tree: tree, strings });
-}
-
 const told = (nodes: SerializedAllocationNode[]) =>
   nodes.map(({ name, count, hasChildren }) => `${name} ${count}${hasChildren ? '…' : ''}`);
 
-const text = withTraces(
-  call(
-    '(root)',
-    0,
-    call('A', 1, call('B', 0, call('alloc', 2))),
-    call('C', 0, call('B', 0, call('alloc', 5))),
-  ),
-);
+const throughB = (count: number): TestCall => ({
+  name: 'B',
+  calls: [{ name: 'alloc', count, size: count * 8 }],
+});
+const text = buildTracedSnapshot([
+  { name: 'A', count: 1, size: 8, calls: [throughB(2)] },
+  { name: 'C', calls: [throughB(5)] },
+]);
 
 test('the functions that allocated, and their callers up to each fork', () => {
   HeapSnapshot.enableAllocationProfiler = true;
@@ -60,7 +29,7 @@ test('the functions that allocated, and their callers up to each fork', () => {
 
   const tops = snapshot.allocationTracesTops();
   expect(told(tops)).toEqual(['alloc 7…', 'A 1…']);
-  expect(tops[0]).toMatchObject({ size: 56, scriptName: 'app.js', line: 13, column: 2 });
+  expect(tops[0]).toMatchObject({ size: 56, scriptName: 'http://shop.example/app.js', line: 12, column: 3 });
   expect(snapshot.allocationTracesTops()).toEqual(tops);
 
   const callers = snapshot.allocationNodeCallers(tops[0].id);
@@ -71,7 +40,7 @@ test('the functions that allocated, and their callers up to each fork', () => {
 });
 
 test('a trace through an unknown function is refused, unless traces are not read', () => {
-  const damaged = withTraces(call('(root)', 0, call('unknown', 1)));
+  const damaged = text.replace('"trace_tree":[0,0', '"trace_tree":[0,99');
   const snapshot = analyse(damaged);
   expect(() => snapshot.allocationTracesTops()).toThrow('no allocation traces');
   HeapSnapshot.enableAllocationProfiler = true;
