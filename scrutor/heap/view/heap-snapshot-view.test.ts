@@ -281,7 +281,10 @@ test('a double click on a number selects no text, one on a name does', async () 
 test('resting on an object asks the backend for it, and says so when that has none', async () => {
   await takeSnapshot(1, { A: 11 });
   await selectObject('A', 11);
-  await userEvent.hover(rowNamed(view().dataGrid, 'A @11').element!.querySelector('.value')!);
+  const value = rowNamed(view().dataGrid, 'A @11').element!.querySelector<HTMLElement>('.value')!;
+  // Or it would be looked for by its text, which the retainers get too when they are drawn.
+  value.dataset.testid = 'value';
+  await userEvent.hover(value);
   const asked = () => backend.sent('HeapProfiler.getObjectByHeapObjectId');
   await vi.waitUntil(() => asked().length, { timeout: 5000 });
   expect(asked()[0].params).toEqual({ objectId: '11', objectGroup: 'popover' });
