@@ -1,5 +1,5 @@
 import type {
-  AggregateForDiff,
+  AggregatesForDiff,
   AllocationNodeCallers,
   ClassAggregate,
   ClassDiff,
@@ -59,10 +59,10 @@ export interface RemoteLoader {
 export interface RemoteSnapshot {
   updateStaticData(): SnapshotStaticData;
   aggregates(sortedIndexes: boolean, key: string, range?: NodeIdRange): Map<string, ClassAggregate>;
-  aggregatesForDiff(): Map<string, AggregateForDiff>;
+  aggregatesForDiff(): AggregatesForDiff;
   calculateSnapshotDiff(
     baseSnapshotId: number,
-    baseSnapshotAggregates: Map<string, AggregateForDiff>,
+    baseSnapshotAggregates: AggregatesForDiff,
   ): Map<string, ClassDiff>;
   nodeClassName(snapshotObjectId: number): string | null;
   dominatorIdsForNode(snapshotObjectId: number): number[] | null;
@@ -91,4 +91,21 @@ export interface RemoteProvider<Item> {
 
 export interface RemoteNodesProvider<Item = SerializedHeapSnapshotNode> extends RemoteProvider<Item> {
   nodePosition(snapshotObjectId: number): number;
+}
+
+/**
+ * What a message takes along in place of a copy, and the sender no longer has: the lists of `AggregatesForDiff`,
+ * megabytes that only pass through the page.
+ */
+export function buffersToTransfer(
+  message: HeapSnapshotWorkerCall | HeapSnapshotWorkerMessage,
+): ArrayBufferLike[] {
+  const values =
+    'result' in message ? [message.result] : 'methodArguments' in message ? message.methodArguments : [];
+  const lists = values?.find(isAggregatesForDiff);
+  return lists ? [lists.indexes.buffer, lists.ids.buffer, lists.selfSizes.buffer] : [];
+}
+
+function isAggregatesForDiff(value: unknown): value is AggregatesForDiff {
+  return value instanceof Object && 'selfSizes' in value;
 }

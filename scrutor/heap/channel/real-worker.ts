@@ -1,5 +1,5 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
-import type { HeapSnapshotWorkerCall } from './messages.ts';
+import { buffersToTransfer, type HeapSnapshotWorkerCall } from './messages.ts';
 import { HeapSnapshotWorkerWrapper } from './worker-wrapper.ts';
 
 /** A background worker, whose script is fetched when the first one is made. */
@@ -20,7 +20,7 @@ export class HeapSnapshotRealWorker extends HeapSnapshotWorkerWrapper {
   }
 
   postMessage(message: HeapSnapshotWorkerCall): void {
-    this._worker.postMessage(message);
+    this._worker.postMessage(message, buffersToTransfer(message));
   }
 
   terminate(): void {

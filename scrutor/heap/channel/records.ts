@@ -88,8 +88,14 @@ export interface ClassAggregate {
   name: string | undefined;
 }
 
-/** The objects of one class in the order of their ids. */
-export interface AggregateForDiff {
+/**
+ * The objects of all classes, class after class and in the order of their ids. They pass through the page, which a
+ * record with lists for each of 20,000 classes would hold up.
+ */
+export interface AggregatesForDiff {
+  classNames: string[];
+  /** How many objects each of those classes has. */
+  counts: Uint32Array;
   indexes: Uint32Array;
   ids: Uint32Array;
   selfSizes: Uint32Array;
@@ -102,9 +108,7 @@ export interface ClassDiff {
   removedSize: number;
   countDelta: number;
   sizeDelta: number;
-  /** Node indexes of the snapshot that was asked. */
-  addedIndexes: Uint32Array;
-  /** Node indexes of the base snapshot. */
+  /** Node indexes of the base snapshot. Those of the new objects stay in the worker that has them. */
   deletedIndexes: Uint32Array;
 }
 

@@ -2,7 +2,7 @@ import type { RemoteJSSnapshot } from './messages.ts';
 import { HeapSnapshotProviderProxy } from './provider-proxy.ts';
 import { HeapSnapshotProxyObject } from './proxy-object.ts';
 import type {
-  AggregateForDiff,
+  AggregatesForDiff,
   AllocationNodeCallers,
   ClassAggregate,
   ClassDiff,
@@ -66,14 +66,14 @@ export class HeapSnapshotProxy extends HeapSnapshotProxyObject<RemoteJSSnapshot>
   }
 
   /** What another snapshot needs to compare itself with this one. */
-  aggregatesForDiff(done: (aggregates: Map<string, AggregateForDiff>) => void): void {
+  aggregatesForDiff(done: (aggregates: AggregatesForDiff) => void): void {
     this.callMethod({ done }, 'aggregatesForDiff');
   }
 
-  /** By class name; classes that neither gained nor lost an object are left out. */
+  /** By class name; classes that neither gained nor lost an object are left out. Uses the lists up. */
   calculateSnapshotDiff(
     baseSnapshotId: number,
-    baseSnapshotAggregates: Map<string, AggregateForDiff>,
+    baseSnapshotAggregates: AggregatesForDiff,
     done: (diffs: Map<string, ClassDiff>) => void,
   ): void {
     this.callMethod({ done }, 'calculateSnapshotDiff', baseSnapshotId, baseSnapshotAggregates);

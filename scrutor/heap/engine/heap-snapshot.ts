@@ -1,6 +1,6 @@
 import type { RemoteSnapshot } from '../channel/messages.ts';
 import {
-  type AggregateForDiff,
+  type AggregatesForDiff,
   type AllocationNodeCallers,
   allObjectsKey,
   type ClassAggregate,
@@ -20,7 +20,7 @@ import {
 } from './analysis/dominators.ts';
 import { reportUnreachedNodes } from './analysis/unreached-report.ts';
 import { ClassAggregates } from './classes/class-aggregates.ts';
-import { calculateDiff, listForDiff } from './classes/snapshot-diff.ts';
+import { calculateDiff, listForDiff, type SnapshotDiff } from './classes/snapshot-diff.ts';
 import { type HeapSnapshotEdge, HeapSnapshotRetainerEdge } from './graph/edge.ts';
 import { HeapGraph } from './graph/heap-graph.ts';
 import type { HeapSnapshotNode } from './graph/node.ts';
@@ -58,8 +58,7 @@ export abstract class HeapSnapshot<
   private readonly _ownership: Ownership | null;
   private readonly _allocationProfile: AllocationProfile | undefined;
   private readonly _aggregates = new Map<string, ClassAggregates>();
-  private _aggregatesForDiff: Map<string, AggregateForDiff> | undefined;
-  private readonly _snapshotDiffs = new Map<number, Map<string, ClassDiff>>();
+  private readonly _snapshotDiffs = new Map<number, SnapshotDiff>();
 
   constructor(parsed: ParsedHeapSnapshot, progress: HeapSnapshotProgress) {
     this.uid = parsed.snapshot.uid;
@@ -173,15 +172,15 @@ export abstract class HeapSnapshot<
     return this._classes(sortedIndexes, key, range).records;
   }
 
-  aggregatesForDiff(): Map<string, AggregateForDiff> {
-    this._aggregatesForDiff ??= listForDiff(this._classes(true, allObjectsKey), this.rootNode());
-    return this._aggregatesForDiff;
+  /** New lists each time: the message takes them away. */
+  aggregatesForDiff(): AggregatesForDiff {
+    return listForDiff(this._classes(true, allObjectsKey), this.rootNode());
   }
 
-  calculateSnapshotDiff(baseSnapshotId: number, base: Map<string, AggregateForDiff>): Map<string, ClassDiff> {
+  calculateSnapshotDiff(baseSnapshotId: number, base: AggregatesForDiff): Map<string, ClassDiff> {
     const diff = this._snapshotDiffs.get(baseSnapshotId) ?? calculateDiff(base, this.aggregatesForDiff());
     this._snapshotDiffs.set(baseSnapshotId, diff);
-    return diff;
+    return diff.classes;
   }
 
   allocationTracesTops(): SerializedAllocationNode[] {
@@ -222,9 +221,9 @@ export abstract class HeapSnapshot<
   }
 
   createAddedNodesProvider(baseSnapshotId: number, className: string): HeapSnapshotNodesProvider {
-    const diff = this._snapshotDiffs.get(baseSnapshotId)?.get(className);
-    if (!diff) throw new Error(`The comparison has no class named ${className}`);
-    return new HeapSnapshotNodesProvider(this.rootNode(), diff.addedIndexes);
+    const added = this._snapshotDiffs.get(baseSnapshotId)?.addedIndexes.get(className);
+    if (!added) throw new Error(`The comparison has no class named ${className}`);
+    return new HeapSnapshotNodesProvider(this.rootNode(), added);
   }
 
   createDeletedNodesProvider(nodeIndexes: Uint32Array): HeapSnapshotNodesProvider {

@@ -9,7 +9,7 @@ import { amountOf, type CellValue } from './grid-node.ts';
 import { HeapSnapshotInstanceNode } from './instance-node.ts';
 
 /** The columns of numbers are named after what they show. */
-export type DiffColumn = Exclude<keyof ClassDiff, 'addedIndexes' | 'deletedIndexes'>;
+export type DiffColumn = Exclude<keyof ClassDiff, 'deletedIndexes'>;
 
 /** One class that has gained or lost objects since the base snapshot. */
 export class HeapSnapshotDiffNode extends HeapSnapshotClassNode<ChangedNode> {
