@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ShowMoreDataGridNode } from '../../grids/table/paging-node.ts';
+import { postTask } from '../../host/post-task.ts';
 import { HeapSnapshotFakeWorker } from '../channel/fake-worker.ts';
 import type { HeapSnapshotWorkerCall } from '../channel/messages.ts';
 import type { TestNode } from '../testing.ts';
@@ -43,7 +44,12 @@ export class WatchedWorker extends HeapSnapshotFakeWorker {
 
 /** Until every call has its answer, and those have led to no further call. None may have failed. */
 export async function settle(...workers: WatchedWorker[]): Promise<void> {
-  await expect.poll(() => workers.every(worker => worker.isIdle), { interval: 5 }).toBe(true);
+  const isIdle = async () => {
+    // On a busy machine even a few classes take several slices to become rows.
+    for (let task = 0; task < 20; task++) await new Promise<void>(resolve => postTask(resolve));
+    return workers.every(worker => worker.isIdle);
+  };
+  await expect.poll(async () => (await isIdle()) && isIdle(), { interval: 5 }).toBe(true);
   expect(workers.flatMap(worker => worker.errors)).toEqual([]);
 }
 

@@ -1,4 +1,5 @@
 import { compareKeys, type SortKey } from '../../../grids/table/rows/key-order.ts';
+import { runInSlices } from '../../../host/slices.ts';
 import type { HeapSnapshotClassNode } from '../rows/class-node.ts';
 import { HeapSnapshotSortableDataGrid } from './sortable-data-grid.ts';
 
@@ -6,7 +7,10 @@ import { HeapSnapshotSortableDataGrid } from './sortable-data-grid.ts';
 export abstract class HeapSnapshotClassDataGrid<
   Row extends HeapSnapshotClassNode = HeapSnapshotClassNode,
 > extends HeapSnapshotSortableDataGrid {
-  protected _classRows: Row[] = [];
+  protected readonly _classRows: Row[] = [];
+  private _stopFilling: (() => void) | undefined;
+  /** There while the grid is being filled. */
+  private _waitingForRows: (() => void)[] | undefined;
   /** In lower case. */
   private _nameFilter = '';
 
@@ -29,37 +33,83 @@ export abstract class HeapSnapshotClassDataGrid<
   }
 
   dispose(): void {
+    this._clear();
+  }
+
+  /** Also gives up the rows that are on their way. */
+  protected _clear(): void {
+    this._stopFilling?.();
+    this._waitingForRows = undefined;
     this._removeClassRows();
   }
 
-  protected _removeClassRows(): void {
-    const rows = this._classRows;
-    this._classRows = [];
-    for (const row of rows) row.dispose();
+  /** In place of those that are there. Many classes take some slices of time; the first rows come first. */
+  protected _showClasses<Facts>(
+    classes: Map<string, Facts>,
+    createRow: (className: string, facts: Facts) => Row,
+  ): void {
+    this._stopFilling?.();
+    const waiting = this._waitingForRows ?? [];
+    this._waitingForRows = waiting;
+    this._stopFilling = runInSlices(this._fill(classes, createRow), () => {
+      this._waitingForRows = undefined;
+      // A header may have been clicked meanwhile.
+      this.sortingChanged();
+      for (const callback of waiting) callback();
+    });
+  }
+
+  /** At once, unless `_showClasses` is at work. */
+  protected _whenRowsAreThere(callback: () => void): void {
+    if (this._waitingForRows) this._waitingForRows.push(callback);
+    else callback();
+  }
+
+  private *_fill<Facts>(
+    classes: Map<string, Facts>,
+    createRow: (className: string, facts: Facts) => Row,
+  ): Generator<void> {
+    const rows: Row[] = [];
+    for (const [className, facts] of classes) {
+      rows.push(createRow(className, facts));
+      yield;
+    }
+    const [column, sign] = this._order();
+    rows.sort((a, b) => this._compareRows(a, b, column, sign));
+    yield;
+    this._removeClassRows();
+    for (const row of rows) {
+      this._classRows.push(row);
+      this.rootNode.appendChild(row);
+      yield;
+    }
+  }
+
+  private _removeClassRows(): void {
+    for (const row of this._classRows.splice(0)) row.dispose();
     this.rootNode.removeChildren();
-  }
-
-  protected _showClassRows(rows: Row[]): void {
-    this._removeClassRows();
-    this._classRows = rows;
-    for (const row of rows) this.rootNode.appendChild(row);
-    this.sortingChanged();
   }
 
   protected sortingChanged(): void {
     if (!this.snapshot) return;
-    const column = this.sortColumnIdentifier!;
-    const sign = this.isSortOrderAscending() ? 1 : -1;
     this.recursiveSortingEnter();
-    this.sortNodes<Row>(
-      (a, b) =>
-        sign * compareKeys(this._sortKeyOf(a, column), this._sortKeyOf(b, column)) ||
-        this._breakTie(a, b, column),
-    );
+    const [column, sign] = this._order();
+    this.sortNodes<Row>((a, b) => this._compareRows(a, b, column, sign));
     for (const row of this._classRows) {
       if (row.expanded) row.sort();
       else row.forgetChildren();
     }
     this.recursiveSortingLeave();
+  }
+
+  private _order(): [column: string, sign: number] {
+    return [this.sortColumnIdentifier!, this.isSortOrderAscending() ? 1 : -1];
+  }
+
+  private _compareRows(a: Row, b: Row, column: string, sign: number): number {
+    return (
+      sign * compareKeys(this._sortKeyOf(a, column), this._sortKeyOf(b, column)) ||
+      this._breakTie(a, b, column)
+    );
   }
 }

@@ -2,7 +2,7 @@ import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor, Order } from '../../../grids/table/columns/columns.ts';
 
 /** In a grid that is narrower than this, in px, the numbers give way, so that the names keep some room. */
-const roomyGridWidth = 680;
+const roomyGridWidth = 700;
 
 /** The column of the names and the triangles, which takes what the others leave. */
 export function objectColumn(title: string): ColumnDescriptor {

@@ -20,7 +20,7 @@ export class HeapSnapshotConstructorsDataGrid extends HeapSnapshotClassDataGrid<
     super([
       objectColumn(UIString('Constructor')),
       numberColumn('distance', UIString('Distance'), 90),
-      numberColumn('count', UIString('Objects Count'), 90),
+      numberColumn('count', UIString('Objects Count'), 110),
       ...sizeColumns('descending'),
     ]);
   }
@@ -49,11 +49,9 @@ export class HeapSnapshotConstructorsDataGrid extends HeapSnapshotClassDataGrid<
       this._isRequestInProgress = false;
       this._lastKey = key;
       this._populateChildren();
-      this._showClassRows(
-        Array.from(
-          aggregates,
-          ([name, aggregate]) => new HeapSnapshotConstructorNode(this, snapshot, name, aggregate, key),
-        ),
+      this._showClasses(
+        aggregates,
+        (name, aggregate) => new HeapSnapshotConstructorNode(this, snapshot, name, aggregate, key),
       );
     });
   }
@@ -64,11 +62,13 @@ export class HeapSnapshotConstructorsDataGrid extends HeapSnapshotClassDataGrid<
       this._objectIdToSelect = id;
       return;
     }
-    this.snapshot.nodeClassName(id, className => {
-      const row = this._classRows.find(({ _name }) => _name === className);
-      if (row) row.revealNodeBySnapshotObjectId(id, callback);
-      else callback(false);
-    });
+    this.snapshot.nodeClassName(id, className =>
+      this._whenRowsAreThere(() => {
+        const row = this._classRows.find(({ _name }) => _name === className);
+        if (row) row.revealNodeBySnapshotObjectId(id, callback);
+        else callback(false);
+      }),
+    );
   }
 
   override highlightNode(row: DataGridNode): void {

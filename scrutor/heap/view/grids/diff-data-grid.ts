@@ -15,9 +15,9 @@ export class HeapSnapshotDiffDataGrid extends HeapSnapshotClassDataGrid<HeapSnap
       numberColumn('addedCount', UIString('# New'), 72),
       numberColumn('removedCount', UIString('# Deleted'), 72),
       numberColumn('countDelta', UIString('# Delta'), 64),
-      numberColumn('addedSize', UIString('Alloc. Size'), 72, 'descending'),
-      numberColumn('removedSize', UIString('Freed Size'), 72),
-      numberColumn('sizeDelta', UIString('Size Delta'), 72),
+      numberColumn('addedSize', UIString('Alloc. Size'), 88, 'descending'),
+      numberColumn('removedSize', UIString('Freed Size'), 88),
+      numberColumn('sizeDelta', UIString('Size Delta'), 88),
     ]);
   }
 
@@ -34,19 +34,17 @@ export class HeapSnapshotDiffDataGrid extends HeapSnapshotClassDataGrid<HeapSnap
   setBaseDataSource(base: HeapSnapshotProxy | undefined): void {
     const { snapshot } = this;
     this.baseSnapshot = base;
+    this._clear();
     if (!snapshot || !base || base === snapshot) {
-      this._showClassRows([]);
+      this.sortingChanged();
       return;
     }
-    this._removeClassRows();
     // The two workers share nothing, so the base's objects go through the page.
     base.aggregatesForDiff(aggregates => {
       if (this.baseSnapshot !== base) return;
       snapshot.calculateSnapshotDiff(base.snapshotId, aggregates, diffs => {
         if (this.baseSnapshot !== base) return;
-        this._showClassRows(
-          Array.from(diffs, ([name, diff]) => new HeapSnapshotDiffNode(this, snapshot, base, name, diff)),
-        );
+        this._showClasses(diffs, (name, diff) => new HeapSnapshotDiffNode(this, snapshot, base, name, diff));
       });
     });
   }

@@ -1,10 +1,11 @@
 import '../../../ui/theme.css';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { ShowMoreDataGridNode } from '../../../grids/table/paging-node.ts';
 import { showGrid } from '../../../grids/table/testing.ts';
+import { postTask } from '../../../host/post-task.ts';
 import { buildGraph, buildSnapshot, loadSnapshot, type TestNode } from '../../testing.ts';
 import {
   clickHeader,
@@ -200,6 +201,25 @@ test('a range and a highlight that come before the snapshot apply when it comes'
   }
   expect(namesOf(summary)).toEqual(['Item', '  Item @1003']);
   expect(answers).toEqual([false]);
+});
+
+test('classes that take many slices end in the order of the last click, and an object waits for them', async () => {
+  const classes = Array.from({ length: 300 }, (_, n) => [`C${1000 + n}`, { size: 1 + n, id: 1001 + 2 * n }]);
+  const snapshot = await load(heapOf(Object.fromEntries(classes)));
+  let now = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => ++now);
+  onTestFinished(() => clock.mockRestore());
+  const grid = new HeapSnapshotConstructorsDataGrid();
+  showGrid(grid);
+  const { rootNode } = grid;
+  const appendChild = rootNode.appendChild.bind(rootNode);
+  rootNode.appendChild = row => {
+    appendChild(row);
+    if (rootNode.children.length === 150) postTask(() => clickHeader(grid, 'object'));
+  };
+  grid.setDataSource(snapshot);
+  expect(await find(grid, 1001)).toBe(true);
+  expect(namesOf(grid).filter(name => !name.includes('@'))).toEqual(classes.map(([name]) => name));
 });
 
 test('a dominated object is found through the chunks of its dominators, and its mark starts again', async () => {

@@ -31,6 +31,8 @@ export abstract class HeapSnapshotSortableDataGrid extends DataGrid {
   constructor(columns: ColumnDescriptor[]) {
     super(columns);
     this.element.classList.add('heap-grid');
+    // A narrow column cuts its title.
+    for (const { headerCell, title = '' } of this.columnsArray) headerCell.title = title;
     this.addEventListener('SortingChanged', () => this.sortingChanged());
   }
 
