@@ -34,6 +34,8 @@ declare module '../../foundation/velsor-object.ts' {
   }
 }
 
+export type TextEditorFactory = (url: string, delegate: TextEditorDelegate) => TextEditor;
+
 interface Position {
   line: number;
   column: number | undefined;
@@ -64,11 +66,14 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private _selectionToSet: TextRange | undefined;
   private _delayedFindSearchMatches: (() => void) | undefined;
 
-  constructor(protected readonly _contentProvider: ContentProvider) {
+  constructor(
+    protected readonly _contentProvider: ContentProvider,
+    createEditor: TextEditorFactory = (url, delegate) => new ComponentTextEditor(url, delegate),
+  ) {
     super();
     this.element.classList.add('fill', 'script-view');
     this._url = _contentProvider.contentURL();
-    this._textEditor = new ComponentTextEditor(this._url, new TextEditorDelegateForSourceFrame(this));
+    this._textEditor = createEditor(this._url, new TextEditorDelegateForSourceFrame(this));
     this._search = new FrameSearch(this._textEditor);
     this._lineMessages = new LineMessages(this._textEditor);
     const { makeKey, Modifiers } = KeyboardShortcut;
