@@ -64,7 +64,7 @@ test('two snapshots lead to a leak and to what holds it; the view outlives its b
   await expect.poll(() => names(mainRows(profiles))).toEqual(['CartListener', '(closure)']);
   expect(await rowOf(profiles, 'CartListener').locator('.countDelta-column').textContent()).toBe('+12');
 
-  await rowOf(profiles, 'CartListener').click();
+  await rowOf(profiles, 'CartListener').locator('.object-column').click();
   await page.keyboard.press('ArrowRight');
   const leaked = mainRows(profiles).filter({ hasText: 'CartListener @' }).first().locator('.object-column');
   const name = await leaked.textContent();
@@ -210,7 +210,7 @@ test('damaged files say why they fail and leave no worker; odd class names are r
   await showView(profiles, 'Comparison');
   expect(await profiles.find('.heap-base-select option').allTextContents()).toEqual(['base', 'sound']);
   await expect.poll(() => names(mainRows(profiles))).toEqual(oddNames);
-  await rowOf(profiles, '__proto__').click();
+  await rowOf(profiles, '__proto__').locator('.object-column').click();
   await profiles.page.keyboard.press('ArrowRight');
   await expect
     .poll(async () => (await names(mainRows(profiles))).slice(2, 4))
