@@ -27,14 +27,17 @@ export class BareBrowser {
       `--force-device-scale-factor=${pixelRatio}`,
       'about:blank',
     ]);
+    let browser: BareBrowser | undefined;
     try {
       const socket = new WebSocket(await addressOfPage(child));
       await once(socket, 'open');
-      const browser = new BareBrowser(socket);
+      browser = new BareBrowser(socket);
       await browser.#open(address);
       return await measure(browser);
     } finally {
-      child.kill();
+      // The child may be a script that has started the browser, and would not pass a signal on.
+      if (browser) browser.send('Browser.close');
+      else child.kill();
       await once(child, 'close');
       rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
     }
