@@ -12,7 +12,8 @@ interface Tally {
   /** Decoded and not closed. */
   open: number;
   lastHeight: number;
-  /** Milliseconds since 1970. */
+  /** When the last frame has come from the socket, and when the last was drawn, in milliseconds since 1970. */
+  arrivalTime: number;
   lastTime: number;
 }
 
@@ -48,7 +49,7 @@ export default function mirror(): Promise<Row[]> {
 
     await toggleMirror(browser);
     const drawnWhenHidden = (await browser.evaluate(() => tally)).drawn;
-    await stream(send, messages, 1);
+    const unseenBurst = await timeBurst(browser, send, messages);
     const hidden = (await browser.evaluate(() => tally)).drawn - drawnWhenHidden;
     return [
       {
@@ -72,7 +73,12 @@ export default function mirror(): Promise<Row[]> {
         promise: 'flat',
         kept: growth < 1 && open <= 1,
       },
-      timeRow('A burst of 100 frames until the last is drawn', burst, 200),
+      timeRow(
+        'From the end of a burst of 100 frames until the last is drawn',
+        burst.drawn,
+        200,
+        `${unseenBurst.arrived} ms until it has come to a hidden mirror`,
+      ),
       {
         what: 'Frames drawn while hidden',
         measured: String(hidden),
@@ -108,12 +114,13 @@ async function stream(send: Sender, messages: string[], seconds: number): Promis
 }
 
 /** The last frame is known by its height. */
-async function timeBurst(browser: BareBrowser, send: Sender, messages: string[]): Promise<number> {
+async function timeBurst(browser: BareBrowser, send: Sender, messages: string[]) {
   const burst = Array.from({ length: 99 }, (_, index) => messages[index % messages.length]);
-  const start = await send([...burst, messageOf(frameAt(0, frameHeight - 1))]);
+  await send([...burst, messageOf(frameAt(0, frameHeight - 1))]);
+  const end = Date.now();
   await pause(2000);
-  const { lastHeight, lastTime } = await browser.evaluate(() => tally);
-  return lastHeight === frameHeight - 1 ? lastTime - start : Infinity;
+  const { lastHeight, arrivalTime, lastTime } = await browser.evaluate(() => tally);
+  return { arrived: arrivalTime - end, drawn: lastHeight === frameHeight - 1 ? lastTime - end : Infinity };
 }
 
 /** In percent. */
@@ -150,7 +157,13 @@ async function drawOnBareCanvas({ frames, count }: { frames: string[]; count: nu
 
 /** Runs in the page. */
 function keepTally(): void {
-  Object.assign(window, { tally: { drawn: 0, open: 0, lastHeight: 0, lastTime: 0 } });
+  Object.assign(window, { tally: { drawn: 0, open: 0, lastHeight: 0, arrivalTime: 0, lastTime: 0 } });
+  JSON.parse = new Proxy(JSON.parse, {
+    apply(parse, _self, values: [string]) {
+      if (values[0].startsWith('{"method":"Page.screencastFrame"')) tally.arrivalTime = Date.now();
+      return Reflect.apply(parse, JSON, values);
+    },
+  });
   const seen = new WeakSet<ImageBitmap>();
   const context = CanvasRenderingContext2D.prototype;
   context.drawImage = new Proxy(context.drawImage, {
