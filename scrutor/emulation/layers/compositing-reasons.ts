@@ -1,5 +1,5 @@
 /** What the backend's keys mean, as formats for `UIString`. */
-export const compositingReasonDetail = new Map(
+export const CompositingReasonDetail = new Map(
   Object.entries({
     transform3D: 'Composition due to association with an element with a CSS 3D transform.',
     video: 'Composition due to association with a <video> element.',

@@ -3,7 +3,7 @@ import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
-import { compositingReasonDetail } from './compositing-reasons.ts';
+import { CompositingReasonDetail } from './compositing-reasons.ts';
 import type { Layer } from './model/layer.ts';
 import type { LayerTreeModel } from './model/layer-tree-model.ts';
 
@@ -76,7 +76,7 @@ export class LayerDetailsView extends View {
 }
 
 function createReasonElement(reason: string): HTMLElement {
-  const detail = compositingReasonDetail.get(reason);
+  const detail = CompositingReasonDetail.get(reason);
   const element = document.createElement('span');
   element.textContent = reason;
   element.title = detail ? UIString(detail) : '';

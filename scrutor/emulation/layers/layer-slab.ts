@@ -6,7 +6,7 @@ import type { Layer } from './model/layer.ts';
 export type OutlineType = 'hovered' | 'selected';
 
 /** Successive paints of a layer take these in turn. */
-const paintRectColors = [
+const PaintRectColors = [
   Color.fromRGBA([255, 0, 0]),
   Color.fromRGBA([255, 0, 255]),
   Color.fromRGBA([0, 0, 255]),
@@ -67,7 +67,7 @@ export class LayerSlab {
       width: `${rect.width}px`,
       height: `${rect.height}px`,
       borderWidth: `${Math.ceil(1 / scale)}px`,
-      borderColor: rgbaText(paintRectColors.at(paintCount % paintRectColors.length)!),
+      borderColor: rgbaText(PaintRectColors.at(paintCount % PaintRectColors.length)!),
     });
   }
 

@@ -1,4 +1,4 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { createChild, createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
@@ -115,6 +115,7 @@ class LayerTreeElement extends TreeElement<Layer> {
   /** The sheet cuts a long path at its start by turning the line around; the text keeps its own direction. */
   private readonly _labelElement = createChild(createChild(this._titleElement, 'span', 'layer-label'), 'bdi');
   private readonly _sizeElement = createChild(this._titleElement, 'span', 'dimmed');
+  private _shownSize: Size | undefined;
 
   constructor(
     private readonly _layerTree: LayerTree,
@@ -145,7 +146,8 @@ class LayerTreeElement extends TreeElement<Layer> {
   _update(label: string): void {
     const layer = this.representedObject;
     if (label !== this.tooltip) this._labelElement.textContent = this.tooltip = label;
-    const size = UIString(' (%d × %d)', layer.width(), layer.height());
-    if (size !== this._sizeElement.textContent) this._sizeElement.textContent = size;
+    if (layer.width() === this._shownSize?.width && layer.height() === this._shownSize.height) return;
+    this._shownSize = new Size(layer.width(), layer.height());
+    this._sizeElement.textContent = UIString(' (%d × %d)', layer.width(), layer.height());
   }
 }
