@@ -136,6 +136,47 @@ describe('gluing', () => {
     expect(model.rootRecord().cpuTime).toBe(0);
   });
 
+  /** Each takes 2 ms, half of that to paint, and asks for the next. */
+  const animationFrame = (id: number) =>
+    withData(
+      'FireAnimationFrame',
+      id * 16,
+      id * 16 + 2,
+      { id },
+      record('InvalidateLayout', id * 16),
+      record('Paint', id * 16, id * 16 + 1),
+      withData('RequestAnimationFrame', id * 16 + 1, undefined, { id: id + 1 }),
+    );
+
+  // With a walk along the ancestors for each frame this would run out of time.
+  test('ten minutes of animation are one chain, however often it is looked at meanwhile', () => {
+    model.setGlueRecords(true);
+    const count = 36_000;
+    const frames = Array.from({ length: count }, (_, id) => {
+      if (id % 20_000 === 0) model.rootRecord();
+      return add(animationFrame(id))[0];
+    });
+    expect(model.filteredRecords()).toHaveLength(1);
+    for (const id of [0, 19_999, 20_000, count - 1]) {
+      const { cpuTime, aggregatedStats, lastChildEndTime } = frames[id];
+      const times = [cpuTime / 2, aggregatedStats.painting, lastChildEndTime];
+      expect(times.map(ms)).toEqual([count - id, count - id, (count - 1) * 16 + 2]);
+    }
+  });
+
+  test('what is glued counts once, also below a record that is still open or moves into a group', () => {
+    model.setGlueRecords(true);
+    const install = withData('TimerInstall', 1, undefined, { timerId: 1 });
+    const fire = (start: number) => withData('TimerFire', start, start + 1, { timerId: 1 });
+    const [call] = add(
+      parent('FunctionCall', 0, 10, install, fire(2)),
+      fire(11),
+      record('FunctionCall', 13, 15),
+    );
+    expect(shape()).toBe('[FunctionCall(TimerInstall(TimerFire TimerFire)) FunctionCall]');
+    expect([call.cpuTime, call.parent!.aggregatedStats.scripting].map(ms)).toEqual([11, 13]);
+  });
+
   test('without it a record stays, and it and its children still know their cause', () => {
     const [, origin] = add(...timer());
     expect(shape()).toBe('FunctionCall(TimerInstall) EventDispatch(TimerFire(Paint))');

@@ -33,6 +33,7 @@ export class TimelinePresentationModel {
   }
 
   rootRecord(): TimelineRecord {
+    this._tree.settleTimes();
     return this._tree.root;
   }
 
@@ -55,7 +56,8 @@ export class TimelinePresentationModel {
 
   /**
    * A task is not shown itself, only what was done in it. Returns the displayed record of each raw one, wherever it
-   * has ended up: at the top, glued, in a group or, for a hidden type, in no tree at all.
+   * has ended up: at the top, glued, in a group or, for a hidden type, in no tree at all. The ancestors of a glued
+   * record have its times when the root or the rows are next asked for.
    */
   addRecord(rawRecord: TimelineEvent): TimelineRecord[] {
     const startTime = startTimeInSeconds(rawRecord);
@@ -78,7 +80,7 @@ export class TimelinePresentationModel {
   /** The rows of the list. They stay the same until they are invalidated, whatever else changes, even by a reset. */
   filteredRecords(): readonly TimelineRecord[] {
     this._filteredRecords ??= listVisibleRecords(
-      this._tree.root,
+      this.rootRecord(),
       record => this.isVisible(record),
       this._searchFilter !== undefined,
     );

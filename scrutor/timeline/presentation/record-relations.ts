@@ -53,8 +53,8 @@ export class RecordRelations {
   /** For each new record. `parent` is the one it came under, even where it is hidden and has none. */
   relate(record: TimelineRecord, parent: TimelineRecord | undefined): void {
     const { data } = record;
-    const { frameId } = record.rawRecord;
     record.callSite = parent?.callSite;
+    record.styleRecalculation = parent?.styleRecalculation;
     switch (record.type) {
       case RecordType.ScheduleResourceRequest:
         this._scheduledResourceRequests.set(data.url, record);
@@ -89,13 +89,14 @@ export class RecordRelations {
         this._endTime(record);
         break;
       case RecordType.ScheduleStyleRecalculation:
-        this._lastScheduleStyleRecalculation.set(frameId, record);
+        this._lastScheduleStyleRecalculation.set(record.frameId, record);
         break;
       case RecordType.RecalculateStyles:
-        takeCallSite(record, this._lastScheduleStyleRecalculation.get(frameId));
+        record.styleRecalculation = record;
+        takeCallSite(record, this._lastScheduleStyleRecalculation.get(record.frameId));
         break;
       case RecordType.InvalidateLayout:
-        this._invalidateLayout(record, parent);
+        this._invalidateLayout(record);
         break;
       case RecordType.Layout:
         this._layOut(record);
@@ -154,17 +155,14 @@ export class RecordRelations {
   }
 
   /** Where a recalculation of styles is the first to invalidate, the layout's cause is whoever has changed them. */
-  private _invalidateLayout(record: TimelineRecord, parent: TimelineRecord | undefined): void {
-    const { frameId } = record.rawRecord;
-    let recalculation = this._layoutCallSites.get(frameId) ? undefined : parent;
-    while (recalculation && recalculation.type !== RecordType.RecalculateStyles)
-      recalculation = recalculation.parent;
+  private _invalidateLayout(record: TimelineRecord): void {
+    const { frameId } = record;
+    const recalculation = this._layoutCallSites.get(frameId) ? undefined : record.styleRecalculation;
     this._layoutCallSites.set(frameId, recalculation?.callSite ?? record.asCallSite());
   }
 
   private _layOut(record: TimelineRecord): void {
-    const { data } = record;
-    const { frameId } = record.rawRecord;
+    const { data, frameId } = record;
     record.callSite = this._layoutCallSites.get(frameId) ?? record.callSite;
     this._layoutCallSites.set(frameId, undefined);
     // A layout has a stack of its own only when a script has asked for its result.

@@ -12,6 +12,7 @@ import {
 } from '../model/timeline-event.ts';
 import { foldSyncTimeRecords } from './console-times.ts';
 import type { LocationLinks } from './details/location-links.ts';
+import { GluedTimes } from './glued-times.ts';
 import { RecordRelations } from './record-relations.ts';
 import { TimelineRecord } from './timeline-record.ts';
 
@@ -36,6 +37,7 @@ export class RecordTree {
   /** Hidden ones included. */
   readonly eventDividerRecords: TimelineRecord[] = [];
   private readonly _relations = new RecordRelations();
+  private readonly _gluedTimes = new GluedTimes();
   /** The last top-level record of the main thread, and of each type for all other threads. */
   private readonly _coalescingBuckets = new Map<string, TimelineRecord>();
 
@@ -57,6 +59,11 @@ export class RecordTree {
       }
     }
     return first.record;
+  }
+
+  /** Until then the times of a record may lack those of what has been glued below it. */
+  settleTimes(): void {
+    this._gluedTimes.settle(this.root);
   }
 
   private _open(rawRecord: TimelineEvent, nestedIn: TimelineRecord, glue: boolean): OpenRecord {
@@ -85,21 +92,13 @@ export class RecordTree {
   }
 
   private _close({ record, parent, isGlued }: OpenRecord): void {
+    this._gluedTimes.settle(record);
     record.calculateAggregatedStats();
     if (parent.coalesced) joinGroup(parent, record);
-    else if (isGlued) this._updateAncestorStats(record);
+    else if (isGlued) this._gluedTimes.add(record);
     const origin = record.origin();
     if (origin && origin !== this.root && !origin.coalesced)
       origin._selfTime -= record.endTime - record.startTime;
-  }
-
-  /** A glued record lands below records that were summed up long ago. */
-  private _updateAncestorStats({ parent, cpuTime, lastChildEndTime, aggregatedStats }: TimelineRecord): void {
-    for (let ancestor = parent; ancestor && ancestor !== this.root; ancestor = ancestor.parent) {
-      ancestor.cpuTime += cpuTime;
-      ancestor.lastChildEndTime = Math.max(ancestor.lastChildEndTime, lastChildEndTime);
-      aggregateTimeByCategory(ancestor.aggregatedStats, aggregatedStats);
-    }
   }
 
   /** The group that a new record shares with the one before it, made if need be. */
@@ -121,6 +120,7 @@ export class RecordTree {
   }
 
   private _replaceWithCoalescedRecord(first: TimelineRecord, parent: TimelineRecord): TimelineRecord {
+    this._gluedTimes.settle(first);
     const { type, startTime, endTime } = first.rawRecord;
     const data = type === RecordType.TimeStamp ? { message: first.data.message } : {};
     const thread = first.isBackground ? 'aggregated' : undefined;

@@ -63,6 +63,8 @@ export class TimelineRecord {
   relatedBackendNodeId: number | undefined;
   /** The raw record whose stack has caused this one: a timer's installation, a layout's invalidation. */
   callSite: TimelineEvent | undefined;
+  /** The nearest recalculation of styles among this record and its ancestors. */
+  styleRecalculation: TimelineRecord | undefined;
   /** Of a timer, in ms. */
   timeout: number | undefined;
   singleShot = false;
@@ -111,6 +113,11 @@ export class TimelineRecord {
 
   get data(): RecordData {
     return dataOf(this.rawRecord);
+  }
+
+  /** The page's frame that the work belongs to. */
+  get frameId(): string | undefined {
+    return optionalTextOf(this.rawRecord.frameId);
   }
 
   get isBackground(): boolean {
