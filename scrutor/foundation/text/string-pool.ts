@@ -26,8 +26,17 @@ export class StringPool {
           'perhaps attempting to traverse cyclical references?',
       );
     }
+    // Two loops, each over what it is made for: one over the keys of both takes four times as long.
+    if (Array.isArray(object)) {
+      for (let index = 0; index < object.length; index++) {
+        const value: unknown = object[index];
+        if (typeof value === 'string') object[index] = this.intern(value);
+        else if (typeof value === 'object' && value) this.internObjectStrings(value, depth);
+      }
+      return;
+    }
     const record = object as Record<string, unknown>;
-    for (const field of Object.keys(record)) {
+    for (const field in record) {
       const value = record[field];
       if (typeof value === 'string') record[field] = this.intern(value);
       else if (typeof value === 'object' && value) this.internObjectStrings(value, depth);

@@ -117,6 +117,14 @@ describe('loading', () => {
     expect([types(), messages]).toEqual([expectedTypes, expectedMessages]);
   });
 
+  test.each([']}]', ']},{"type":'])(
+    'lines that break inside a record mislead no cut, before %s',
+    async rest => {
+      await load(`["v",\n${paint},\n{"type":"Layout","startTime":1,"children":[${paint},\n${paint}${rest}`);
+      expect(types()).toEqual(['Paint', 'Layout']);
+    },
+  );
+
   test('a text that is no list is not read to its end', async () => {
     const file = new File(['x'.repeat(2 * TransferChunkLengthBytes)], 'a.txt');
     const slice = vi.spyOn(file, 'slice');

@@ -25,21 +25,12 @@ export class TimelineModelLoader implements OutputStream {
   ) {}
 
   write(chunk: string): void {
-    const text = this._buffer + chunk;
-    if (this._firstChunk && !/^\s*(\[|$)/.test(text)) {
-      this._giveUp();
-      return;
-    }
-    const cut = endOfLastObject(text);
-    this._buffer = text.slice(cut);
-    if (!cut) return;
-
-    const records = this._parse(`${text.slice(0, cut)}]`);
+    const begins = !this._firstChunk || /^\s*(\[|$)/.test(this._buffer + chunk);
+    const records = begins && (this._takeByLines(chunk) ?? this._takeByBraces(chunk));
     if (!records) {
       this._giveUp();
       return;
     }
-    this._firstChunk = false;
     if (records.length && !this._hasTakenRecords) {
       this._hasTakenRecords = true;
       this._model.reset();
@@ -50,6 +41,34 @@ export class TimelineModelLoader implements OutputStream {
   /** Of a file that is cut short the whole records stay. */
   close(): void {
     if (!this._parse(this._buffer)) reportMalformed();
+  }
+
+  /**
+   * Counting the braces of a whole chunk takes half as long as parsing it. In a saved file each record has a line,
+   * so the last line is enough; where that misleads, what lies before the cut does not parse.
+   */
+  private _takeByLines(chunk: string): TimelineEvent[] | undefined {
+    const lastLine = chunk.lastIndexOf('},\n{') + 1;
+    if (!lastLine) return undefined;
+    const cut = endOfLastObject(chunk, lastLine);
+    return this._take(this._buffer + chunk.slice(0, cut), chunk.slice(cut));
+  }
+
+  private _takeByBraces(chunk: string): TimelineEvent[] | undefined {
+    const text = this._buffer + chunk;
+    const cut = endOfLastObject(text, 0);
+    if (cut) return this._take(text.slice(0, cut), text.slice(cut));
+    this._buffer = text;
+    return [];
+  }
+
+  /** Changes nothing when the text does not parse. */
+  private _take(text: string, rest: string): TimelineEvent[] | undefined {
+    const records = this._parse(`${text}]`);
+    if (!records) return undefined;
+    this._firstChunk = false;
+    this._buffer = rest;
+    return records;
   }
 
   /** Element 0 of the file is its version, whatever it holds; before a later chunk a 0 stands in for it. */
@@ -107,10 +126,10 @@ export class TimelineModelLoadFromFileDelegate implements OutputStreamDelegate {
   }
 }
 
-/** 0 when the text holds no whole object. */
-function endOfLastObject(text: string): number {
-  let cut = 0;
-  for (let end = 0; end !== -1; end = findBalancedCurlyBrackets(text, cut)) cut = end;
+/** `from` when no whole object follows it. */
+function endOfLastObject(text: string, from: number): number {
+  let cut = from;
+  for (let end = from; end !== -1; end = findBalancedCurlyBrackets(text, cut)) cut = end;
   return cut;
 }
 
