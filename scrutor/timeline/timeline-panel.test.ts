@@ -62,6 +62,17 @@ test('the button follows the backend, and rests while that has not answered', ()
   }
 });
 
+test('the window is the whole recording, until the rows fill the list', () => {
+  const { panel, backend } = showTimeline();
+  const times = () => [panel.windowStartTime(), panel.windowEndTime()];
+  expect(times()).toEqual([-1, -1]);
+  startRecording(backend);
+  push(backend, ...paints(50));
+  expect(times()).toEqual([1, 1.492]);
+  stopRecording(backend);
+  expect(times()).toEqual([1, 1.091]);
+});
+
 test('a refusal is told to who asked for the recording, and leaves a reload to be recorded', () => {
   const { backend } = showTimeline();
   const showErrorMessage = vi.fn();

@@ -137,6 +137,16 @@ export class TimelinePanel extends Panel {
     modeSelector.select(oneOf(this._modeSetting.get(), modes) ?? 'Events');
   }
 
+  /** In seconds: the first record's start until a window is chosen, -1 without records. */
+  windowStartTime(): number {
+    return this._window.startTime;
+  }
+
+  /** In seconds: the last record's end while the window has no end of its own, -1 without records. */
+  windowEndTime(): number {
+    return this._window.endTime;
+  }
+
   /** Selects the record that ran at the time, in seconds. */
   revealRecordAt(time: number): void {
     this._selection.selectRecordAt(time);
@@ -424,7 +434,7 @@ export class TimelinePanel extends Panel {
   private _drawBoundaries(): void {
     this._boundariesAreValid = true;
     this._window.updateOverview();
-    const frames = this._presentationModel.filteredFrames(this._window.startTime, this._window.endTime);
+    const frames = this._presentationModel.filteredFrames(this.windowStartTime(), this.windowEndTime());
     this._lastFrameStatistics = frames.length ? new FrameStatistics(frames) : undefined;
     this._axis.draw(this._list.barsWidth, frames);
     if (this._mode === 'Memory') this._memoryStatistics.refresh();

@@ -21,7 +21,7 @@ const refreshDelay = 300;
 
 /** The strip across the top of the panel: a ruler, the drawing of one control, and the window over both. */
 export class TimelineOverviewPane extends View<TimelineOverviewPaneEvents> {
-  static readonly Events = { WindowChanged: 'WindowChanged' } as const;
+  static readonly Events = { WindowChanged: 'WindowChanged', Updated: 'Updated' } as const;
 
   private readonly _overviewGrid = new OverviewGrid('timeline');
   private readonly _overviewCalculator = new TimelineOverviewCalculator();
