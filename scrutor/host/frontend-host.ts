@@ -10,6 +10,7 @@ import type { FolderHandle } from './folder-handle.ts';
 import { ScrutorFrontendAPI } from './frontend-api.ts';
 import { openInNewTab } from './links.ts';
 import { postTask } from './post-task.ts';
+import { runInSlices } from './slices.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -129,7 +130,7 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     const download = this._downloads.get(url);
     if (!download) throw new Error('File is not open for write yet.');
     download.append(content);
-    postTask(() => ScrutorFrontendAPI.appendedToURL(url));
+    runInSlices(download.handOver(), () => postTask(() => ScrutorFrontendAPI.appendedToURL(url)));
   }
 
   close(url: string): void {

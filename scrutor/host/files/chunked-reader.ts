@@ -1,3 +1,4 @@
+import { postTask } from '../post-task.ts';
 import type { OutputStream } from './output-stream.ts';
 
 export interface ChunkedReader {
@@ -61,7 +62,11 @@ export class ChunkedFileReader implements ChunkedReader {
       if (this._cancelled) return;
       if (bytes instanceof Error) return this._delegate.onError(this, bytes);
       this._loadedSize += bytes.byteLength;
-      output.write(decoder.decode(bytes, { stream: this._loadedSize < this._file.size }));
+      const text = decoder.decode(bytes, { stream: this._loadedSize < this._file.size });
+      // Taking in some megabytes is a long task already: the output gets one of its own.
+      await new Promise<void>(postTask);
+      if (this._cancelled) return;
+      output.write(text);
       if (this._cancelled) return;
       this._delegate.onChunkTransferred(this);
     } while (this._loadedSize < this._file.size);

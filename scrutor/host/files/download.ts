@@ -1,8 +1,8 @@
 /**
- * Text is handed over to a blob from this length on (in characters), where the browser may move it out of
- * the page's memory. The last step then joins a few blobs instead of a hundred megabytes of text.
+ * Text is handed over to blobs of this length (in characters), where the browser may move it out of the page's
+ * memory. The page stands still while one is made: for some 5 ms, and in proportion for a longer one.
  */
-const blobLength = 4_000_000;
+const blobLength = 200_000;
 
 /** How long the address of a download stays: the browser has to begin with it, not to finish. */
 const addressLifetime = 3000;
@@ -10,13 +10,20 @@ const addressLifetime = 3000;
 /** Gathers the pieces of a file and hands it to the browser as a download. */
 export class Download {
   private readonly _blobs: Blob[] = [];
-  private _texts: string[] = [];
-  private _length = 0;
+  /** What is in no blob yet. */
+  private _text = '';
 
   append(text: string): void {
-    this._texts.push(text);
-    this._length += text.length;
-    if (this._length >= blobLength) this._flush();
+    this._text += text;
+  }
+
+  /** Work for `runInSlices`. What it leaves is handed over by `save`, all at once. */
+  *handOver(): Generator<void> {
+    while (this._text.length > blobLength) {
+      const cutsPair = this._text.codePointAt(blobLength - 1)! > 0xffff;
+      this._flush(cutsPair ? blobLength + 1 : blobLength);
+      yield;
+    }
   }
 
   appendBytes(bytes: Uint8Array<ArrayBuffer>): void {
@@ -35,9 +42,8 @@ export class Download {
     setTimeout(() => URL.revokeObjectURL(link.href), addressLifetime);
   }
 
-  private _flush(): void {
-    this._blobs.push(new Blob(this._texts));
-    this._texts = [];
-    this._length = 0;
+  private _flush(length = this._text.length): void {
+    this._blobs.push(new Blob([this._text.slice(0, length)]));
+    this._text = this._text.slice(length);
   }
 }

@@ -107,3 +107,13 @@ test('a stream ends its file after the last piece, and once', async () => {
   expect(await saved[0]!.content).toBe('one two three');
   expect(Velsor.fileManager.hasEventListeners('AppendedToURL')).toBe(false);
 });
+
+test('a long piece arrives whole, with no character cut in two', async () => {
+  const text = `a${'😀'.repeat(350_000)}`;
+  const stream = new FileOutputStream();
+  await new Promise(accepted => stream.open('long.txt', accepted));
+  await new Promise(written => stream.write(text, written));
+  await new Promise(written => stream.write('end', written));
+  stream.close();
+  expect((await saved[0]!.content) === `${text}end`).toBe(true);
+});
