@@ -9,26 +9,23 @@ export class PieChart {
   /** `totalValue` is what the full circle stands for. */
   constructor(private readonly _totalValue: number) {}
 
+  /** One piece whatever its size: the softened edges of two would leave a seam between them. */
   addSlice(value: number, color: string): void {
-    let angle = (value / this._totalValue) * 360;
-    // A piece is drawn by turning one half over another, which gives half a circle at most.
-    if (angle > 180) {
-      this._addPiece(180, color);
-      angle -= 180;
-    }
-    this._addPiece(angle, color);
-  }
-
-  private _addPiece(angle: number, color: string): void {
-    const slice = createChild(this.element, 'div', 'pie-chart-slice');
-    slice.style.transform = rotation(this._lastAngle);
-    const inner = createChild(slice, 'div', 'pie-chart-slice-inner');
-    inner.style.backgroundColor = color;
-    inner.style.transform = rotation(angle);
+    const angle = (value / this._totalValue) * 360;
+    const { style } = createChild(this.element, 'div', 'pie-chart-slice');
+    style.backgroundColor = color;
+    style.transform = `rotate(${this._lastAngle.toFixed(2)}deg)`;
+    style.clipPath = wedge(angle);
     this._lastAngle += angle;
   }
 }
 
-function rotation(angle: number): string {
-  return `rotate(${angle.toFixed(2)}deg)`;
+/** Clockwise from the top, in degrees. Its outer sides span a quarter at most, and so stay clear of the disc. */
+function wedge(angle: number): string {
+  if (angle > 359.99) return 'none';
+  const corners = [0, 1, 2, 3, 4].map(step => {
+    const radians = ((Math.max(angle, 0) * step) / 4 / 180) * Math.PI;
+    return `${(50 + 100 * Math.sin(radians)).toFixed(2)}% ${(50 - 100 * Math.cos(radians)).toFixed(2)}%`;
+  });
+  return `polygon(50% 50%, ${corners.join(', ')})`;
 }
