@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { CacheStatus } from '../model/application-cache-model.ts';
-import { TestPanel } from '../testing.ts';
+import { framePayload, TestPanel } from '../testing.ts';
 
 const category = 'Application Cache';
 
@@ -56,4 +56,17 @@ test('a cache that was renewed while its view was hidden is fetched again, and k
   shown.backend.report('ApplicationCache.networkStateUpdated', { isNowOnline: false });
   shown.report('main', 'a', 99);
   expect(shown.strip()).toBe('OfflineUNCACHED');
+});
+
+test('a child frame that navigates loses its manifest only when the backend says that it has none', () => {
+  const shown = start();
+  const frame = framePayload('child', { parentId: 'main' });
+  shown.backend.report('Page.frameAttached', { frameId: 'child', parentFrameId: 'main' });
+  shown.report('child', 'a', CacheStatus.IDLE);
+  const listed = [{ manifestURL: 'http://h/a' }, {}, { manifestURL: '' }].map(reply => {
+    shown.backend.report('Page.frameNavigated', { frame });
+    shown.backend.answer('ApplicationCache.getManifestForFrame', reply);
+    return shown.namesBelow(category).length;
+  });
+  expect(listed).toEqual([1, 1, 0]);
 });

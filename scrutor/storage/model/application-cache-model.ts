@@ -87,7 +87,7 @@ export class ApplicationCacheModel extends VelsorObject<ApplicationCacheModelEve
     // A manifest that it has now comes with the events about its status.
     ApplicationCacheAgent.getManifestForFrame(frame.id, (error, manifestURL: unknown) => {
       if (error) console.error(error);
-      else if (!manifestURL) this._removeFrame(frame.id);
+      else if (manifestURL === '') this._removeFrame(frame.id);
     });
   }
 
