@@ -5,9 +5,11 @@ import { Velsor } from '../foundation/velsor.ts';
 import { nextFrame } from '../grids/table/testing.ts';
 import { mutationsOf } from '../network/testing.ts';
 import { isRecord } from '../protocol/foreign.ts';
+import { ResourceView } from '../source-view/content/resource-view.ts';
 import { ResourcesPanelDescriptor } from './resources-panel-descriptor.ts';
 import { framePayload, origin, TestPanel } from './testing.ts';
 import { lastSelectedItemSetting } from './tree/base-storage-tree-element.ts';
+import type { FrameTreeElement } from './tree/frame-tree-element.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -44,6 +46,24 @@ test('a frame lists its frames, its folders and its document, and no redirects',
   expect(shown.namesBelow(...main).slice(0, 2)).toEqual(['x (a)', 'Images']);
   shown.choose(...main, 'Other', 'film');
   expect(shown.viewText).toBe('No preview for this kind of file.');
+});
+
+test('a frame finds its own listed files by address, and a view of one leads to its row', () => {
+  const shown = new TestPanel(page);
+  const find = (name: string) => (shown.row(...main) as FrameTreeElement).resourceByURL(`${origin}/${name}`);
+  load(shown, 'moved.js', 302);
+  load(shown, 'z.js', 304);
+  expect([find('moved.js'), find('a'), find('z.js')?.request?.statusCode]).toEqual([
+    undefined,
+    undefined,
+    304,
+  ]);
+
+  shown.panel.showView(new ResourceView(find('B.png')!));
+  shown.panel.showView(undefined);
+  expect(shown.row(...main, 'Images', 'B.png').selected).toBe(true);
+  shown.backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: '2' }) });
+  expect(find('z.js')).toBeUndefined();
 });
 
 test('a new page empties the storages, and its load brings the chosen row back', () => {

@@ -2,9 +2,10 @@ import './resources-panel.css';
 import { createChild } from '../foundation/page/elements.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import type { Resource } from '../network/page/resource.ts';
+import { Resource } from '../network/page/resource.ts';
 import { resourceForURL } from '../network/page/url-display.ts';
 import { Panel } from '../shell/panel.ts';
+import type { ResourceView } from '../source-view/content/resource-view.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import type { TreeElement } from '../ui/tree/tree-element.ts';
 import { TreeOutline } from '../ui/tree/tree-outline.ts';
@@ -76,9 +77,19 @@ export class ResourcesPanel extends Panel {
     this._initialize();
   }
 
+  /** The panel has no find bar. */
+  canSearch(): boolean {
+    return false;
+  }
+
   /** Selects its row, if it has one. Line and column count from 0. */
   showResource(resource: Resource, line?: number, column?: number): void {
     this._frames.showResource(resource, line, column);
+  }
+
+  /** Selects the row of the file that a view shows, wherever that view stands. */
+  showView(view: Pick<ResourceView, 'resource'> | undefined): void {
+    if (view?.resource instanceof Resource) this.showResource(view.resource);
   }
 
   selectDatabase(database: Database | undefined): void {

@@ -71,15 +71,20 @@ export class FrameResourceTreeElement extends BaseStorageTreeElement {
     return false;
   }
 
-  private _textView(): View {
+  /** The same one for as long as the row lives. */
+  sourceView(): ResourceSourceFrame {
     const resource = this._resource;
-    if (!hasTextContent(resource)) return new EmptyView(UIString('No preview for this kind of file.'));
     if (!this._sourceView) {
       this._sourceView = new ResourceSourceFrame(bodyTextProvider(resource));
       this._sourceView.setHighlighterType(resource.canonicalMimeType());
       for (const message of resource.messages) this._sourceView.addMessage(message);
     }
     return this._sourceView;
+  }
+
+  private _textView(): View {
+    if (hasTextContent(this._resource)) return this.sourceView();
+    return new EmptyView(UIString('No preview for this kind of file.'));
   }
 
   private _updateBubble(): void {

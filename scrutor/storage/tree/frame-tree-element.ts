@@ -16,6 +16,7 @@ const collator = new Intl.Collator();
 /** Below a frame stand its child frames, a folder for each type of file, and its document. */
 export class FrameTreeElement extends BaseStorageTreeElement {
   private readonly _folders = new Map<ResourceType, StorageCategoryTreeElement>();
+  private readonly _resourceForURL = new Map<string, Resource>();
 
   constructor(
     private readonly _viewArea: ViewArea,
@@ -33,6 +34,7 @@ export class FrameTreeElement extends BaseStorageTreeElement {
   frameNavigated(): void {
     this.removeChildren();
     this._folders.clear();
+    this._resourceForURL.clear();
     this.titleText = this._frame.name;
     this.subtitleText = new ParsedURL(this._frame.url).displayName;
   }
@@ -53,6 +55,7 @@ export class FrameTreeElement extends BaseStorageTreeElement {
 
   appendResource(resource: Resource): void {
     if (resource.isHidden()) return;
+    this._resourceForURL.set(resource.url, resource);
     const element = new FrameResourceTreeElement(this._viewArea, resource);
     if (resource.type === resourceTypes.Document) {
       this.appendChild(element);
@@ -60,6 +63,11 @@ export class FrameTreeElement extends BaseStorageTreeElement {
     }
     const folder = this._folderFor(resource.type);
     folder.insertChild(element, upperBound(folder.children, element, compareNames));
+  }
+
+  /** Among this frame's own rows; of two with one address, the later. */
+  resourceByURL(url: string): Resource | undefined {
+    return this._resourceForURL.get(url);
   }
 
   /** By a walk: child frames change their names, so they may be out of order. */
