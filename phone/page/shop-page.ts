@@ -36,6 +36,7 @@ export class ShopPage implements Source {
   readonly send: Report = (method, params) => this.report(method, params);
   readonly timers = new Timers();
   readonly objects = new RemoteObjects();
+  hasPlayedRecording = false;
   readonly #domains: Domain[] = [];
   readonly #handlers = new Map<string, Handler<never>>();
   readonly #openedAt = now();
@@ -71,6 +72,7 @@ export class ShopPage implements Source {
 
   open(): void {
     this.recording.open(this.send);
+    this.hasPlayedRecording = true;
   }
 
   close(): void {

@@ -36,6 +36,7 @@ test('a link in the console leads to its file, before the tab was ever opened', 
   await page.locator('.console-error-level a', { hasText: 'app.8f3a.js' }).first().click({ button: 'right' });
   await page.getByText('Open Link in Resources Panel').click();
   await expect.poll(() => panel.selectedRow.textContent()).toContain('app.8f3a.js');
+  expect(await panel.selectedRow.locator('.bubble.error').allTextContents()).toEqual(['1']);
 
   await page.keyboard.press('F5');
   await panel.selectedRow.filter({ hasText: 'app.8f3a.js' }).waitFor({ state: 'detached' });

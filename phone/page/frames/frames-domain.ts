@@ -12,7 +12,8 @@ export class FramesDomain implements Domain {
   readonly #reloads: Reload[] = [];
 
   readonly commands: Commands = {
-    'Page.getResourceTree': () => ({ frameTree: resourceTree(this.#shown) }),
+    // A file is named once: a window that has yet to get the recording learns of the files from that.
+    'Page.getResourceTree': () => ({ frameTree: resourceTree(this.#shown, this.page.hasPlayedRecording) }),
     'Page.getResourceContent': ({ frameId, url }) => {
       const { body, base64Encoded } = contentOf(frameId, url);
       return { content: body, base64Encoded };

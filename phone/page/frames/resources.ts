@@ -10,12 +10,13 @@ import { refuse } from '../domain.ts';
 /** For each frame that is there, the load that its document came with. */
 export type ShownFrames = Map<Frame, number>;
 
-export function resourceTree(shown: ShownFrames, frame = mainFrame): object {
+export function resourceTree(shown: ShownFrames, listsFiles: boolean, frame = mainFrame): object {
+  const files = listsFiles ? frame.exchanges.filter(isResource) : [];
   const children = [...shown.keys()].filter(({ parentId }) => parentId === frame.id);
   return {
     frame: framePayload(frame, shown.get(frame)!),
-    childFrames: children.map(child => resourceTree(shown, child)),
-    resources: frame.exchanges.filter(isResource).map(({ url, type, contentType }) => {
+    childFrames: children.map(child => resourceTree(shown, listsFiles, child)),
+    resources: files.map(({ url, type, contentType }) => {
       const mimeType = mimeTypeOf(contentType);
       return { url, type: type ?? resourceTypeOf(mimeType), mimeType };
     }),
