@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { Phone } from '../../phone/phone.ts';
 import type { Row, Stage } from '../scene.ts';
-import { bigTask, recordingText } from './big-recording.ts';
+import { bigTask, recordingText, recordsPerTask } from './big-recording.ts';
 
 declare const gc: () => void;
 
@@ -29,7 +29,7 @@ export default async function timelineFiles({ browser }: Stage): Promise<Row[]> 
     const heapBefore = await heapSize(page);
     const loading = await watched(page, async () => {
       await page.setInputFiles(fileInput, path);
-      await counterReads(page, `of ${3 * taskCount} `);
+      await counterReads(page, `of ${recordsPerTask * taskCount} `);
     });
     const heapFull = await heapSize(page);
     const saving = await watched(page, async () => {
