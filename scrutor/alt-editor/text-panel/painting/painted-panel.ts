@@ -1,0 +1,234 @@
+import { removeSubsequentNodes } from '../../../foundation/page/elements.ts';
+import type { TextRange } from '../../../foundation/text/text-range.ts';
+import { TextEditorChunkedPanel } from '../../chunks/chunked-panel.ts';
+import { TextEditorHighlighter } from '../../model/text-editor-highlighter.ts';
+import type { TextEditorModel } from '../../model/text-editor-model.ts';
+import { assertDOMMatchesTextModel } from '../consistency-check.ts';
+import { type MainChunkOwner, TextEditorMainChunk } from '../main-chunk.ts';
+import { SelectionMapper } from '../selection-mapper.ts';
+import {
+  type HighlightDescriptor,
+  type MatchFilter,
+  OverlayHighlights,
+  RangeHighlightDescriptor,
+  RegexHighlightDescriptor,
+} from './overlay-highlights.ts';
+import { type LinkMaker, RowPainter } from './row-painter.ts';
+
+/**
+ * The half of the text panel that leads from the model to the page: it keeps chunks, colours and overlays in line
+ * with the text, and the page's selection where it was meanwhile.
+ */
+export abstract class PaintedPanel
+  extends TextEditorChunkedPanel<TextEditorMainChunk>
+  implements MainChunkOwner
+{
+  protected readonly _selection: SelectionMapper;
+  private readonly _highlighter: TextEditorHighlighter;
+  private readonly _painter: RowPainter;
+  private readonly _overlays: OverlayHighlights;
+  private _markedRow?: HTMLElement;
+
+  constructor(textModel: TextEditorModel, createLink: LinkMaker, syncScrollListener: () => void) {
+    super(textModel, 'text-editor-contents', syncScrollListener);
+    this._selection = new SelectionMapper(this._container, textModel, line => this.chunkForLine(line));
+    this._highlighter = new TextEditorHighlighter(textModel, (from, to) => this._paintLines(from, to));
+    this._painter = new RowPainter(textModel, createLink);
+    this._overlays = new OverlayHighlights(this._container, textModel);
+  }
+
+  /** Whoever answers no calls `repaintRows` when that is over. */
+  protected abstract _mayTouchRows(): boolean;
+
+  get mimeType(): string {
+    return this._highlighter.mimeType;
+  }
+
+  setMimeType(mimeType: string): void {
+    this._highlighter.mimeType = mimeType;
+    this._updateHighlightsForRange(this._textModel.range());
+  }
+
+  /** The model has changed already. The changed lines lose their decorations, and the search mark goes. */
+  textChanged(oldRange: TextRange, newRange: TextRange, isEdit: boolean): void {
+    this._selection.keepAcross(oldRange, newRange, isEdit, () =>
+      this.updateDom(() => {
+        this._updateChunksForRanges(oldRange, newRange);
+        this._painter.rangeToMark = undefined;
+        this._updateHighlightsForRange(newRange);
+        this._markRange(undefined);
+        if (oldRange.linesCount !== newRange.linesCount) this._drawOverlays();
+      }),
+    );
+    assertDOMMatchesTextModel(this._container, this._textModel);
+  }
+
+  /** Boxes every match that is accepted. A pattern that is no regular expression throws. */
+  highlightRegex(source: string, cssClass: string, accepts?: MatchFilter): HighlightDescriptor {
+    return this._addHighlight(new RegexHighlightDescriptor(source, cssClass, accepts));
+  }
+
+  /** The character at the end column is boxed too. */
+  highlightRange(range: TextRange, cssClass: string): HighlightDescriptor {
+    return this._addHighlight(new RangeHighlightDescriptor(range.clone(), cssClass));
+  }
+
+  removeHighlight(descriptor: object): void {
+    this._overlays.remove(descriptor);
+    this._drawOverlays();
+  }
+
+  override resize(): void {
+    super.resize();
+    this._drawOverlays();
+  }
+
+  override willHide(): void {
+    super.willHide();
+    this._painter.freeCachedSpans();
+  }
+
+  override buildChunks(): void {
+    this._highlighter.reset();
+    this._painter.rangeToMark = undefined;
+    super.buildChunks();
+  }
+
+  override splitChunkOnALine(lineNumber: number, chunkNumber: number, createSuffixChunk?: boolean) {
+    return this._selection.keep(() => super.splitChunkOnALine(lineNumber, chunkNumber, createSuffixChunk));
+  }
+
+  /** The highlighter runs first, so that new rows are painted once, with their tokens. */
+  override expandChunks(fromIndex: number, toIndex: number): void {
+    if (!this._mayTouchRows()) return;
+    this._selection.keep(() => {
+      this._highlighter.highlight(this._textChunks[toIndex - 1].endLine);
+      super.expandChunks(fromIndex, toIndex);
+    });
+  }
+
+  /** Both lines are among theirs. */
+  chunksForLines(firstLine: number, lastLine: number): TextEditorMainChunk[] {
+    return this._textChunks.slice(this.chunkNumberForLine(firstLine), this.chunkNumberForLine(lastLine) + 1);
+  }
+
+  paintRows(rows: readonly HTMLElement[]): void {
+    if (!rows.length || !this._mayTouchRows()) return;
+    this._selection.keep(() =>
+      this.updateDom(() => {
+        for (const row of rows) this._painter.paint(row);
+        this._overlays.draw(rows);
+      }),
+    );
+  }
+
+  releaseRows(rows: readonly HTMLElement[]): void {
+    for (const row of rows) this._painter.release(row);
+  }
+
+  repaintRows(): void {
+    this._paintLines(0, this._textModel.linesCount);
+    this.repaintAll();
+  }
+
+  /** The element that shows a line, among others if its chunk is collapsed; none outside the text. */
+  blockForLine(lineNumber: number): HTMLElement | undefined {
+    if (lineNumber < 0 || lineNumber >= this._textModel.linesCount) return undefined;
+    return this.chunkForLine(lineNumber).lineRowContainingLine(lineNumber);
+  }
+
+  /** Makes the page show these lines of the model again, in place of whatever the browser made of them. */
+  restoreRows(firstLine: number, lastLine: number): void {
+    const blocks = new Set<Node>();
+    for (let line = firstLine; line <= lastLine; line++) blocks.add(this.blockForLine(line)!);
+    const before = this.blockForLine(firstLine - 1);
+    const after = this.blockForLine(lastLine + 1) ?? null;
+
+    this.updateDom(() => {
+      let child = before ? before.nextSibling : this._container.firstChild;
+      for (const block of blocks) {
+        if (block === child) child = child.nextSibling;
+        else this._container.insertBefore(block, child);
+      }
+      removeSubsequentNodes(child, after);
+      for (const chunk of this.chunksForLines(firstLine, lastLine)) chunk.updateCollapsedLineRow();
+      for (const row of this._rowsOfLines(firstLine, lastLine + 1)) this._painter.paint(row);
+    });
+  }
+
+  protected createNewChunk(startLine: number, endLine: number): TextEditorMainChunk {
+    return new TextEditorMainChunk(this, this._textModel, startLine, endLine);
+  }
+
+  /** The range's first line must be a chunk of its own. */
+  protected _markRange(range: TextRange | undefined): void {
+    const former = this._markedRow;
+    this._painter.rangeToMark = range;
+    this._markedRow = range && this.chunkForLine(range.startLine).element;
+    if (former?.parentNode) this.paintRows([former]);
+    if (this._markedRow) this.paintRows([this._markedRow]);
+  }
+
+  /** The chunks still describe the text before the change. */
+  private _updateChunksForRanges(oldRange: TextRange, newRange: TextRange): void {
+    const first = this.chunkNumberForLine(oldRange.startLine);
+    const damaged = this.chunksForLines(oldRange.startLine, oldRange.endLine);
+    const shift = newRange.linesCount - oldRange.linesCount;
+    for (const chunk of damaged) chunk.removeAllDecorations();
+    if (!shift && damaged.length === 1) {
+      damaged[0].updateCollapsedLineRow();
+      return;
+    }
+
+    const chunks = this._createEvenChunks(damaged[0].startLine, damaged.at(-1)!.endLine + shift);
+    for (const chunk of damaged) chunk.collapse();
+    for (const chunk of chunks) damaged[0].element.before(chunk.element);
+    for (const chunk of damaged) chunk.element.remove();
+    const following = this._textChunks.slice(first + damaged.length);
+    for (const chunk of following) chunk.startLine += shift;
+    this._textChunks = this._textChunks.slice(0, first).concat(chunks, following);
+  }
+
+  /** Of one size, so that a new line does not leave a chunk of one line behind. */
+  private _createEvenChunks(startLine: number, endLine: number): TextEditorMainChunk[] {
+    const count = endLine - startLine;
+    const size = Math.ceil(count / Math.ceil(count / this._defaultChunkSize));
+    const chunks: TextEditorMainChunk[] = [];
+    for (let line = startLine; line < endLine; line += size) {
+      chunks.push(this.createNewChunk(line, Math.min(line + size, endLine)));
+    }
+    return chunks;
+  }
+
+  /** The expanded chunks tell how far down the view reaches. To measure it here would lay the rows out twice. */
+  private _updateHighlightsForRange(range: TextRange): void {
+    const shownEnd = this._textChunks.findLast(chunk => chunk.expanded())?.endLine ?? 0;
+    const endLine = Math.max(shownEnd, range.endLine + 1);
+    if (!this._highlighter.updateHighlight(range, endLine)) this._paintLines(range.startLine, endLine);
+    this.repaintAll();
+  }
+
+  private _paintLines(fromLine: number, toLine: number): void {
+    this.paintRows(this._rowsOfLines(fromLine, toLine));
+  }
+
+  /** Only expanded chunks have rows. The end line is left out. */
+  private _rowsOfLines(fromLine: number, toLine: number): HTMLElement[] {
+    return this.chunksForLines(fromLine, toLine - 1)
+      .filter(chunk => chunk.expanded())
+      .flatMap(chunk =>
+        chunk.elements().slice(Math.max(0, fromLine - chunk.startLine), toLine - chunk.startLine),
+      );
+  }
+
+  private _addHighlight(descriptor: HighlightDescriptor): HighlightDescriptor {
+    this._overlays.add(descriptor);
+    this._drawOverlays();
+    return descriptor;
+  }
+
+  private _drawOverlays(): void {
+    if (!this._mayTouchRows()) return;
+    this.updateDom(() => this._overlays.draw(this._rowsOfLines(0, this._textModel.linesCount)));
+  }
+}
