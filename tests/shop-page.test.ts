@@ -16,6 +16,7 @@ describe("the shop's page", () => {
     expect((await blue.boundingBox())!.x).toBeLessThan((await red.boundingBox())!.x);
     const scale = (await window.locator('.network-timeline-grid').boundingBox())!;
     expect((await red.boundingBox())!.x).toBeLessThan(scale.x + scale.width);
+    expect(scale.y).toBe((await window.locator('.panel.network .data-grid').boundingBox())!.y);
     await expect.poll(() => summary.textContent()).toMatch(/load: .*DOMContentLoaded: /);
     expect(await requests()).toBeGreaterThan(50);
     expect(await requests()).toBeLessThan(80);
