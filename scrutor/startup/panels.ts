@@ -27,6 +27,7 @@ const pieces = {
   timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
   profiles: new Piece(async () => (await import('./profiles-panel.ts')).createProfilesPanel),
   layers: panelPiece(async () => (await import('../emulation/layers/layers-panel.ts')).LayersPanel),
+  audits: panelPiece(async () => (await import('../audits/audits-panel.ts')).AuditsPanel),
   threeDim: panelPiece(
     async () => (await import('../corvane/three/three-dim-panel.ts')).CorvaneThreeDimPanel,
   ),
@@ -59,6 +60,7 @@ export function panelDescriptors(): PanelDescriptor[] {
     sources,
     new TimelinePanelDescriptor(pieces.timeline),
     new ProfilesPanelDescriptor(pieces.profiles),
+    new PanelDescriptor('audits', UIString('Audits'), pieces.audits),
     ...(experimentsSettings.layersPanel.isEnabled()
       ? [new PanelDescriptor('layers', UIString('Layers'), pieces.layers)]
       : []),
