@@ -1,4 +1,4 @@
-import { home } from './home-page/addresses.ts';
+import { assets, home } from './home-page/addresses.ts';
 import { browserHeaders, recordHomePage } from './home-page/loading.ts';
 import type { RecordedExchange, Recorder } from './recorder.ts';
 
@@ -24,6 +24,15 @@ export function visitWebsite(recorder: Recorder): void {
     contentType: 'text/html',
     body: '<!doctype html><h1>Thank you</h1>',
   });
+  // With these the shop has spread itself over more files and hosts than an audit lets pass.
+  load({ url: `${assets}/forms.css`, contentType: 'text/css', body: 'input { font: inherit }\n' });
+  load({ url: `${assets}/thanks.css`, contentType: 'text/css', body: 'h1 { text-align: center }\n' });
+  load({
+    url: `${assets}/thanks.js`,
+    contentType: 'text/javascript',
+    body: 'history.replaceState(null, "");\n',
+  });
+  load({ url: 'https://mail.example/subscribed?list=bags', status: 204 });
   load({
     url: 'https://shop.test/impressum',
     contentType: 'text/html; charset=iso-8859-1',

@@ -79,7 +79,7 @@ function cut(text: string, { startLine, startColumn, endLine, endColumn }: Range
 
 test('announces its sheets, and the ranges of their rules lie on the texts', async () => {
   const { window, headers, textOf } = await openStyles();
-  expect(headers().map(({ sourceURL }) => sourceURL)).toEqual([mainSheet, printSheet, home]);
+  expect(headers().map(({ sourceURL }) => sourceURL)).toEqual([mainSheet, printSheet, home, home]);
   const inline = headers()[2];
   const rest = homeMarkup.split('\n').slice(inline.startLine).join('\n').slice(inline.startColumn);
   expect(rest.startsWith(`${await textOf(inline)}</style>`)).toBe(true);
@@ -205,8 +205,8 @@ test('an edit changes the text of its sheet, and undo brings that back', async (
   await window.ask('CSS.setStyleSheetText', { ...main, text: 'a[ { color: blue } ] {} h1 { color: pink' });
   expect((await computed('h1')).color).toBe('pink');
   await window.ask('Page.reload');
-  await window.hear('CSS.styleSheetAdded', 6);
-  expect(await textOf(headers()[3])).toBe(mainStyles);
+  await window.hear('CSS.styleSheetAdded', 8);
+  expect(await textOf(headers()[4])).toBe(mainStyles);
   await expect(textOf(main)).rejects.toThrow();
 });
 
@@ -233,7 +233,7 @@ test('styles that stand in the document change with it, and it with them', async
     outerHTML: '<style>h1 { color: plum }</style>',
   });
   expect(window.heard('CSS.styleSheetRemoved')).toEqual([{ styleSheetId: inElement.styleId.styleSheetId }]);
-  expect(headers()[3]).toMatchObject({ sourceURL: '', isInline: false });
+  expect(headers()[4]).toMatchObject({ sourceURL: '', isInline: false });
   expect((await computed('h1')).color).toBe('plum');
 });
 
@@ -242,7 +242,7 @@ test('new rules go into a sheet of their own, which wins among equals', async ()
   const add = async (selector: string) =>
     (await window.ask<{ rule: Rule }>('CSS.addRule', { contextNodeId: await find('h1'), selector })).rule;
   await expect(add('a[')).rejects.toThrow();
-  expect(headers()).toHaveLength(3);
+  expect(headers()).toHaveLength(4);
   await add('h1::after');
   const { style, origin } = await add('h1');
   await window.ask('CSS.setPropertyText', {
@@ -254,10 +254,10 @@ test('new rules go into a sheet of their own, which wins among equals', async ()
   expect([
     origin,
     ...headers()
-      .slice(3)
+      .slice(4)
       .map(header => header.origin),
   ]).toEqual(['scrutor', 'scrutor']);
-  expect(await textOf(headers()[3])).toBe('h1::after {\n}\n\nh1 {\n  color: red;\n}\n');
+  expect(await textOf(headers()[4])).toBe('h1::after {\n}\n\nh1 {\n  color: red;\n}\n');
   expect((await computed('h1')).color).toBe('red');
 });
 

@@ -28,12 +28,12 @@ export const homeMarkup = `<!doctype html>
   <head>
     <title>Bags that last</title>
     <link rel="stylesheet" href="${mainSheet}">
+    <script src="${appScript}" defer></script>
     <link rel="stylesheet" href="${printSheet}" media="print">
     <style>
       header { position: sticky; top: 0 }
       .sale .price { color: #a84234; font-weight: bold }
     </style>
-    <script src="${appScript}" defer></script>
     <script src="${vendorScript}" defer></script>
     <script src="${cartScript}" defer></script>
   </head>
@@ -59,6 +59,7 @@ ${cards.join('\n')}
     <footer>
       <h2>Where to find us</h2>
       <ol id="stockists">${stockists.join('')}</ol>
+      <style>#stockists { color: dimgray }</style>
     </footer>
   </body>
 </html>

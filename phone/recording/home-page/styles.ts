@@ -83,6 +83,8 @@ h1, h2 {
 }
 
 ${Array.from({ length: 120 }, (_, index) => `.space-${index} { margin-top: ${index * 4}px }`).join('\n')}
+
+.logo { -gravik-box-sizing: border-box }
 `;
 
 export const printStyles = '@page { margin: 2cm }\n';
