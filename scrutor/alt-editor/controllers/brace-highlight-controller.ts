@@ -1,17 +1,18 @@
 import { TextRange } from '../../foundation/text/text-range.ts';
 import type { BraceMatcher } from '../model/brace-matcher.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
+import type { TextEditorMainPanel } from '../text-panel/main-panel.ts';
+import type { HighlightDescriptor } from '../text-panel/painting/overlay-highlights.ts';
 import { isBraceChar, isOpeningBraceChar } from '../text-utils.ts';
-import type { OverlayPanel } from './controlled-panel.ts';
 
 /** Underlines the bracket at the caret and its partner. */
-export class BraceHighlightController<Highlight> {
-  private _highlightDescriptors: Highlight[] = [];
+export class BraceHighlightController {
+  private _highlightDescriptors: HighlightDescriptor[] = [];
   /** The caret for which the pair was found. */
   private _highlightedRange: TextRange | undefined;
 
   constructor(
-    private readonly _mainPanel: OverlayPanel<Highlight>,
+    private readonly _mainPanel: TextEditorMainPanel,
     private readonly _textModel: TextEditorModel,
     private readonly _braceMatcher: BraceMatcher,
   ) {}

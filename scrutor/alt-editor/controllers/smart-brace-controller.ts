@@ -4,25 +4,26 @@ import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { BraceMatcher } from '../model/brace-matcher.ts';
 import { highlightOf } from '../model/line-highlight.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
+import type { KeyCommand } from '../text-panel/editing/key-commands.ts';
+import type { TextEditorMainPanel } from '../text-panel/main-panel.ts';
 import { isBraceChar, isStopChar } from '../text-utils.ts';
-import type { EditedPanel, KeyHandler } from './controlled-panel.ts';
 
 const pairs = ['()', '{}'];
 
 /** Types brackets in pairs, steps over a closing one that is there already, and removes an empty pair as one. */
 export class SmartBraceController {
   constructor(
-    private readonly _mainPanel: EditedPanel,
+    private readonly _mainPanel: TextEditorMainPanel,
     private readonly _textModel: TextEditorModel,
     private readonly _braceMatcher: BraceMatcher,
   ) {}
 
-  registerShortcuts(shortcuts: Map<number, KeyHandler>): void {
+  registerShortcuts(shortcuts: Map<number, KeyCommand>): void {
     const { makeKey, Keys } = KeyboardShortcut;
     shortcuts.set(makeKey(Keys.Backspace.code), () => this._handleBackspace());
   }
 
-  registerCharOverrides(charOverrides: Map<string, KeyHandler>): void {
+  registerCharOverrides(charOverrides: Map<string, KeyCommand>): void {
     for (const pair of pairs) {
       charOverrides.set(pair[0], () => this._handleBracePairInsertion(pair));
       charOverrides.set(pair[1], () => this._handleClosingBraceOverride(pair));
@@ -68,7 +69,7 @@ export class SmartBraceController {
   }
 
   private _placeCaret(line: number, column: number): void {
-    this._mainPanel.setSelection(TextRange.createFromLocation(line, column));
+    this._mainPanel.restoreSelection(TextRange.createFromLocation(line, column), true);
   }
 }
 

@@ -2,14 +2,15 @@ import { escapeForRegExp } from '../../foundation/text/text.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { isWord, isWordChar } from '../../source-view/editor/text-utils.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
-import type { OverlayPanel } from './controlled-panel.ts';
+import type { TextEditorMainPanel } from '../text-panel/main-panel.ts';
+import type { HighlightDescriptor } from '../text-panel/painting/overlay-highlights.ts';
 
 /** Frames every occurrence of the selected word. */
-export class TokenHighlighter<Highlight> {
-  private _selected: { word: string; highlight: Highlight } | undefined;
+export class TokenHighlighter {
+  private _selected: { word: string; highlight: HighlightDescriptor } | undefined;
 
   constructor(
-    private readonly _mainPanel: OverlayPanel<Highlight>,
+    private readonly _mainPanel: TextEditorMainPanel,
     private readonly _textModel: TextEditorModel,
   ) {}
 

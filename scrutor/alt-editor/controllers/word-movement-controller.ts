@@ -3,19 +3,20 @@ import { isMac } from '../../host/platform.ts';
 import { isSpaceChar } from '../../source-view/editor/text-utils.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
+import type { KeyCommand } from '../text-panel/editing/key-commands.ts';
+import type { TextEditorMainPanel } from '../text-panel/main-panel.ts';
 import { isStopChar } from '../text-utils.ts';
-import type { EditedPanel, KeyHandler } from './controlled-panel.ts';
 
 type Direction = 'left' | 'right';
 
 /** Moves, selects and deletes by words. A word is a run of word characters, or one of punctuation. */
 export class WordMovementController {
   constructor(
-    private readonly _textEditor: EditedPanel,
+    private readonly _mainPanel: TextEditorMainPanel,
     private readonly _textModel: TextEditorModel,
   ) {}
 
-  _registerShortcuts(shortcuts: Map<number, KeyHandler>): void {
+  _registerShortcuts(shortcuts: Map<number, KeyCommand>): void {
     const { makeKey, Keys, Modifiers } = KeyboardShortcut;
     const modifier = isMac() ? Modifiers.Alt : Modifiers.Ctrl;
     shortcuts.set(makeKey(Keys.Backspace.code, modifier), () => this._handleCtrlBackspace());
@@ -29,27 +30,27 @@ export class WordMovementController {
   }
 
   private _handleCtrlArrow(direction: Direction): boolean {
-    const selection = this._textEditor.selection();
+    const selection = this._mainPanel.selection();
     if (!selection) return false;
-    this._textEditor.setSelection(this._rangeForCtrlArrowMove(selection, direction).collapseToEnd());
+    this._mainPanel.restoreSelection(this._rangeForCtrlArrowMove(selection, direction).collapseToEnd(), true);
     return true;
   }
 
   private _handleCtrlShiftArrow(direction: Direction): boolean {
-    const selection = this._textEditor.selection();
+    const selection = this._mainPanel.selection();
     if (!selection) return false;
-    this._textEditor.setSelection(this._rangeForCtrlArrowMove(selection, direction));
+    this._mainPanel.restoreSelection(this._rangeForCtrlArrowMove(selection, direction), true);
     return true;
   }
 
   private _handleCtrlBackspace(): boolean {
-    const caret = this._textEditor.selection();
-    if (this._textEditor.readOnly() || !caret?.isEmpty()) return false;
+    const caret = this._mainPanel.selection();
+    if (this._mainPanel.readOnly() || !caret?.isEmpty()) return false;
     const word = this._rangeForCtrlArrowMove(caret, 'left');
     // Even an edit of nothing would end the redo history and count as a change.
     if (word.isEmpty()) return true;
     this._textModel.editRange(word.normalize(), '', caret);
-    this._textEditor.setSelection(word.collapseToEnd());
+    this._mainPanel.restoreSelection(word.collapseToEnd(), true);
     return true;
   }
 

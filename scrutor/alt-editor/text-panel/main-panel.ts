@@ -5,10 +5,9 @@ import type { CursorBox, TokenPosition } from '../../source-view/editor/text-edi
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { DecorationRemover } from '../chunks/chunked-panel.ts';
 import { type Decoration, lineNumberOfRow } from '../chunks/text-editor-chunk.ts';
-import type { KeyHandler } from '../controllers/controlled-panel.ts';
 import { BraceMatcher } from '../model/brace-matcher.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
-import { KeyCommands } from './editing/key-commands.ts';
+import { type KeyCommand, KeyCommands } from './editing/key-commands.ts';
 import { EditReadBack } from './editing/read-back.ts';
 import { TextDrag } from './editing/text-drag.ts';
 import type { TextEditorMainChunk } from './main-chunk.ts';
@@ -31,9 +30,9 @@ export interface MainPanelDelegate {
 export class TextEditorMainPanel extends PaintedPanel {
   readonly braceMatcher: BraceMatcher;
   /** By key number. */
-  readonly shortcuts: Map<number, KeyHandler>;
+  readonly shortcuts: Map<number, KeyCommand>;
   /** By typed character. */
-  readonly charOverrides = new Map<string, KeyHandler>();
+  readonly charOverrides = new Map<string, KeyCommand>();
   private readonly _keyCommands: KeyCommands;
   private readonly _readBack: EditReadBack;
   private readonly _textDrag: TextDrag;

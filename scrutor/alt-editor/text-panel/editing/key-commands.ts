@@ -2,8 +2,10 @@ import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { isMac } from '../../../host/platform.ts';
 import { KeyboardShortcut } from '../../../ui/input/keyboard-shortcut.ts';
-import type { KeyHandler } from '../../controllers/controlled-panel.ts';
 import { TextEditorModel } from '../../model/text-editor-model.ts';
+
+/** Says whether it has dealt with the key or the typed character; if not, that takes its ordinary course. */
+export type KeyCommand = () => boolean;
 
 /** What editing needs of the panel. */
 export interface CommandPanel {
@@ -22,10 +24,10 @@ export class KeyCommands {
   ) {}
 
   /** By key number. */
-  createShortcuts(): Map<number, KeyHandler> {
+  createShortcuts(): Map<number, KeyCommand> {
     const { Keys, Modifiers, makeKey } = KeyboardShortcut;
     const [homeKey, homeModifier] = isMac() ? [Keys.Left, Modifiers.Meta] : [Keys.Home, Modifiers.None];
-    const shortcuts = new Map<number, KeyHandler>([
+    const shortcuts = new Map<number, KeyCommand>([
       [makeKey(Keys.Enter.code), () => this._handleEnterKey()],
       [makeKey('z', Modifiers.CtrlOrMeta), () => this.undo()],
       [makeKey('z', Modifiers.CtrlOrMeta | Modifiers.Shift), () => this.redo()],

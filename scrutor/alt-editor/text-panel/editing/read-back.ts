@@ -1,6 +1,5 @@
 import { consume } from '../../../foundation/page/events.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
-import type { KeyHandler } from '../../controllers/controlled-panel.ts';
 import type { BraceMatcher } from '../../model/brace-matcher.ts';
 import type { TextEditorModel } from '../../model/text-editor-model.ts';
 import type { TextEditorMainChunk } from '../main-chunk.ts';
@@ -8,11 +7,11 @@ import { isInDecorations, linesBetween } from '../page-text.ts';
 import type { SelectionMapper } from '../selection-mapper.ts';
 import { ChangeWatcher } from './change-watcher.ts';
 import { announcedEdit, type EditInfo, findEdit } from './find-edit.ts';
-import { type CommandPanel, indentationOf } from './key-commands.ts';
+import { type CommandPanel, indentationOf, type KeyCommand } from './key-commands.ts';
 
 export interface ReadBackPanel extends CommandPanel {
   readonly braceMatcher: BraceMatcher;
-  readonly charOverrides: ReadonlyMap<string, KeyHandler>;
+  readonly charOverrides: ReadonlyMap<string, KeyCommand>;
   undo(): void;
   redo(): void;
   chunkForLine(lineNumber: number): TextEditorMainChunk;
