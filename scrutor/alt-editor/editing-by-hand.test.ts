@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../runtime/console-model.test.ts';
 import { TextRange } from '../foundation/text/text-range.ts';
+import { startModels } from '../network/testing.ts';
 import { ConsoleMessage } from '../runtime/console-message.ts';
 import { caret, numbered } from '../source-view/editor/testing.ts';
 import { nextFrame } from '../source-view/testing.ts';
@@ -56,6 +56,7 @@ test('marks ride along with their lines, and every number stays level with its t
   editor.addBreakpoint(6, false, true);
   editor.addDecoration(6, field);
   editor.setExecutionLine(8);
+  startModels();
   const { MessageSource, MessageLevel } = ConsoleMessage;
   for (const line of [5, 10, 115])
     frame.addMessageToSource(line, ConsoleMessage.create(MessageSource.JS, MessageLevel.Error, 'Broken'));
