@@ -7,13 +7,15 @@ export const smallTaskCount = 50;
 /** From one task to the next, in ms: too far for their records to merge. */
 export const taskInterval = 16;
 
-/** What the panel counts of a task: its three rows, and the start of its frame, which is none. */
-export const recordsPerTask = 4;
+/** Enough frames that they share bars, and few enough that a task still weighs about its three records. */
+const tasksPerFrame = 4;
 
-/**
- * One frame: a function call, a layout and a paint, with counters that rise and fall. The calls are of 200
- * functions.
- */
+/** What the panel counts of so many tasks: their rows, and the starts of frames, which are none. */
+export function recordCount(taskCount: number): number {
+  return 3 * taskCount + Math.ceil(taskCount / tasksPerFrame);
+}
+
+/** A function call, a layout and a paint, with counters that rise and fall. The calls are of 200 functions. */
 export function bigTask(index: number): TimelineEvent {
   const start = 1_000_000 + index * taskInterval + 0.125;
   const usedHeapSize = 20_000_000 + (index % 700) * 10_000;
@@ -32,7 +34,7 @@ export function bigTask(index: number): TimelineEvent {
   return {
     ...work('Program', 0, 9, {}),
     children: [
-      { type: 'BeginFrame', startTime: start, data: { id: index } },
+      ...(index % tasksPerFrame ? [] : [{ type: 'BeginFrame', startTime: start, data: { id: index } }]),
       work('FunctionCall', 0.5, 4, script),
       work('Layout', 4, 6.5, { dirtyObjects: 12, totalObjects: 900, partialLayout: false, root: quad }),
       work('Paint', 6.5, 8.5, { clip: quad }),

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { Phone } from '../../phone/phone.ts';
 import type { Row, Stage } from '../scene.ts';
-import { bigTask, recordingText, recordsPerTask } from './big-recording.ts';
+import { bigTask, recordCount, recordingText } from './big-recording.ts';
 
 declare const gc: () => void;
 
@@ -19,7 +19,7 @@ export default async function timelineFiles({ browser }: Stage): Promise<Row[]> 
   await phone.start();
   const page = await browser.newPage();
   try {
-    const taskCount = Math.ceil(fileSize / JSON.stringify(bigTask(50_000)).length);
+    const taskCount = Math.ceil(fileSize / JSON.stringify(bigTask(50_001)).length);
     writeFileSync(path, recordingText(Array.from({ length: taskCount }, (_, index) => bigTask(index))));
     const parsing = await bareParse(page, path);
 
@@ -29,7 +29,7 @@ export default async function timelineFiles({ browser }: Stage): Promise<Row[]> 
     const heapBefore = await heapSize(page);
     const loading = await watched(page, async () => {
       await page.setInputFiles(fileInput, path);
-      await counterReads(page, `of ${recordsPerTask * taskCount} `);
+      await counterReads(page, `of ${recordCount(taskCount)} `);
     });
     const heapFull = await heapSize(page);
     const saving = await watched(page, async () => {
