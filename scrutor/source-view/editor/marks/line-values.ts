@@ -123,7 +123,8 @@ export function removeLineClasses(editor: EditorTarget, classes: readonly string
   if (effects.length) editor.dispatch({ effects });
 }
 
-class ClassMarker extends GutterMarker {
+/** Gives a cell of the gutter a class. */
+export class ClassMarker extends GutterMarker {
   constructor(override readonly elementClass: string) {
     super();
   }
