@@ -6,7 +6,7 @@ const statement =
 
 /** The tokenizers of the second editor. */
 export default async function tokenizers({ inPage }: Stage): Promise<Row[]> {
-  const page = inPage<typeof import('./tokenizers.page.ts')>('bench/alt-editor/tokenizers.page.ts');
+  const page = inPage<typeof import('./tokenizers.page.ts')>('bench/texts/tokenizers.page.ts');
   const lines = Array.from({ length: 5000 }, () => statement.repeat(2));
   const script = lines.join('');
   const baseline = `${(await page.cutIntoWords(script)).toFixed()} ms to cut it into words`;
