@@ -25,7 +25,7 @@ export class TextEditorHighlighter {
 
   private _tokenizer?: SourceTokenizer;
   private _mimeType = '';
-  /** Tokenizer calls a pass: a millisecond or two. */
+  /** Tokenizer calls a pass: few enough to leave most of a frame. */
   private _highlightChunkLimit = 5000;
   /** Tokens that start at or after this column are read but not kept, which bounds the spans of a row. */
   private _highlightLineLimit = 1000;

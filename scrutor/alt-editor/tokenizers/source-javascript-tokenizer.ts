@@ -60,19 +60,10 @@ export class SourceJavaScriptTokenizer extends SourceTokenizer {
       case COMMENT:
         return this._continuedToken('javascript-comment', cursor, scanBlockComment(line, cursor), NODIV);
       case DSTRING:
-        return this._continuedToken(
-          'javascript-string',
-          cursor,
-          scanString(line, cursor, '"', escapeLength),
-          NODIV,
-        );
-      case SSTRING:
-        return this._continuedToken(
-          'javascript-string',
-          cursor,
-          scanString(line, cursor, "'", escapeLength),
-          NODIV,
-        );
+      case SSTRING: {
+        const piece = scanString(line, cursor, this.getLexCondition() === DSTRING ? '"' : "'", escapeLength);
+        return this._continuedToken('javascript-string', cursor, piece, NODIV);
+      }
       case REGEX:
         return this._continuedToken('javascript-regexp', cursor, scanRegexLiteral(line, cursor), NODIV);
       default:
