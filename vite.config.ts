@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vite';
+import { bundledText } from './scripts/bundled-text.mjs';
 
 /** Pages that load nothing reach `dist/` byte for byte: the phone writes two addresses into the start page's text. */
 const plainPages: Plugin = {
@@ -17,7 +18,7 @@ export default defineConfig({
   // The phone may serve the pages below any path.
   base: './',
   publicDir: false,
-  plugins: [plainPages],
+  plugins: [plainPages, bundledText],
   worker: { format: 'es' },
   build: {
     outDir: '../dist',

@@ -1,5 +1,6 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { bundledText } from './scripts/bundled-text.mjs';
 import { findChromium } from './scripts/chromium.mjs';
 
 /** What a test waits for comes late on a busy machine: one second is not always enough. */
@@ -10,6 +11,7 @@ export default defineConfig({
     projects: [
       {
         // Beside the code, in a real browser: layout, selection and focus are real.
+        plugins: [bundledText],
         test: {
           name: 'unit',
           include: ['scrutor/**/*.test.ts'],
