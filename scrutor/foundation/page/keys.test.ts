@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isEnterKey } from './events.ts';
-import { keyCodeOf, keyIdentifierOf, typedText } from './keys.ts';
+import { keyCodeOf, keyIdentifierOf, keyOfIdentifier, typedText } from './keys.ts';
 
 test.each<[string, KeyboardEventInit, number]>([
   ['letter', { key: 'z', code: 'KeyY', keyCode: 90 }, 90],
@@ -39,6 +39,14 @@ test.each([
   ['', 'Unidentified'],
 ])('the key "%s" is identified as %s', (key, identifier) => {
   expect(keyIdentifierOf(new KeyboardEvent('keydown', { key }))).toBe(identifier);
+});
+
+test('an identifier leads back to its key', () => {
+  for (const key of ['f', 'ф', '?', ' ', 'Escape', 'Tab', 'ArrowLeft', 'F12', 'Enter', '😀'])
+    expect(keyOfIdentifier(keyIdentifierOf(new KeyboardEvent('keydown', { key })), false).key).toBe(key);
+  expect(keyOfIdentifier('U+0046', true).key).toBe('F');
+  expect(keyOfIdentifier('U+005D', false)).toEqual({ key: ']', code: 'BracketRight' });
+  expect(keyOfIdentifier('U+FFFFFF', false).key).toBe('U+FFFFFF');
 });
 
 test('typed text', () => {

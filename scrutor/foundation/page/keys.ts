@@ -34,6 +34,16 @@ export function keyIdentifierOf({ key }: KeyboardEvent): string {
   return `U+${capital.codePointAt(0)!.toString(16).toUpperCase().padStart(4, '0')}`;
 }
 
+/** The reverse of `keyIdentifierOf`. The key's place is lost in it; punctuation gets that of the US layout. */
+export function keyOfIdentifier(identifier: string, shiftKey: boolean): { key: string; code?: string } {
+  const number = /^U\+(10[\dA-F]{4}|[\dA-F]{4,5})$/.exec(identifier)?.[1];
+  if (!number) return { key: identifier.replace(/^(?:Left|Up|Right|Down)$/, 'Arrow$&') };
+  const capital = String.fromCodePoint(Number.parseInt(number, 16));
+  const name = [...controlCharacters].find(([, character]) => character === capital)?.[0];
+  const code = punctuationKeys.find(([, , characters]) => characters.includes(capital))?.[1];
+  return { key: name ?? (shiftKey ? capital : capital.toLowerCase()), code };
+}
+
 /** Whether the key goes to an input method. Safari tells it by the old key number alone. */
 export function isComposing(event: KeyboardEvent): boolean {
   return event.isComposing || event.key === 'Process' || event.keyCode === composingKeyCode;
