@@ -48,6 +48,17 @@ test('panes in tabs are selected when expanded', () => {
   expect([tabs.selectedTabId, panes[1]!.isShowing()]).toEqual(['Second', true]);
 });
 
+test('a pane with the title of another gets a tab of its own', () => {
+  const panes = [new SidebarPane('Styles'), new SidebarPane('Styles')];
+  const tabs = new SidebarTabbedPane();
+  tabs.show(root.element);
+  for (const pane of panes) tabs.addPane(pane);
+  for (const pane of panes.toReversed()) {
+    pane.expand();
+    expect(panes.filter(other => other.isShowing())).toEqual([pane]);
+  }
+});
+
 test('an overlay keeps within its bounds and remembers its width', () => {
   const covered = createChild(root.element, 'div');
   covered.style.cssText = 'position: relative; width: 600px; height: 200px';

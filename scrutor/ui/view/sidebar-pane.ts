@@ -136,8 +136,11 @@ export class SidebarTabbedPane extends TabbedPane {
 
   addPane(pane: SidebarPane): void {
     const title = pane.title();
-    this.appendTab(title, title, pane);
+    // An extension may give its pane the title of another.
+    let id = title;
+    while (this.hasTab(id)) id += '+';
+    this.appendTab(id, title, pane);
     pane.element.append(pane.titleElement);
-    pane.setExpandCallback(() => this.selectTab(title));
+    pane.setExpandCallback(() => this.selectTab(id));
   }
 }
