@@ -198,6 +198,11 @@ export class SearchableView extends View {
     this._updateSearchMatchesCountAndCurrentMatchIndex(provider.currentQuery ? matches : 0, -1);
   }
 
+  /** In place of a count, for a provider that does not know it: Enter and the arrows work until the next count. */
+  assumeMatches(): void {
+    this._enableNavigation(true);
+  }
+
   /** Counts from zero; -1 when no match is current. */
   updateCurrentMatchIndex(currentMatchIndex: number): void {
     const matches = this._searchProvider.currentSearchMatches ?? 0;
