@@ -1,3 +1,4 @@
+import type { ExtensionDescriptor } from '../extensions/extension-server.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { DockSide } from '../shell/dock-controller.ts';
 import type { GrantedFolder } from './folder-handle.ts';
@@ -24,6 +25,15 @@ export const ScrutorFrontendAPI = {
   /** For a host that delivers the backend's messages itself, without a socket. */
   dispatchMessage(message: string | object): void {
     Velsor.dispatch(message);
+  },
+
+  addExtensions(descriptors: ExtensionDescriptor[]): void {
+    Velsor.extensionServer.addExtensions(descriptors);
+  },
+
+  /** Extensions that are added afterwards find it as `tabId` of their `inspectedWindow`. */
+  setInspectedTabId(tabId: unknown): void {
+    Velsor.extensionServer.inspectedTabId = tabId;
   },
 
   savedURL(url: string): void {

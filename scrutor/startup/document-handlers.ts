@@ -42,7 +42,8 @@ function documentKeyDown(event: KeyboardEvent): void {
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }
-  if (isR && event.altKey && !isBeingEdited(event.target as Node)) {
+  // A key that is aimed at the document itself was forwarded by an extension, which may not end the capture.
+  if (isR && event.altKey && event.target !== document && !isBeingEdited(event.target as Node)) {
     reload();
     return;
   }

@@ -7,6 +7,7 @@ import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { OverridesSupport } from '../emulation/model/overrides-support.ts';
 import { ScreencastSwitch } from '../emulation/screencast/screencast-switch.ts';
+import { ExtensionServer } from '../extensions/extension-server.ts';
 import { fetchInBackground } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
@@ -93,6 +94,7 @@ export function loaded(): void {
   Velsor.isInspectingDevice = () => Capabilities.canScreencast;
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
+  Velsor.extensionServer = new ExtensionServer();
   Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
   installFocusTracking();
   Velsor.dockController = new DockController();
@@ -217,6 +219,7 @@ function startUp(): void {
   document.getElementById('error-warning-count')!.addEventListener('click', showConsole);
   updateErrorCounts();
 
+  Velsor.extensionServer.initExtensions();
   Velsor.console.enableAgent();
   ScrutorAgent.enable(() => showFirstPanel(descriptors));
   Velsor.databaseModel = new DatabaseModel();

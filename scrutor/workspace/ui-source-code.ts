@@ -1,3 +1,4 @@
+import type { Events as ExtensionEvents } from '../extensions/messages.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
@@ -326,7 +327,9 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** Whether there are commits that would be lost with the page. */
   hasUnsavedCommittedChanges(): boolean {
     if (this._isSavedWithFileManager || this._project.canSetFileContent() || !this._isEditable) return false;
-    return this._hasCommittedChanges;
+    // An extension that listens for commits is taken to save them.
+    const topic: typeof ExtensionEvents.ResourceContentCommitted = 'resourceContentCommitted';
+    return this._hasCommittedChanges && !Velsor.extensionServer?.hasSubscribers(topic);
   }
 
   /** Hands the text to the file manager, and commits a working copy. */

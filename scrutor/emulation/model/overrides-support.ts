@@ -99,6 +99,11 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
     });
   }
 
+  /** Empty while the page has its own. */
+  userAgentInForce(): string {
+    return settings.overrideUserAgent.get() && !Velsor.isInspectingDevice() ? settings.userAgent.get() : '';
+  }
+
   /** Switches everything off. Of the values, only the screen is forgotten. */
   reset(): void {
     this._withScreenLast(() => {
@@ -130,7 +135,7 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
 
   private _userAgentChanged(): void {
     if (Velsor.isInspectingDevice()) return;
-    NetworkAgent.setUserAgentOverride(settings.overrideUserAgent.get() ? settings.userAgent.get() : '');
+    NetworkAgent.setUserAgentOverride(this.userAgentInForce());
   }
 
   private _deviceMetricsChanged(): void {

@@ -14,6 +14,7 @@ const offeredExperiments = [
   experimentsSettings.doNotOpenDrawerOnEsc,
   experimentsSettings.showEditorInDrawer,
   experimentsSettings.gpuTimeline,
+  experimentsSettings.applyCustomStylesheet,
 ];
 
 export class ExperimentsSettingsTab extends SettingsTab {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ExtensionServer } from '../../extensions/extension-server.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { TestBackend } from '../../network/testing.ts';
@@ -42,9 +43,10 @@ test('boxes follow what other controls store', () => {
   expect(settings.monitoringXHREnabled.get()).toBe(false);
 });
 
-test('who opens links is a question only when there is a choice', () => {
+test('who opens links is a question only when there are extensions', () => {
   expect(tab.element.querySelector('fieldset option')).toBeNull();
   linkHandlers.registerHandler('extension', () => true);
+  Velsor.extensionServer = { hasExtensions: () => true } as ExtensionServer;
   const options = new GenericSettingsTab().element.querySelectorAll<HTMLOptionElement>('fieldset option');
   expect([...options].map(({ text }) => text)).toEqual(['auto', 'extension']);
 });

@@ -73,9 +73,8 @@ export class GenericSettingsTab extends SettingsTab {
       checkbox(UIString('Log XMLHttpRequests'), settings.monitoringXHREnabled),
       checkbox(UIString('Preserve log upon navigation'), settings.preserveConsoleLog),
     );
-    const linkHandlers = Velsor.openAnchorLocationRegistry;
-    if (linkHandlers.handlerNames.length > 1) {
-      const { element } = new HandlerSelector(linkHandlers);
+    if (Velsor.extensionServer?.hasExtensions()) {
+      const { element } = new HandlerSelector(Velsor.openAnchorLocationRegistry);
       this._appendSection(UIString('Extensions')).append(
         this._createCustomSetting(UIString('Open links in'), element),
       );

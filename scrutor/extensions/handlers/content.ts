@@ -1,0 +1,81 @@
+import type { Log } from 'har-format';
+import { Velsor } from '../../foundation/velsor.ts';
+import { runInSlices } from '../../host/slices.ts';
+import type { Body } from '../../network/body/body.ts';
+import type { ContentProvider } from '../../network/content-provider.ts';
+import { HAREntry } from '../../network/har/har-entry.ts';
+import { HARLog } from '../../network/har/har-log.ts';
+import { forAllResources, resourceForURL } from '../../network/page/url-display.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { ContentRecord, ResourceRecord } from '../messages.ts';
+import type { ExtensionRequest, Handlers } from '../server/extension-request.ts';
+import { ExtensionStatus, statusOf } from '../server/extension-status.ts';
+import { contentProviderFor, resourceRecord } from '../server/records.ts';
+import type { RequestIds } from '../server/request-ids.ts';
+
+/** The exchanges of the log and the files of the inspected page. */
+export function contentHandlers(requestIds: RequestIds) {
+  return {
+    _onGetHAR(request) {
+      runInSlices(buildArchive(requestIds), log => request.answer(log));
+    },
+
+    _onGetRequestContent(request) {
+      const id = request.required('id', 'number');
+      const exchange = requestIds.requestFor(id);
+      return exchange ? sendContent(request, exchange) : ExtensionStatus.E_NOTFOUND(id);
+    },
+
+    _onGetPageResources() {
+      const records = new Map<string, ResourceRecord>();
+      const add = (provider: ContentProvider) => {
+        if (!records.has(provider.contentURL())) records.set(provider.contentURL(), resourceRecord(provider));
+      };
+      for (const file of Velsor.workspace.uiSourceCodesForProjectType(projectTypes.Network)) add(file);
+      forAllResources(add);
+      return [...records.values()];
+    },
+
+    _onGetResourceContent(request) {
+      const url = request.required('url', 'string');
+      const provider = contentProviderFor(url);
+      return provider ? sendContent(request, provider) : ExtensionStatus.E_NOTFOUND(url);
+    },
+
+    _onSetResourceContent(request) {
+      const url = request.required('url', 'string');
+      const content = request.required('content', 'string');
+      const commit = request.flag('commit');
+      const file = Velsor.workspace.uiSourceCodeForOriginURL(url);
+      if (!file) {
+        return resourceForURL(url)
+          ? ExtensionStatus.E_NOTSUPPORTED('Resource is not editable')
+          : ExtensionStatus.E_NOTFOUND(url);
+      }
+      file.setWorkingCopy(content);
+      return commit ? file.commitWorkingCopy(error => request.answer(statusOf(error))) : ExtensionStatus.OK();
+    },
+  } satisfies Partial<Handlers>;
+}
+
+/** Of the log as it is when this begins. */
+function* buildArchive(requestIds: RequestIds): Generator<void, Log> {
+  const requests = [...Velsor.networkLog.requests];
+  const log = new HARLog(requests)._buildHead();
+  for (const request of requests) {
+    log.entries.push(Object.assign(new HAREntry(request).build(), { _requestId: requestIds.idOf(request) }));
+    yield;
+  }
+  return log;
+}
+
+/** A source file has no `contentEncoded`: it holds text, however that has come. */
+function sendContent(
+  request: ExtensionRequest,
+  provider: ContentProvider & Partial<Pick<Body, 'contentEncoded'>>,
+): void {
+  provider.requestContent(content => {
+    const encoding = content !== null && provider.contentEncoded ? 'base64' : '';
+    request.answer({ encoding, content } satisfies ContentRecord);
+  });
+}

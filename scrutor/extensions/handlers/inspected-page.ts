@@ -1,0 +1,73 @@
+import { createChild } from '../../foundation/page/elements.ts';
+import { keyOfIdentifier } from '../../foundation/page/keys.ts';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { NetworkAgent } from '../../protocol/agents.ts';
+import { isForwardedKey } from '../messages.ts';
+import type { Handlers } from '../server/extension-request.ts';
+import { ExtensionStatus } from '../server/extension-status.ts';
+import { Fields } from '../server/fields.ts';
+import { ExtensionView } from '../views/extension-view.ts';
+
+/** What HTTP allows as the name of a header. */
+const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
+
+/** Reloads and request headers of the inspected page; style sheets and keys of the front-end itself. */
+export function inspectedPageHandlers() {
+  /** By origin and name. A header that was withdrawn keeps its place, without a value. */
+  const extraHeaders = new Map<string, Map<string, string | undefined>>();
+
+  return {
+    _onReload(request) {
+      const options = new Fields(request.optional('options', 'object') ?? {});
+      const userAgent = options.optional('userAgent', 'string');
+      const ignoreCache = options.flag('ignoreCache');
+      const script = options.optional('injectedScript', 'string');
+      const preprocessor = options.optional('preprocessingScript', 'string');
+      NetworkAgent.setUserAgentOverride(userAgent ?? Velsor.overridesSupport.userAgentInForce());
+      // The script may end in a line comment.
+      const onLoad = script ? `(function(){${script}\n})()` : undefined;
+      Velsor.resourceTreeModel.reloadPage(ignoreCache, onLoad, preprocessor);
+      return ExtensionStatus.OK();
+    },
+
+    _onAddRequestHeaders(request) {
+      request.required('extensionId', 'string');
+      const headers = Object.entries(request.required('headers', 'object'));
+      for (const [name, value] of headers) {
+        if (!httpToken.test(name)) return ExtensionStatus.E_BADARG('headers', name);
+        if (typeof value === 'string' && /[\r\n]/.test(value)) return ExtensionStatus.E_BADARG(name, value);
+      }
+      const own = extraHeaders.get(request.origin) ?? new Map();
+      extraHeaders.set(request.origin, own);
+      for (const [name, value] of headers) own.set(name, typeof value === 'string' ? value : undefined);
+      // Of two extensions that set one header, the one that came later wins.
+      const all = [...extraHeaders.values()].flatMap(ofOrigin => [...ofOrigin]);
+      NetworkAgent.setExtraHTTPHeaders(Object.fromEntries(all.filter(([, value]) => value !== undefined)));
+      return undefined;
+    },
+
+    _onApplyStyleSheet(request) {
+      const text = request.required('styleSheet', 'string');
+      if (experimentsSettings.applyCustomStylesheet.isEnabled())
+        createChild(document.head, 'style').textContent = text;
+    },
+
+    _onForwardKeyboardEvent(request) {
+      const type = request.required('eventType', 'string');
+      const identifier = request.required('keyIdentifier', 'string');
+      const init = {
+        location: request.optional('location', 'number'),
+        ctrlKey: request.flag('ctrlKey'),
+        altKey: request.flag('altKey'),
+        shiftKey: request.flag('shiftKey'),
+        metaKey: request.flag('metaKey'),
+      };
+      if ((type !== 'keydown' && type !== 'keypress') || !isForwardedKey(identifier, init)) return;
+      // Only there can the user have pressed it.
+      if (ExtensionView.originWithFocus() !== request.origin) return;
+      const key = keyOfIdentifier(identifier, init.shiftKey);
+      document.dispatchEvent(new KeyboardEvent(type, { ...init, ...key, cancelable: true }));
+    },
+  } satisfies Partial<Handlers>;
+}

@@ -1,0 +1,53 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import type { LinkRecord } from '../../ui/link/handler-registry.ts';
+import { linkifyResourceAsNode } from '../../ui/link/links.ts';
+import { Events } from '../messages.ts';
+import type { ExtensionPort, RegisteredExtension } from '../server/extension-port.ts';
+import type { Handlers } from '../server/extension-request.ts';
+import { ExtensionStatus } from '../server/extension-status.ts';
+import { contentProviderFor, resourceRecord } from '../server/records.ts';
+
+/** Links that an extension has the front-end open, and those that it opens for the front-end. */
+export function linkHandlers() {
+  /** By origin, the name under which it opens links. */
+  const handlerNames = new Map<string, string>();
+
+  return {
+    _onOpenResource(request) {
+      const url = request.required('url', 'string');
+      const link = linkifyResourceAsNode(url, request.optional('lineNumber', 'number'));
+      return Velsor.showAnchorLocation(link) ? ExtensionStatus.OK() : ExtensionStatus.E_NOTFOUND(url);
+    },
+
+    _onSetOpenResourceHandler(request) {
+      const { port, origin } = request;
+      const registry = Velsor.openAnchorLocationRegistry;
+      const ownName = handlerNames.get(origin);
+      if (request.flag('handlerPresent')) {
+        const name = ownName ?? freeNameFor(port.extension);
+        handlerNames.set(origin, name);
+        registry.registerHandler(name, link => offerLink(port, link));
+      } else if (ownName) {
+        handlerNames.delete(origin);
+        registry.unregisterHandler(ownName);
+      }
+    },
+  } satisfies Partial<Handlers>;
+}
+
+function freeNameFor({ name, origin }: RegisteredExtension): string {
+  const isFree = name && !Velsor.openAnchorLocationRegistry.handlerNames.includes(name);
+  return isFree ? name : `Extension ${origin}`;
+}
+
+/** False for an address that the inspected page has not loaded. */
+function offerLink(port: ExtensionPort, { url, lineNumber }: LinkRecord): boolean {
+  const provider = contentProviderFor(url);
+  if (!provider) return false;
+  port.post({
+    command: Events.OpenResource,
+    resource: resourceRecord(provider),
+    ...(lineNumber !== undefined && { lineNumber: lineNumber + 1 }),
+  });
+  return true;
+}

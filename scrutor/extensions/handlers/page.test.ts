@@ -1,0 +1,217 @@
+import type { Log } from 'har-format';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { experimentsSettings } from '../../foundation/settings/experiments.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TestBackend } from '../../network/testing.ts';
+import { addFile, navigate } from '../../workspace/testing.ts';
+import type { ExtensionService } from '../server/extension-service.ts';
+import { origins, RawPage, spyOnLog, startService } from '../testing.ts';
+
+let backend: TestBackend;
+let service: ExtensionService;
+let page: RawPage;
+
+beforeEach(() => {
+  ({ backend, service } = startService());
+  page = new RawPage(service);
+});
+
+const lastSent = (method: string) => backend.sent(method).at(-1)?.params;
+
+/** The page's main frame has asked for it. */
+function exchange(requestId: string, url: string, type: string): void {
+  const ids = { requestId, frameId: 'main', loaderId: 'load-1', timestamp: 1 };
+  backend.report('Network.requestWillBeSent', { ...ids, request: { url, method: 'GET', headers: {} } });
+  backend.report('Network.responseReceived', { ...ids, type, response: { url, status: 200, headers: {} } });
+  backend.report('Network.loadingFinished', ids);
+}
+
+/** Asks, and has the backend answer the command that this causes. */
+async function askThrough(command: string, fields: object, method: string, reply: object | string) {
+  const answer = page.ask(command, fields);
+  await page.settle();
+  const params = lastSent(method);
+  backend.answer(method, reply);
+  return { answer: await answer, params };
+}
+
+test.each<[object | string, object]>([
+  [{ result: { type: 'object', value: { a: 1 } } }, { value: { a: 1 } }],
+  [
+    { result: { type: 'object', description: 'Error' }, wasThrown: true },
+    { isException: true, value: 'Error' },
+  ],
+  ['No', { code: 'E_PROTOCOLERROR', details: ['No'] }],
+  [{}, { code: 'E_PROTOCOLERROR', details: ['no result'] }],
+])('an evaluation that the backend answers with %j', async (reply, expected) => {
+  const { answer, params } = await askThrough(
+    'evaluateOnInspectedPage',
+    { expression: 'a' },
+    'Runtime.evaluate',
+    reply,
+  );
+  expect(answer).toMatchObject(expected);
+  expect(params).toEqual({
+    expression: 'a',
+    objectGroup: 'extension',
+    includeCommandLineAPI: true,
+    doNotPauseOnExceptionsAndMuteConsole: true,
+    returnByValue: true,
+    generatePreview: false,
+  });
+});
+
+test('the options of an evaluation choose frame and context', async () => {
+  spyOnLog('warn');
+  const { url } = Velsor.resourceTreeModel.mainFrame!;
+  const refusal = (evaluateOptions: unknown) =>
+    page.status('evaluateOnInspectedPage', { expression: 'a', evaluateOptions });
+  expect(await refusal({})).toEqual(['E_FAILED', `${url} has no execution context`]);
+  expect(await refusal({ frameURL: 'none' })).toEqual(['E_NOTFOUND', 'none']);
+  expect(await refusal({ useContentScriptContext: true })).toEqual(['E_NOTFOUND', origins[0]]);
+
+  for (const [id, name] of ['', ...origins].entries())
+    backend.report('Runtime.executionContextCreated', {
+      context: { id, name, isPageContext: !id, frameId: 'main' },
+    });
+  for (const [evaluateOptions, contextId] of [
+    [{ frameURL: url }, 0],
+    [{ useContentScriptContext: true, scriptExecutionContext: origins[1] }, 1],
+    [{ scriptExecutionContext: origins[1] }, 2],
+  ]) {
+    await page.send('evaluateOnInspectedPage', { expression: 'a', evaluateOptions });
+    expect(lastSent('Runtime.evaluate')).toMatchObject({ contextId });
+  }
+  Velsor.resourceTreeModel.mainFrame = undefined;
+  expect(await refusal({})).toEqual(['E_NOTFOUND', '<top>']);
+});
+
+test('a reload keeps the user agent that is emulated, and runs a script that ends in a comment', async () => {
+  settings.userAgent.set('Spoofed');
+  settings.overrideUserAgent.set(true);
+  onTestFinished(() => void settings.overrideUserAgent.set(false));
+  await page.ask('reload', {
+    options: { userAgent: 'Own', ignoreCache: true, injectedScript: 'return 7 // end' },
+  });
+  expect(lastSent('Network.setUserAgentOverride')).toEqual({ userAgent: 'Own' });
+  const { ignoreCache, scriptToEvaluateOnLoad } = lastSent('Page.reload')!;
+  expect([ignoreCache, new Function(`return ${scriptToEvaluateOnLoad}`)()]).toEqual([true, 7]);
+
+  await page.ask('reload', { options: null });
+  expect(lastSent('Network.setUserAgentOverride')).toEqual({ userAgent: 'Spoofed' });
+  expect(lastSent('Page.reload')).toEqual({ ignoreCache: false });
+});
+
+test('headers are filed under the origin, whatever the message says, and must be headers', async () => {
+  const other = new RawPage(service, origins[1]);
+  const extensionId = 'same';
+  await page.send('addRequestHeaders', { extensionId, headers: { Both: 'first', Own: 'first' } });
+  await other.send('addRequestHeaders', { extensionId, headers: { Both: 'second', Own: null } });
+  await page.send('addRequestHeaders', { extensionId, headers: { Both: null } });
+  for (const headers of [{ Fine: 'a', 'A: b': 'c' }, { '': 'a' }, { A: 'b\r\nCookie: c' }])
+    expect((await page.ask('addRequestHeaders', { extensionId, headers })).code).toBe('E_BADARG');
+  expect(await page.status('addRequestHeaders', { headers: {} })).toEqual([
+    'E_BADARGTYPE',
+    'extensionId',
+    'undefined',
+    'string',
+  ]);
+  await page.send('addRequestHeaders', { extensionId, headers: {} });
+  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { Both: 'second', Own: 'first' } });
+});
+
+test('a style sheet applies only under its experiment', async () => {
+  const mark = () => getComputedStyle(document.body).getPropertyValue('--mark');
+  const styleSheet = 'body { --mark: themed }';
+  await page.send('applyStyleSheet', { styleSheet });
+  expect(mark()).toBe('');
+  vi.spyOn(experimentsSettings.applyCustomStylesheet, 'isEnabled').mockReturnValueOnce(true);
+  await page.send('applyStyleSheet', { styleSheet });
+  expect(mark()).toBe('themed');
+});
+
+test('a link handler gets the page’s files, under a name that it takes from nobody', async () => {
+  const registry = Velsor.openAnchorLocationRegistry;
+  const namesake = new RawPage(service, origins[1], 'First');
+  await page.send('setOpenResourceHandler', { handlerPresent: true });
+  await namesake.send('setOpenResourceHandler', { handlerPresent: false });
+  await namesake.send('setOpenResourceHandler', { handlerPresent: true });
+  expect(registry.handlerNames).toEqual(['auto', 'First', `Extension ${origins[1]}`]);
+
+  const { url } = addFile('http://shop.test/cart.js');
+  const links = [{ url, lineNumber: 9 }, { url }, { url: 'http://elsewhere.test/' }];
+  expect(links.map(link => registry.dispatchToHandler('First', link))).toEqual([true, true, false]);
+  await page.send('setOpenResourceHandler', { handlerPresent: false });
+  const message = { command: 'open-resource', resource: { url, type: 'script' } };
+  expect(page.heard).toStrictEqual([{ ...message, lineNumber: 10 }, message]);
+  expect(registry.handlerNames).toEqual(['auto', `Extension ${origins[1]}`]);
+});
+
+test('a resource is opened where a panel takes it', async () => {
+  Velsor.showAnchorLocation = link => link.getAttribute('href') === 'known' && link.lineNumber === 3;
+  expect(await page.status('openResource', { url: 'known', lineNumber: 3 })).toEqual(['OK']);
+  expect(await page.status('openResource', { url: 'other' })).toEqual(['E_NOTFOUND', 'other']);
+});
+
+test('messages of the console are read, heard and added', async () => {
+  await page.send('subscribe', { type: 'consoleMessageAdded' });
+  backend.report('Console.messageAdded', { message: { source: 'other', level: 'info', text: 'Theirs' } });
+  const own = { severity: 'warning', text: 'Mine', url: 'http://shop.test/a.js', line: 3 };
+  await page.send('addConsoleMessage', own);
+  expect(await page.status('addConsoleMessage', { ...own, severity: 'info' })).toEqual([
+    'E_BADARG',
+    'message.severity',
+    'info',
+  ]);
+  const records = [{ severity: 'log', text: 'Theirs' }, own];
+  expect(await page.ask('getConsoleMessages')).toStrictEqual(records);
+  expect((await page.notified('consoleMessageAdded')).flat()).toEqual(records);
+});
+
+test('an exchange has one id until the page navigates, and its body is encoded as it came', async () => {
+  exchange('a', 'http://shop.test/data.json', 'Other');
+  await page.send('subscribe', { type: 'networkRequestFinished' });
+  exchange('b', 'http://shop.test/binary', 'XHR');
+  expect(await page.notified('networkRequestFinished')).toMatchObject([
+    [1, { request: { url: 'http://shop.test/binary' } }],
+  ]);
+  expect((await page.ask<Log>('getHAR')).entries.map(entry => entry._requestId)).toEqual([2, 1]);
+
+  const bodyOf = async (id: number, reply: object) =>
+    (await askThrough('getRequestContent', { id }, 'Network.getResponseBody', reply)).answer;
+  expect(await bodyOf(2, { body: '{}', base64Encoded: false })).toEqual({ encoding: '', content: '{}' });
+  expect(await bodyOf(1, { body: 'AA==', base64Encoded: true })).toEqual({
+    encoding: 'base64',
+    content: 'AA==',
+  });
+  navigate(backend, 'http://shop.test/next');
+  expect(await page.status('getRequestContent', { id: 1 })).toEqual(['E_NOTFOUND', 1]);
+});
+
+test('resources are listed once and read; source files are edited', async () => {
+  const [url, picture] = ['http://shop.test/cart.js', 'http://shop.test/bag.png'];
+  const file = addFile(url, 'old');
+  exchange('a', picture, 'Image');
+  expect(await page.ask('getPageResources')).toEqual([
+    { url: Velsor.inspectedPageURL, type: 'document' },
+    { url, type: 'script' },
+    { url: picture, type: 'image' },
+  ]);
+  const reply = { body: 'AA==', base64Encoded: true };
+  const { answer } = await askThrough(
+    'getResourceContent',
+    { url: picture },
+    'Network.getResponseBody',
+    reply,
+  );
+  expect(answer).toEqual({ encoding: 'base64', content: 'AA==' });
+
+  const write = (url: string, commit?: boolean) =>
+    page.status('setResourceContent', { url, content: 'new', commit });
+  expect(await write(picture)).toEqual(['E_NOTSUPPORTED', 'Resource is not editable']);
+  expect(await write('none')).toEqual(['E_NOTFOUND', 'none']);
+  expect([await write(url), file.workingCopy()]).toEqual([['OK'], 'new']);
+  expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'old' });
+  expect([await write(url, true), file.isDirty(), file.content()]).toEqual([['OK'], false, 'new']);
+});

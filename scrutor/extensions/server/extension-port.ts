@@ -1,0 +1,47 @@
+import type { ServerMessage } from '../messages.ts';
+
+export interface RegisteredExtension {
+  origin: string;
+  /** May be empty. */
+  name: string;
+}
+
+/** The front-end's end of the channel to one page. It outlives the page: nothing tells that a page has gone. */
+export class ExtensionPort {
+  private readonly _waiting: unknown[] = [];
+  private _holds = 0;
+
+  /** `_receive` gets the page's messages in their order. */
+  constructor(
+    private readonly _port: MessagePort,
+    readonly extension: RegisteredExtension,
+    private readonly _receive: (message: unknown, port: ExtensionPort) => void,
+  ) {
+    _port.onmessage = ({ data }) => {
+      this._waiting.push(data);
+      this._deliver();
+    };
+  }
+
+  post(message: ServerMessage): void {
+    this._port.postMessage(message);
+  }
+
+  /** Keeps the page's messages back until the function that it returns is called. */
+  hold(): () => void {
+    this._holds++;
+    return () => {
+      this._holds--;
+      this._deliver();
+    };
+  }
+
+  private _deliver(): void {
+    while (!this._holds && this._waiting.length) {
+      // A hold that ends within the message must not deliver the next from in there.
+      this._holds++;
+      this._receive(this._waiting.shift(), this);
+      this._holds--;
+    }
+  }
+}

@@ -1,0 +1,65 @@
+import { Events, type SearchAction } from '../messages.ts';
+import type { ExtensionPort } from './extension-port.ts';
+
+/** Begins to post a topic's values, and returns what ends that. */
+export type TopicSource = (post: (...values: unknown[]) => void) => () => void;
+
+interface Subscription {
+  /** A port that has subscribed twice stands here twice. */
+  ports: ExtensionPort[];
+  stopSource?: () => void;
+}
+
+/** Who listens to which topic. A topic's source runs only while somebody does. */
+export class Subscriptions {
+  private readonly _subscribers = new Map<string, Subscription>();
+
+  constructor(private readonly _sources: ReadonlyMap<string, TopicSource>) {}
+
+  hasSubscribers(topic: string): boolean {
+    return this._subscribers.has(topic);
+  }
+
+  subscribe(topic: string, port: ExtensionPort): void {
+    const running = this._subscribers.get(topic);
+    if (running) {
+      running.ports.push(port);
+      return;
+    }
+    const subscription: Subscription = { ports: [port] };
+    this._subscribers.set(topic, subscription);
+    subscription.stopSource = this._sources.get(topic)?.((...values) => this.post(topic, ...values));
+  }
+
+  /** Ends all of the port's subscriptions to the topic. */
+  unsubscribe(topic: string, port: ExtensionPort): void {
+    const subscription = this._subscribers.get(topic);
+    if (!subscription) return;
+    subscription.ports = subscription.ports.filter(other => other !== port);
+    if (subscription.ports.length) return;
+    this._subscribers.delete(topic);
+    subscription.stopSource?.();
+  }
+
+  post(topic: string, ...values: unknown[]): void {
+    for (const port of this._subscribers.get(topic)?.ports ?? [])
+      port.post({ command: `notify-${topic}`, arguments: values });
+  }
+
+  notifySearchAction(panelId: string, action: SearchAction, searchString?: string): void {
+    this.post(Events.PanelSearch + panelId, action, searchString);
+  }
+
+  /** Without an index, the view shows no page. */
+  notifyViewShown(identifier: string, frameIndex?: number): void {
+    this.post(Events.ViewShown + identifier, frameIndex);
+  }
+
+  notifyViewHidden(identifier: string): void {
+    this.post(Events.ViewHidden + identifier);
+  }
+
+  notifyButtonClicked(identifier: string): void {
+    this.post(Events.ButtonClicked + identifier);
+  }
+}

@@ -1,0 +1,81 @@
+import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import type { StatusRecord } from '../messages.ts';
+import { type EvaluateOptions, evaluate } from '../server/evaluate.ts';
+import type { Subscriptions } from '../server/subscriptions.ts';
+import { ExtensionNotifierView, type ExtensionPage, ExtensionView } from './extension-view.ts';
+import { createValueSection } from './value-section.ts';
+
+type ContentCallback = (error?: string) => void;
+
+/** A frame has no height of its own. */
+const defaultPageHeight = '150px';
+
+/** A pane that shows a value or a page, whichever the extension has given it last. */
+export class ExtensionSidebarPane extends SidebarPane {
+  private _content: ExtensionNotifierView | ExtensionView | undefined;
+
+  constructor(
+    title: string,
+    private readonly _id: string,
+    private readonly _subscriptions: Subscriptions,
+  ) {
+    super(title);
+    this.element.classList.add('extension-sidebar-pane');
+    // A frame that leaves the document loads its page anew.
+    this.setHideOnDetach();
+  }
+
+  setObject(object: unknown, title: string, callback: ContentCallback): void {
+    this._createObjectPropertiesView();
+    this._setObject(RemoteObject.fromLocalObject(object), title, callback);
+  }
+
+  /** Shows what the expression gives, or throws. Returns as `evaluate` does. */
+  setExpression(
+    expression: string,
+    title: string,
+    evaluateOptions: EvaluateOptions | undefined,
+    securityOrigin: string,
+    callback: ContentCallback,
+  ): StatusRecord | undefined {
+    this._createObjectPropertiesView();
+    return evaluate(expression, true, false, evaluateOptions, securityOrigin, (error, result) => {
+      if (error) callback(error);
+      else this._setObject(RemoteObject.fromPayload(result), title, callback);
+    });
+  }
+
+  setPage(page: ExtensionPage): void {
+    this._setContent(new ExtensionView(this._id, page, 'extension fill', this._subscriptions));
+    if (!this.bodyElement.style.height) this.setHeight(defaultPageHeight);
+  }
+
+  /** Takes a CSS length. */
+  setHeight(height: string): void {
+    this.bodyElement.style.height = height;
+  }
+
+  private _createObjectPropertiesView(): void {
+    if (this._content instanceof ExtensionNotifierView) return;
+    this._setContent(new ExtensionNotifierView(this._id, this._subscriptions));
+  }
+
+  private _setContent(view: ExtensionNotifierView | ExtensionView): void {
+    this._content?.detach(true);
+    this._content = view;
+    view.show(this.bodyElement);
+  }
+
+  private _setObject(object: ObjectHandle, title: string, callback: ContentCallback): void {
+    if (!(this._content instanceof ExtensionNotifierView)) {
+      callback('operation cancelled');
+      return;
+    }
+    const section = createValueSection(object, title);
+    section.headerElement.classList.toggle('hidden', !title);
+    this._content.element.replaceChildren(section.element);
+    callback();
+  }
+}
