@@ -8,7 +8,7 @@ import type { RemoteObject } from '../../runtime/remote-object.ts';
 import type { ObjectPreview, PropertyPreview } from '../../runtime/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
-import { appendNodeTree } from './node-tree.ts';
+import { appendNodeTree } from '../../nodes/node-tree.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */
 const maxFlatArrayLength = 100;

@@ -1,8 +1,8 @@
-import { Piece } from '../../foundation/piece.ts';
-import { Velsor } from '../../foundation/velsor.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
+import { Piece } from '../foundation/piece.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import type { RemoteObject } from '../runtime/remote-object.ts';
 
-const treePiece = new Piece(() => import('../../nodes/tree/elements-tree-outline.ts'));
+const treePiece = new Piece(() => import('./tree/elements-tree-outline.ts'));
 
 /**
  * Shows a node of the page as markup that opens, once the node and the tree's code are there. If either cannot be
