@@ -1,6 +1,7 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { appendNodeTree } from '../../nodes/node-tree.ts';
 import { createSpansForNodeTitle } from '../../objects/node-title.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
@@ -8,7 +9,6 @@ import type { RemoteObject } from '../../runtime/remote-object.ts';
 import type { ObjectPreview, PropertyPreview } from '../../runtime/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
-import { appendNodeTree } from '../../nodes/node-tree.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */
 const maxFlatArrayLength = 100;

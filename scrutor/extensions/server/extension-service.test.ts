@@ -50,9 +50,7 @@ test('what is malformed gets an error or nothing, and the next request its answe
     'reload',
     'setOpenResourceHandler',
   ];
-  for (const command of Object.values(Commands).filter(
-    command => !withoutFields.includes(command) && !command.includes('Audit'),
-  ))
+  for (const command of Object.values(Commands).filter(command => !withoutFields.includes(command)))
     expect((await page.ask(command)).code, command).toMatch(/^E_BADARG/);
 });
 

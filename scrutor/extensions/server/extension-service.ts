@@ -3,6 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isRecord } from '../../protocol/foreign.ts';
 import type { ExtensionDescriptor } from '../extension-server.ts';
+import { auditHandlers } from '../handlers/audits.ts';
 import { consoleHandlers } from '../handlers/console.ts';
 import { contentHandlers } from '../handlers/content.ts';
 import { evaluationHandlers } from '../handlers/evaluation.ts';
@@ -25,12 +26,12 @@ export class ExtensionService {
   private readonly _requestIds = new RequestIds();
   readonly subscriptions = new Subscriptions(topicSources(this._requestIds));
   /** By command. */
-  private readonly _handlers = new Map<unknown, Handler | undefined>();
+  private readonly _handlers = new Map<unknown, Handler>();
 
   constructor() {
     const { subscriptions } = this;
     const objects = new ClientObjects();
-    const handlers: Partial<Handlers> = {
+    const handlers: Handlers = {
       _onSubscribe: request => subscriptions.subscribe(request.required('type', 'string'), request.port),
       _onUnsubscribe: request => subscriptions.unsubscribe(request.required('type', 'string'), request.port),
       ...panelHandlers(objects, subscriptions),
@@ -40,6 +41,7 @@ export class ExtensionService {
       ...linkHandlers(),
       ...consoleHandlers(),
       ...contentHandlers(this._requestIds),
+      ...auditHandlers(objects, subscriptions),
     };
     for (const name of Object.keys(Commands) as (keyof typeof Commands)[])
       this._handlers.set(Commands[name], handlers[`_on${name}`]);
