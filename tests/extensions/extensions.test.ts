@@ -1,0 +1,186 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { Phone } from '../../phone/phone.ts';
+import type { Command } from '../../phone/window/answers.ts';
+import { test } from '../browser.ts';
+import { embed, Site } from './host.ts';
+import { shopTools } from './shop-tools.ts';
+
+const rows = '.panel.network .data-grid .name-column';
+
+/** The stored shop, in a host. */
+async function openEmbedded(open: (path: string) => Promise<Page>): Promise<Page> {
+  const page = await open('index.html');
+  await embed(page);
+  await page.goto(new URL('scrutor.html?page=2', page.url()).href);
+  await page.locator(rows).getByText('broken.json').first().waitFor();
+  return page;
+}
+
+async function openWithShopTools(open: (path: string) => Promise<Page>) {
+  const page = await openEmbedded(open);
+  const site = await new Site(page, shopTools).start();
+  await site.register('Shop tools');
+  const tab = page.locator('.toolbar .tabbed-pane-header-tab', { hasText: 'Shop' });
+  await tab.waitFor();
+  const said = async () => (await site.frame('panel.html')).locator('li').allTextContents();
+  return { page, site, tab, said };
+}
+
+test('without an extension, nothing of their server is fetched or offered', async ({ open }) => {
+  const page = await open();
+  await page.locator('.panel.network').waitFor();
+  await page.keyboard.press('F1');
+  await page.locator('#settings-screen').getByText('Console', { exact: true }).first().waitFor();
+  expect(await page.getByText('Open links in').count()).toBe(0);
+  const fetched = () =>
+    page.evaluate(() =>
+      performance
+        .getEntriesByType('resource')
+        .map(({ name }) => name)
+        .join(),
+    );
+  await expect.poll(fetched).toContain('workspace-settings');
+  expect(await fetched()).not.toContain('extension');
+  await page.evaluate('addExtension("ext://a/", "A")');
+  await expect.poll(fetched).toContain('extension-service');
+});
+
+test('a panel fills its tab, has a button, hears the find bar and keeps its page', async ({ open }) => {
+  const { page, site, tab, said } = await openWithShopTools(open);
+  await tab.click();
+  const frame = await site.frame('panel.html');
+  expect(await page.locator('.extension-panel iframe').boundingBox()).toMatchObject({ x: 0, width: 1280 });
+  await page.getByTitle('Count requests').click();
+  await expect.poll(said).toEqual([expect.stringMatching(/^[1-9]\d+ requests$/)]);
+  await page.locator('button[title="Counted"]:disabled').waitFor();
+
+  await frame.getByPlaceholder('Note').fill('kept');
+  await page.keyboard.press('Control+F');
+  await page.locator('.extension-panel .toolbar-search input:focus').waitFor();
+  await page.keyboard.insertText('walnut');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
+  await expect
+    .poll(async () => (await said()).slice(1))
+    .toEqual(['performSearch walnut', 'nextSearchResult ', 'cancelSearch ']);
+
+  // Were the first to reload the front-end, the note would be gone.
+  await frame.getByPlaceholder('Note').press('Alt+R');
+  await page.keyboard.press('Control+]');
+  await page.locator('.panel.network').waitFor();
+  await tab.click();
+  expect(await frame.getByPlaceholder('Note').inputValue()).toBe('kept');
+});
+
+test('a pane in Elements follows the selection, and one in Sources keeps its page', async ({ open }) => {
+  const { page, site } = await openWithShopTools(open);
+  await page.setViewportSize({ width: 1800, height: 800 });
+  await page.click('#tab-elements');
+  await page.locator('#elements-content li.selected').waitFor();
+  await page
+    .locator('.elements-sidebar .tabbed-pane-header-tabs-drop-down select')
+    .selectOption({ label: 'Shop' });
+  const selections = async () => Number(await page.locator('.extension-value .value').first().textContent());
+  const before = await selections();
+  await page.locator('#elements-content li', { hasText: '<head' }).first().click();
+  await expect.poll(selections).toBe(before + 1);
+
+  await page.click('.toolbar #tab-sources');
+  const title = page.locator('.sidebar-pane-title', { hasText: 'Shop' });
+  await title.click();
+  const frame = await site.frame('pane.html');
+  await frame.evaluate('window.mark = 1');
+  for (const step of [title, page.locator('#tab-network'), page.locator('.toolbar #tab-sources'), title])
+    await step.click();
+  await frame.getByText('A page of the shop').waitFor();
+  expect(await frame.evaluate('mark')).toBe(1);
+});
+
+test('"Open links in" offers the extension, which then gets the links', async ({ open }) => {
+  const { page, said } = await openWithShopTools(open);
+  await page.keyboard.press('F1');
+  const choice = page.locator('#settings-screen select', { has: page.getByText('Shop tools') });
+  await choice.selectOption('Shop tools');
+  await page.keyboard.press('Escape');
+  await page.click('#tab-console');
+  await page.locator('.console-message-url').first().click();
+  await expect.poll(said).toEqual([expect.stringMatching(/^open \S+ script [1-9]\d*$/)]);
+});
+
+test('an audit shows a link, an object and a node', async ({ open, phone }) => {
+  const { page } = await openWithShopTools(open);
+  // The shop's page evaluates no expression to a node. It gives the one that Elements selects first, the body.
+  await page.click('#tab-elements');
+  const { nodeId } = (await phone.command('CSS.getMatchedStylesForNode')).params;
+  phone.reply('Runtime.evaluate', async command => {
+    const answer = (command: Command) => Phone.prototype.answer.call(phone, [...phone.sessions][0], command);
+    if (command.params.expression !== 'document.body') return answer(command);
+    const resolved = await answer({ ...command, method: 'DOM.resolveNode', params: { nodeId } });
+    return { result: { result: (resolved as { result: { object: object } }).result.object } };
+  });
+
+  await page.click('#tab-audits');
+  await page.getByLabel('Shop rules').check();
+  await page.getByRole('button', { name: 'Run' }).click();
+  const report = page.locator('.audit-result-view');
+  await report.getByText('Show the prices').click();
+  await report.locator('.object-properties').getByText('href').waitFor();
+  await report.locator('.outline-disclosure li', { hasText: 'body' }).first().waitFor();
+  await report.locator('a', { hasText: /\.css:2$/ }).click();
+  await page.locator('.panel.sources .tabbed-pane-header-tab.selected', { hasText: '.css' }).waitFor();
+});
+
+/** Opens a channel by hand, as the API would. `replies` tells what was answered. */
+const rawPage = `<script>
+  const { port1: port, port2 } = new MessageChannel();
+  const replies = [];
+  port.onmessage = ({ data }) => data.result && replies.push(data.result.entries ? 'archive' : data.result.code);
+  parent.postMessage('registerExtension', '*', [port2]);
+  port.postMessage({ command: 'getHAR', requestId: 1 });
+</script>`;
+
+test('a stranger gets no answer, and a registered page that sends nonsense breaks nothing', async ({
+  open,
+}) => {
+  const page = await openEmbedded(open);
+  const log: string[] = [];
+  page.on('console', message => log.push(message.text()));
+  const stranger = await new Site(page, { 'start.html': rawPage }).start();
+  const registered = await new Site(page, { 'start.html': rawPage }).start();
+  const frame = await registered.register('Rude');
+  await frame.evaluate(
+    src => document.body.append(Object.assign(document.createElement('iframe'), { src })),
+    `${stranger.origin}/start.html`,
+  );
+  const inner = await stranger.frame('start.html');
+  await inner.evaluate(`const second = new MessageChannel();
+    second.port1.onmessage = port.onmessage;
+    top.postMessage('registerExtension', '*', [second.port2]);
+    second.port1.postMessage({ command: 'getHAR', requestId: 1 });`);
+  await expect.poll(() => log).toContain(`Ignoring unauthorized client request from ${stranger.origin}`);
+
+  await frame.evaluate(`port.postMessage({ command: 'addAuditCategory', id: 'rude', displayName: 'Rude' });
+    port.postMessage({ command: 'subscribe', type: 'audit-started-rude' });
+    port.addEventListener('message', ({ data }) => {
+      if (!data.arguments) return;
+      const [resultId] = data.arguments;
+      const details = { contents: ['again'], children: [] };
+      details.children.push(details);
+      port.postMessage(null);
+      port.postMessage({ command: 'dropEverything', requestId: 2 });
+      port.postMessage({ command: 'addAuditResult', requestId: 3, resultId, displayName: 'Loop', details });
+      port.postMessage({ command: 'stopAuditCategoryRun', resultId });
+      port.postMessage({ command: 'getHAR', requestId: 4 });
+    });`);
+  await page.click('#tab-audits');
+  await page.getByLabel('Rude').check();
+  await page.getByRole('button', { name: 'Run' }).click();
+  await page.getByText('Nothing to report.').waitFor();
+  await expect
+    .poll(() => frame.evaluate('replies'))
+    .toEqual(['archive', 'E_NOTSUPPORTED', 'E_BADARG', 'archive']);
+  expect(await inner.evaluate('replies')).toEqual([]);
+  await page.click('#tab-network');
+  await page.locator(rows).getByText('broken.json').first().waitFor();
+});
