@@ -81,6 +81,12 @@ test('a polled address counts once in each list', async () => {
   ]);
 });
 
+test('an address that stands in two lists counts once in the number', async () => {
+  const request = exchange('http://a.test/', control('max-age=60', { Vary: 'Cookie' }));
+  const result = await runRule(new BrowserCacheControlRule(), [request]);
+  expect([result?.children?.length, result?.violationCount]).toEqual([2, 1]);
+});
+
 test('dates are read in the three forms of HTTP, as GMT where they name no zone', () => {
   const dates = [
     date,

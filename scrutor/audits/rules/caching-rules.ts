@@ -5,6 +5,12 @@ import { forEach, type Steps } from '../steps.ts';
 import { addURLGroup } from './request-groups.ts';
 import { isCacheableResource, ResponseCaching } from './response-caching.ts';
 
+/** The result of one run, and the addresses that stand in any of its groups. */
+interface Findings {
+  result: AuditRuleResult;
+  urls: Set<string>;
+}
+
 abstract class CacheControlRule extends AuditRule {
   static readonly MillisPerMonth = 1000 * 60 * 60 * 24 * 30;
 
@@ -16,27 +22,32 @@ abstract class CacheControlRule extends AuditRule {
       const response = new ResponseCaching(request);
       (response.isExplicitlyNonCacheable ? nonCacheable : cacheable).push(response);
     });
-    yield* this.runChecks(cacheable, result);
-    yield* this.handleNonCacheableResources(nonCacheable, result);
+    const findings: Findings = { result, urls: new Set() };
+    yield* this.runChecks(cacheable, findings);
+    yield* this.handleNonCacheableResources(nonCacheable, findings);
+    // An address may stand in several groups, and is one finding all the same.
+    result.violationCount = findings.urls.size;
     return result;
   }
 
-  protected abstract runChecks(responses: ResponseCaching[], result: AuditRuleResult): Steps;
+  protected abstract runChecks(responses: ResponseCaching[], findings: Findings): Steps;
 
-  protected *handleNonCacheableResources(_responses: ResponseCaching[], _result: AuditRuleResult): Steps {}
+  protected *handleNonCacheableResources(_responses: ResponseCaching[], _findings: Findings): Steps {}
 
   /** Lists the addresses for which the check holds, each once, however often it was fetched. */
   protected *execCheck(
     messageText: string,
     check: (response: ResponseCaching) => boolean,
     responses: ResponseCaching[],
-    result: AuditRuleResult,
+    findings: Findings,
   ): Steps {
     const urls = new Set<string>();
     yield* forEach(responses, response => {
-      if (check(response)) urls.add(response.url);
+      if (!check(response)) return;
+      urls.add(response.url);
+      findings.urls.add(response.url);
     });
-    if (urls.size) yield* addURLGroup(result, messageText, urls);
+    if (urls.size) yield* addURLGroup(findings.result, messageText, urls);
   }
 }
 
@@ -45,7 +56,7 @@ export class BrowserCacheControlRule extends CacheControlRule {
     super('http-browsercache', 'Leverage browser caching');
   }
 
-  protected *runChecks(responses: ResponseCaching[], result: AuditRuleResult): Steps {
+  protected *runChecks(responses: ResponseCaching[], findings: Findings): Steps {
     const month = CacheControlRule.MillisPerMonth;
     const isFreshBetween = (least: number, most: number) => (response: ResponseCaching) =>
       !response.setsCookie &&
@@ -56,37 +67,34 @@ export class BrowserCacheControlRule extends CacheControlRule {
       'The following resources are missing a cache expiration. Resources that do not specify an expiration may not be cached by browsers:',
       response => !response.setsCookie && !response.hasExplicitExpiration,
       responses,
-      result,
+      findings,
     );
     yield* this.execCheck(
       'The following resources specify a "Vary" header that disables caching in most versions of Internet Explorer:',
       response => response.freshnessLifetimeGreaterThan(0) && response.hasUnusualVary,
       responses,
-      result,
+      findings,
     );
     yield* this.execCheck(
       'The following cacheable resources have a short freshness lifetime:',
       isFreshBetween(0, month),
       responses,
-      result,
+      findings,
     );
     yield* this.execCheck(
       'To further improve cache hit rate, specify an expiration one year in the future for the following cacheable resources:',
       isFreshBetween(month, 11 * month),
       responses,
-      result,
+      findings,
     );
   }
 
-  protected override handleNonCacheableResources(
-    responses: ResponseCaching[],
-    result: AuditRuleResult,
-  ): Steps {
+  protected override handleNonCacheableResources(responses: ResponseCaching[], findings: Findings): Steps {
     return this.execCheck(
       'The following resources are explicitly non-cacheable. Consider making them cacheable if possible:',
       () => true,
       responses,
-      result,
+      findings,
     );
   }
 }
@@ -96,24 +104,24 @@ export class ProxyCacheControlRule extends CacheControlRule {
     super('http-proxycache', 'Leverage proxy caching');
   }
 
-  protected *runChecks(responses: ResponseCaching[], result: AuditRuleResult): Steps {
+  protected *runChecks(responses: ResponseCaching[], findings: Findings): Steps {
     yield* this.execCheck(
       'Resources with a "?" in the URL are not cached by most proxy caching servers:',
       response => response.hasQuery && !response.setsCookie && response.isPubliclyCacheable,
       responses,
-      result,
+      findings,
     );
     yield* this.execCheck(
       'Consider adding a "Cache-Control: public" header to the following resources:',
       response => !response.isCompressible && !response.saysPublic && !response.setsCookie,
       responses,
-      result,
+      findings,
     );
     yield* this.execCheck(
       'The following publicly cacheable resources contain a Set-Cookie header. This security vulnerability can cause cookies to be shared by multiple users.',
       response => response.setsCookie && response.isPubliclyCacheable,
       responses,
-      result,
+      findings,
     );
   }
 }
