@@ -22,24 +22,25 @@ export default async function secondEditor({ inPage }: Stage): Promise<Row[]> {
   }
 
   const { time, longestPass } = await page().colorTheEnd(10_000);
-  const left = await page().leftovers(10_000, 10_000);
+  const rowsLeft = await page().rowsAfterScrolling(10_000);
+  const growth = await page().growthByRepaints(10_000);
   return [
     ...rows,
     timeRow('Second editor: colours at the end of 10,000 lines', time, 1500),
     timeRow('Second editor: the longest pass of the highlighter', longestPass, 30),
     {
       what: 'Second editor: rows after a scroll through 10,000 lines',
-      measured: String(left.rows),
+      measured: String(rowsLeft),
       baseline: '200 blocks of 50 lines',
       promise: 'at most 450',
-      kept: left.rows <= 450,
+      kept: rowsLeft <= 450,
     },
     {
       what: 'Second editor: heap after 10,000 repaints of a row',
-      measured: `${(left.growth / 1000).toFixed()} KB more`,
+      measured: `${(growth / 1000).toFixed()} KB more`,
       baseline: '',
       promise: 'within 1 MB',
-      kept: left.growth <= 1_000_000,
+      kept: growth <= 1_000_000,
     },
   ];
 }

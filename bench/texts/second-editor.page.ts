@@ -46,27 +46,31 @@ export async function colorTheEnd(lines: number) {
   return { time: performance.now() - start, longestPass };
 }
 
-/** The rows that are left after a scroll through the text, and the bytes that many repaints of one row leave. */
-export async function leftovers(lines: number, repaints: number) {
+export async function rowsAfterScrolling(lines: number): Promise<number> {
   const editor = showEditor(script(lines, 60));
   const [scroller] = editor.elementsToRestoreScrollPositionsFor();
   for (let top = 0; top < scroller.scrollHeight; top += 3 * height) {
     scroller.scrollTop = top;
     await rest(70);
   }
-  const rows = editor.element.querySelectorAll('.gravik-line-content').length;
+  return editor.element.querySelectorAll('.gravik-line-content').length;
+}
 
-  const character = TextRange.createFromLocation(lines - 1, 0);
+/** In bytes. A search mark that comes and goes has its row painted each time. */
+export async function growthByRepaints(repaints: number): Promise<number> {
+  const editor = showEditor(script(20, 60));
   const repaint = (count: number) => {
-    for (let done = 0; done < count; done += 2)
-      editor.removeHighlight(editor.highlightRange(character, 'probe'));
+    for (let done = 0; done < count; done += 2) {
+      editor.highlightSearchResults(/./, new TextRange(5, 3, 5, 30));
+      editor.cancelSearchResultsHighlight();
+    }
   };
-  await rest();
   repaint(100);
+  await rest();
   const before = heapSize();
   repaint(repaints);
   await rest();
-  return { rows, growth: heapSize() - before };
+  return heapSize() - before;
 }
 
 function showEditor(text: string): DefaultTextEditor {
