@@ -87,10 +87,6 @@ test('a link has the menu of the browser, and spans that a caller adds are no ed
   await userEvent.click(page.all('a')[0], { button: 'right' });
   expect(populate).not.toHaveBeenCalled();
 
-  page.editor.setReadOnly(true);
-  getSelection()!.empty();
-  page.editor.setReadOnly(false);
-  await nextFrame();
   const [row] = page.all('.gravik-line-content');
   (page.editor as DefaultTextEditor).highlightRangesWithStyleClass(row, [new SourceRange(20, 4)], 'probe');
   await nextFrame();

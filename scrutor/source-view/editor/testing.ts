@@ -159,6 +159,27 @@ export function describeTextEditor(
       );
     });
 
+    test('the mouse places the caret and selects, also in a read-only editor that was scrolled', async () => {
+      editor.setText(numbered(1000));
+      const field = root.element.appendChild(document.createElement('input'));
+      const at = (line: number, column: number) => {
+        const { x, y } = editor.cursorPositionToCoordinates(line, column)!;
+        const origin = editor.element.getBoundingClientRect();
+        return { position: { x: x - origin.x + 1, y: y - origin.y + 5 } };
+      };
+      for (const readOnly of [false, true]) {
+        editor.setReadOnly(readOnly);
+        editor.setSelection(caret(0, 0));
+        field.focus();
+        editor.scrollToLine(500);
+        await nextFrame();
+        await userEvent.click(editor.element, at(505, 2));
+        expect([editor.selection(), editor.firstVisibleLine()]).toEqual([caret(505, 2), 500]);
+        await userEvent.dblClick(editor.element, at(507, 6));
+        expect(editor.selection()).toEqual(new TextRange(507, 5, 507, 8));
+      }
+    });
+
     test('attributes move with their lines and end with them', () => {
       const cases: [name: string, range: TextRange, text: string, result: string][] = [
         ['a line break in front of a line', caret(1, 0), '\n', 'a-bcd'],
@@ -195,7 +216,12 @@ export function describeTextEditor(
       const markers = [breakpoint, conditional, disabled, executionLine, positionHighlight];
       expect(markers.map(textsOf)).toEqual([['4'], ['4'], ['4'], ['c'], ['d']]);
 
-      editor.removeBreakpoint(3);
+      editor.editRange(new TextRange(2, 0, 3, 0), '');
+      editor.editRange(caret(2, 0), 'x\ny\n');
+      await nextFrame();
+      expect(markers.map(textsOf)).toEqual([['5'], ['5'], ['5'], ['c'], ['d']]);
+
+      editor.removeBreakpoint(4);
       editor.clearExecutionLine();
       editor.clearPositionHighlight();
       expect(all(markers.join())).toEqual([]);

@@ -53,7 +53,7 @@ export abstract class PaintedPanel
   textChanged(oldRange: TextRange, newRange: TextRange, isEdit: boolean): void {
     this._selection.keepAcross(oldRange, newRange, isEdit, () =>
       this.updateDom(() => {
-        this._updateChunksForRanges(oldRange, newRange);
+        this._updateChunksForRanges(oldRange, newRange, isEdit);
         this._painter.rangeToMark = undefined;
         this._updateHighlightsForRange(newRange);
         this._markRange(undefined);
@@ -170,9 +170,12 @@ export abstract class PaintedPanel
   }
 
   /** The chunks still describe the text before the change. */
-  private _updateChunksForRanges(oldRange: TextRange, newRange: TextRange): void {
+  private _updateChunksForRanges(oldRange: TextRange, newRange: TextRange, isEdit: boolean): void {
+    // Whole lines that come or go right above a decorated line are no change of that line.
+    const isWholeLines = isEdit && !oldRange.startColumn && !oldRange.endColumn && !newRange.endColumn;
+    const sparesLastLine = isWholeLines && this.chunkForLine(oldRange.endLine).isDecorated();
     const first = this.chunkNumberForLine(oldRange.startLine);
-    const damaged = this.chunksForLines(oldRange.startLine, oldRange.endLine);
+    const damaged = this.chunksForLines(oldRange.startLine, oldRange.endLine - (sparesLastLine ? 1 : 0));
     const shift = newRange.linesCount - oldRange.linesCount;
     for (const chunk of damaged) chunk.removeAllDecorations();
     if (!shift && damaged.length === 1) {
@@ -180,9 +183,11 @@ export abstract class PaintedPanel
       return;
     }
 
-    const chunks = this._createEvenChunks(damaged[0].startLine, damaged.at(-1)!.endLine + shift);
+    const firstChunk = this._textChunks[first];
+    const endLine = damaged.at(-1)?.endLine ?? firstChunk.startLine;
+    const chunks = this._createEvenChunks(firstChunk.startLine, endLine + shift);
     for (const chunk of damaged) chunk.collapse();
-    for (const chunk of chunks) damaged[0].element.before(chunk.element);
+    for (const chunk of chunks) firstChunk.element.before(chunk.element);
     for (const chunk of damaged) chunk.element.remove();
     const following = this._textChunks.slice(first + damaged.length);
     for (const chunk of following) chunk.startLine += shift;
