@@ -92,3 +92,15 @@ test('a link has the menu of the browser, and spans that a caller adds are no ed
   await nextFrame();
   expect([page.textsOf('.probe'), page.editor.isClean()]).toEqual([['more'], true]);
 });
+
+test('a selection that is set wins over one that the focus has left behind in the text', async () => {
+  const { editor, root } = new EditedFrame(numbered(200));
+  editor.setReadOnly(true);
+  editor.focus();
+  editor.setSelection(new TextRange(1, 0, 1, 4));
+  root.element.appendChild(document.createElement('button')).focus();
+  editor.highlightSearchResults(/150/, new TextRange(150, 5, 150, 8));
+  await nextFrame();
+  await nextFrame();
+  expect(editor.selection()).toEqual(new TextRange(150, 5, 150, 8));
+});

@@ -134,8 +134,13 @@ export class TextEditorMainPanel extends PaintedPanel {
 
   /** Without the focus, the range waits until the text gets it. */
   setSelection(range: TextRange): void {
-    if (this.hasFocus()) this.restoreSelection(range);
-    else this._selection.remember(range);
+    if (this.hasFocus()) {
+      this.restoreSelection(range);
+      return;
+    }
+    // One that the focus has left behind in the text would be taken for the newer one.
+    if (this._selection.read()) getSelection()!.empty();
+    this._selection.remember(range);
   }
 
   restoreSelection(range: TextRange | null, scrollIntoView = false): void {
