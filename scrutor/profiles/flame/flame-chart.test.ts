@@ -141,9 +141,23 @@ describe('the chart', () => {
       ).toBe(415);
       chart.selectRange(40, 41);
       chart.update();
-      expect(labelsOf(chart.mainPane).slice(0, 2)).toEqual(['40.0\u2009ms', '40.1\u2009ms']);
+      expect(labelsOf(chart.mainPane).slice(1, 3)).toEqual(['40.1\u2009ms', '40.2\u2009ms']);
     },
   );
+
+  test('shows no label of its rulers cut, wherever the window stands', () => {
+    const { chart } = showChart();
+    const { left, right } = chart.element.getBoundingClientRect();
+    for (let start = 0; start < 12; start++) {
+      chart.selectRange(start, start + 88);
+      chart.update();
+      const inView = [...chart.element.querySelectorAll('.resources-divider-label:not(:empty)')]
+        .map(label => label.getBoundingClientRect())
+        .filter(box => box.right > left && box.left < right);
+      expect(inView.length).toBeGreaterThan(15);
+      expect(inView.filter(box => box.left < left || box.right > right)).toEqual([]);
+    }
+  });
 
   test('darkens and describes the bar under the pointer, and a click selects it', () => {
     const { chart, canvas, selected, send } = showChart();

@@ -17,6 +17,9 @@ export interface FlameChartEvents<Entry> {
   EntrySelected: Entry;
 }
 
+/** In px; more than the characters of a ruler's label take on average, its gap to the line included. */
+const labelCharacterWidth = 7;
+
 interface Drag {
   startX: number;
   windowLeft: number;
@@ -158,13 +161,17 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
 
 function rulerCalculator({ timeLeft, timeRight, width }: ChartScale, grid: TimelineGrid): Calculator {
   const span = timeRight - timeLeft;
+  const computePosition = (time: number) => ((time - timeLeft) * (width - paddingLeft)) / span + paddingLeft;
   return {
     paddingLeft,
-    computePosition: time => ((time - timeLeft) * (width - paddingLeft)) / span + paddingLeft,
+    computePosition,
     // The grid has chosen its step by the time that it asks for labels.
     formatTime: time => {
       const decimals = Math.max(0, -Math.floor(Math.log10(grid.gridSliceTime! * 1.01)));
-      return UIString(`%.${decimals}f\u2009ms`, time + timeLeft);
+      const label = UIString(`%.${decimals}f\u2009ms`, time + timeLeft);
+      // It ends at its line. One that an edge of the pane would cut reads as another time.
+      const end = computePosition(time + timeLeft);
+      return end < label.length * labelCharacterWidth || Math.round(end) > width ? '' : label;
     },
     minimumBoundary: () => timeLeft,
     zeroTime: () => 0,
