@@ -192,11 +192,21 @@ export abstract class HeapSnapshot<
   }
 
   createEdgesProvider(nodeIndex: number, showHiddenData: boolean): HeapSnapshotEdgesProvider {
+    return this._edgesProvider(nodeIndex, this.containmentEdgesFilter(showHiddenData));
+  }
+
+  /** With a filter of the caller's own, which no message can carry. */
+  createEdgesProviderForTest(nodeIndex: number, filter: (edge: Edge) => boolean): HeapSnapshotEdgesProvider {
+    const edge = this.createEdge(0);
+    return this._edgesProvider(nodeIndex, edgeIndex => filter(edge.moveTo(edgeIndex)));
+  }
+
+  private _edgesProvider(nodeIndex: number, filter: IndexFilter | undefined): HeapSnapshotEdgesProvider {
     const [start, end] = this._stretchOf(nodeIndex, this.graph.firstEdgeIndexes);
     return new HeapSnapshotEdgesProvider(
       this.createEdge(start),
       indexesBetween(start, end, this.graph.edgeFieldCount),
-      this.containmentEdgesFilter(showHiddenData),
+      filter,
     );
   }
 

@@ -104,3 +104,21 @@ test('hidden data is listed on request; invisible edges never, nor the root or a
   expect(snapshot.createEdgesProvider(value, false).isEmpty()).toBe(false);
   expect(() => snapshot.createNodesProviderForDominator(7)).toThrow('Invalid nodeIndex: 7');
 });
+
+test('a caller in the worker walks a list under its own filter, in the order that it has asked for', () => {
+  const edges: TestNode['edges'] = ['b', ['hidden', 1, 'a'], 'c', ['weak', 2, 'a'], 'a'];
+  const snapshot = analyse(buildSnapshot({ Window: { edges }, a: {}, b: {}, c: {} }));
+  const { nodeIndex } = nodeNamed(snapshot, 'Window');
+  const provider = snapshot.createEdgesProviderForTest(nodeIndex, edge => !edge.isWeak());
+  const walk = () => {
+    const names = [];
+    for (; provider.hasNext(); provider.next()) names.push(provider.item().name());
+    return names.join(' ');
+  };
+  expect([provider.length, walk(), walk()]).toEqual([4, 'b 1 c a', '']);
+
+  provider.sortAndRewind(createComparator(['!edgeName', true, 'id', true]));
+  provider.serializeItemsRange(0, 1);
+  provider.sortAll();
+  expect(walk()).toBe('a b c 1');
+});

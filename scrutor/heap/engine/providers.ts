@@ -27,19 +27,23 @@ export function indexesBetween(start: number, end: number, step: number): Indexe
  * A list that the page reads a window at a time. It may have a million items of which a few dozen are looked at, so
  * it is made when it is first needed, and sorted only as far as the windows ask.
  */
-abstract class HeapSnapshotFilteredOrderedIterator<Item> implements RemoteProvider<Item> {
+abstract class HeapSnapshotFilteredOrderedIterator<Item, Cursor extends { serialize(): Item }>
+  implements RemoteProvider<Item>
+{
   private _iterationOrder: Uint32Array | undefined;
   private _comparator: Comparator<number> | undefined;
   /** So many items at the start and at the end stand where a full sort would put them. */
   private _sortedPrefixLength = 0;
   private _sortedSuffixLength = 0;
+  /** Of the walk with `item` and `next`. */
+  private _position = 0;
 
   constructor(
     private readonly _unfiltered: Indexes,
     private readonly _filter: IndexFilter = () => true,
   ) {}
 
-  protected abstract _serialize(index: number): Item;
+  protected abstract _cursorAt(index: number): Cursor;
 
   protected abstract _compareBy(fieldName: SortFieldName, ascending: boolean): Comparator<number>;
 
@@ -57,13 +61,40 @@ abstract class HeapSnapshotFilteredOrderedIterator<Item> implements RemoteProvid
     this._comparator = (a, b) => first(a, b) || second(a, b) || a - b;
     this._sortedPrefixLength = 0;
     this._sortedSuffixLength = 0;
+    this.rewind();
+  }
+
+  sortAll(): void {
+    this._sortWindow(this._order(), 0, this.length);
+  }
+
+  get length(): number {
+    return this._order().length;
+  }
+
+  /** Starts a walk, for callers in the worker. It sorts nothing: `sortAll` does. */
+  rewind(): void {
+    this._position = 0;
+  }
+
+  hasNext(): boolean {
+    return this._position < this.length;
+  }
+
+  /** The provider's one cursor, which its next operation moves. */
+  item(): Cursor {
+    return this._cursorAt(this._order()[this._position]);
+  }
+
+  next(): void {
+    this._position++;
   }
 
   serializeItemsRange(begin: number, end: number): ItemsRange<Item> {
     if (begin > end) throw new Error(`Start position > end position: ${begin} > ${end}`);
     const order = this._order();
     this._sortWindow(order, begin, Math.min(end, order.length));
-    const items = Array.from(order.subarray(begin, end), index => this._serialize(index));
+    const items = Array.from(order.subarray(begin, end), index => this._cursorAt(index).serialize());
     return { items, totalLength: order.length, startPosition: begin, endPosition: begin + items.length };
   }
 
@@ -105,7 +136,7 @@ abstract class HeapSnapshotFilteredOrderedIterator<Item> implements RemoteProvid
 }
 
 export class HeapSnapshotNodesProvider
-  extends HeapSnapshotFilteredOrderedIterator<SerializedHeapSnapshotNode>
+  extends HeapSnapshotFilteredOrderedIterator<SerializedHeapSnapshotNode, HeapSnapshotNode>
   implements RemoteNodesProvider
 {
   constructor(
@@ -120,8 +151,8 @@ export class HeapSnapshotNodesProvider
     return this._positionOf(nodeIndex => this._node.moveTo(nodeIndex).id() === snapshotObjectId);
   }
 
-  protected _serialize(nodeIndex: number): SerializedHeapSnapshotNode {
-    return this._node.moveTo(nodeIndex).serialize();
+  protected _cursorAt(nodeIndex: number): HeapSnapshotNode {
+    return this._node.moveTo(nodeIndex);
   }
 
   protected _compareBy(fieldName: SortFieldName, ascending: boolean): Comparator<number> {
@@ -130,7 +161,10 @@ export class HeapSnapshotNodesProvider
 }
 
 /** A node's edges or its retainers; the fields of a node are those of the far end. */
-export class HeapSnapshotEdgesProvider extends HeapSnapshotFilteredOrderedIterator<SerializedHeapSnapshotEdge> {
+export class HeapSnapshotEdgesProvider extends HeapSnapshotFilteredOrderedIterator<
+  SerializedHeapSnapshotEdge,
+  EdgeCursor
+> {
   constructor(
     private readonly _edge: EdgeCursor,
     indexes: Indexes,
@@ -139,8 +173,8 @@ export class HeapSnapshotEdgesProvider extends HeapSnapshotFilteredOrderedIterat
     super(indexes, filter);
   }
 
-  protected _serialize(index: number): SerializedHeapSnapshotEdge {
-    return this._edge.moveTo(index).serialize();
+  protected _cursorAt(index: number): EdgeCursor {
+    return this._edge.moveTo(index);
   }
 
   protected _compareBy(fieldName: SortFieldName, ascending: boolean): Comparator<number> {
