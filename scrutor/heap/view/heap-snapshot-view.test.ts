@@ -235,6 +235,19 @@ test('a search takes the classes that pass the filter and the rows that are ther
   ]).toEqual([2, 'object-column disclosure highlight']);
   view().jumpToNextSearchResult();
   expect(view().dataGrid.selectedNode).toBe(rowNamed(view().dataGrid, 'Map'));
+  const ends = () => [view().showingFirstSearchResult(), view().showingLastSearchResult()];
+  expect(ends()).toEqual([true, false]);
+  view().jumpToLastSearchResult();
+  expect([view().dataGrid.selectedNode, ends()]).toEqual([
+    rowNamed(view().dataGrid, 'WeakMap'),
+    [false, true],
+  ]);
+  const [cell] = view().dataGrid.selectedNode!.element!.cells;
+  view().refreshVisibleData();
+  expect([cell.isConnected, view().dataGrid.selectedNode!.element!.cells[0].outerHTML]).toEqual([
+    false,
+    cell.outerHTML,
+  ]);
 
   await userEvent.fill(view().element.querySelector('.class-name-filter')!, 'w');
   expect(counts).toEqual([3, -3, 1]);
@@ -244,7 +257,7 @@ test('a search takes the classes that pass the filter and the rows that are ther
   expect(counts.at(-1)).toBe(-1);
 
   await choose('view', 'Summary');
-  expect(view().element.querySelector('td.highlight')).toBeNull();
+  expect([view().element.querySelector('td.highlight'), ends()]).toEqual([null, [false, false]]);
   counts.length = 0;
   for (const query of ['@x', '@4242', '@11']) {
     view().performSearch(query, (_, count) => counts.push(count));

@@ -91,6 +91,11 @@ export class HeapSnapshotView extends View implements ProfileView {
     return this._current.grid;
   }
 
+  /** What the comparison compares with, or will when it is shown. */
+  get baseProfile(): HeapProfileHeader | undefined {
+    return this._baseSelector.base;
+  }
+
   get retainmentDataGrid(): RetainersPane['grid'] {
     return this._retainers.grid;
   }
@@ -211,7 +216,7 @@ export class HeapSnapshotView extends View implements ProfileView {
 
   /** Lets go of a former base at once, and compares with the new one when the comparison is on screen. */
   private _updateBase(): void {
-    const { base } = this._baseSelector;
+    const base = this.baseProfile;
     const grid = this.diffDataGrid;
     if (base === this._comparedWith) return;
     if (this._comparedWith) this._releaseBase();
@@ -244,6 +249,11 @@ export class HeapSnapshotView extends View implements ProfileView {
     this._rowActions.reportInspected(row);
   }
 
+  /** Only rows in the page have cells. */
+  refreshVisibleData(): void {
+    for (const row of this.dataGrid.displayedNodes()) row.refresh();
+  }
+
   populateContextMenu(menu: ContextMenu, event: MouseEvent): void {
     this._rowActions.populateContextMenu(menu, event);
   }
@@ -262,12 +272,25 @@ export class HeapSnapshotView extends View implements ProfileView {
     this._search.jumpTo(0);
   }
 
+  jumpToLastSearchResult(): void {
+    this._search.jumpTo(this._search.resultCount - 1);
+  }
+
   jumpToNextSearchResult(): void {
     this._search.jumpTo(this._search.currentIndex + 1);
   }
 
   jumpToPreviousSearchResult(): void {
     this._search.jumpTo(this._search.currentIndex - 1);
+  }
+
+  showingFirstSearchResult(): boolean {
+    return this._search.currentIndex === 0;
+  }
+
+  showingLastSearchResult(): boolean {
+    const { currentIndex, resultCount } = this._search;
+    return resultCount > 0 && currentIndex === resultCount - 1;
   }
 
   currentSearchResultIndex(): number {
