@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { EditedFrame, failOnComplaints, undoKey } from '../../testing.ts';
+
+failOnComplaints();
+
+const shifted = (key: string) => `{Shift>}${key}{/Shift}`;
+
+test.for([
+  ['  a|b', '{Enter}', '  a\n  |b'],
+  ['  a[ |', '{Enter}', '  a[ \n      |'],
+  ['  a {|}', '{Enter}', '  a {\n      |\n  }'],
+  ['  a^b\nc|d', '{Enter}', '  a\n  |d'],
+  ['|  a', '{Enter}', '\n|  a'],
+  ['a|b', '{Tab}', 'a    |b'],
+  ['a^b\ncd\n|ef', '{Tab}', '    a^b\n    cd\n|ef'],
+  ['      a|b', shifted('{Tab}'), '  a|b'],
+  ['  ab|', '{Home}', '  |ab'],
+  ['  ab|', '{Home}{Home}', '|  ab'],
+  ['  ab|', shifted('{Home}'), '  |ab^'],
+  ['a|', `bc${undoKey}{Control>}y{/Control}`, 'abc|'],
+  ['a|', `bc${undoKey}${shifted(undoKey)}`, 'abc|'],
+])('%j, then %s', async ([before, keys, after]) => {
+  const frame = new EditedFrame('');
+  frame.setState(before);
+  await userEvent.keyboard(keys);
+  expect(frame.state()).toBe(after);
+});
+
+test('no key changes a read-only text', async () => {
+  const frame = new EditedFrame('');
+  frame.setState('  a|');
+  await userEvent.keyboard('b');
+  frame.editor.setReadOnly(true);
+  await userEvent.keyboard(`c{Enter}{Backspace}${undoKey}{Tab}`);
+  expect(frame.shownText()).toBe('  ab');
+});
+
+test('undo brings the place of the edit into view', async () => {
+  const frame = new EditedFrame('');
+  frame.setState(`${'\n'.repeat(500)}${'a'.repeat(900)}|${'\n'.repeat(500)}`);
+  await userEvent.keyboard('b');
+  const [view] = frame.all('.text-editor-contents');
+  view.scrollTo(0, 0);
+  await userEvent.keyboard(undoKey);
+  const { x, y } = frame.editor.cursorPositionToCoordinates(500, 900)!;
+  expect(view.contains(document.elementFromPoint(x, y))).toBe(true);
+});
