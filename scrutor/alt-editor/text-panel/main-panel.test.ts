@@ -37,7 +37,9 @@ test('blanks that are shown come in pieces of fixed sizes', () => {
   settings.showWhitespacesInEditor.set(true);
   onTestFinished(() => settings.showWhitespacesInEditor.set(false));
   const frame = new EditedFrame(`a${' '.repeat(37)}b`);
-  const pieces = frame.all('.gravik-whitespace').map(piece => `${piece.classList[1]}: ${piece.textContent.length}`);
+  const pieces = frame
+    .all('.gravik-whitespace')
+    .map(piece => `${piece.classList[1]}: ${piece.textContent.length}`);
   expect(pieces).toEqual([16, 16, 4, 1].map(size => `gravik-whitespace-${size}: ${size}`));
 });
 
@@ -76,12 +78,21 @@ test('a point maps to the character under it, up to one blank beyond the line', 
     const { x, y } = editor.cursorPositionToCoordinates(line, column)!;
     return editor.coordinatesToCursorPosition(x + offset, y + 4)?.startColumn;
   };
-  expect([columnAt(0, 4, 5), columnAt(0, 7, 3), columnAt(1, 0, 3), columnAt(0, 7, 20)]).toEqual([4, 7, 0, undefined]);
+  expect([columnAt(0, 4, 5), columnAt(0, 7, 3), columnAt(1, 0, 3), columnAt(0, 7, 20)]).toEqual([
+    4,
+    7,
+    0,
+    undefined,
+  ]);
 });
 
 test('a line that the highlighter has not reached still has its tokens', () => {
   const { editor } = new EditedFrame(lines(3000));
-  expect(editor.tokenAtTextPosition(2999, 5)).toEqual({ startColumn: 4, endColumn: 8, type: 'javascript-ident' });
+  expect(editor.tokenAtTextPosition(2999, 5)).toEqual({
+    startColumn: 4,
+    endColumn: 8,
+    type: 'javascript-ident',
+  });
 });
 
 test('the caret of an empty line stays out of the bubble under it, whose field takes clicks and keys', async () => {

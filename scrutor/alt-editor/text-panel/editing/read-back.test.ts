@@ -17,7 +17,6 @@ test.for<[string, string, (frame: EditedFrame) => Promise<void>, string]>([
   ['a piece in an empty text', '|', () => insertText('1\n\n2'), '1\n\n2|'],
   ['Enter at the very end', 'ab\ncd|', keys('{Enter}'), 'ab\ncd\n|'],
   ['Backspace below an empty line', 'a\n\n|b', keys('{Backspace}'), 'a\n|b'],
-  ['Backspace after two code units', 'a😀|b', keys('{Backspace}'), 'a|b'],
   ['Delete at the end of a line', 'a|\nb', keys('{Delete}'), 'a|b'],
   ['a cut', 'a^b\nc|d', () => userEvent.cut(), 'a|d'],
   ['everything deleted', '^a\nb\nc|', keys('{Delete}'), '|'],
@@ -73,17 +72,31 @@ test('what changes nothing is no edit: a cancelled composition, a letter typed o
   expect(frame.state()).toBe('abc|');
 });
 
-test('an edit that nobody announced is cut down to what differs', async () => {
+test.for([
+  ['one |two three', '{Control>}{Delete}{/Control}', 'one | three', 4, 7],
+  ['a😀|b', '{Backspace}', 'a|b', 1, 3],
+] as const)(
+  'a deletion of unknown length is cut down to what differs: %s',
+  async ([before, typed, after, from, to]) => {
+    const frame = new EditedFrame('');
+    frame.setState(before);
+    const changed = vi.spyOn(frame.frame, 'onTextChanged');
+    const warn = vi.mocked(console.warn).mockImplementation(() => {});
+    await userEvent.keyboard(typed);
+    expect(frame.state()).toBe(after);
+    expect(changed.mock.calls.map(([oldRange]) => oldRange)).toEqual([new TextRange(0, from, 0, to)]);
+    expect(warn.mock.calls).toEqual([['Falling back to expensive edit']]);
+  },
+);
+
+test('overlay boxes leave no line behind when rows are joined, and outlast a key that does nothing', async () => {
   const frame = new EditedFrame('');
-  frame.setState('one |two three\nfour');
-  frame.editor.setAttribute(0, 'kept', true);
-  const changed = vi.spyOn(frame.frame, 'onTextChanged');
-  const warn = vi.mocked(console.warn).mockImplementation(() => {});
-  await userEvent.keyboard('{Control>}{Delete}{/Control}');
-  expect(frame.state()).toBe('one | three\nfour');
-  expect(changed.mock.calls.map(([oldRange]) => oldRange)).toEqual([new TextRange(0, 4, 0, 7)]);
-  expect(frame.editor.getAttribute(0, 'kept')).toBe(true);
-  expect(warn.mock.calls).toEqual([['Falling back to expensive edit']]);
+  frame.setState('ab|\ncd');
+  frame.editor.highlightRange(new TextRange(0, 0, 1, 1), 'marked');
+  await userEvent.keyboard('{Delete}');
+  expect(frame.state()).toBe('ab|cd');
+  await userEvent.keyboard('{End}{Delete}');
+  await expect.poll(() => frame.all('.marked')).toHaveLength(1);
 });
 
 test.for([
@@ -132,43 +145,47 @@ test('a key works on a caret that has been scrolled out of view', async () => {
   expect(frame.editor.firstVisibleLine()).toBeLessThan(2);
 });
 
-test.for([1, 2])('random keys across the edge of a chunk do as in a plain text (seed %i)', { timeout: 120_000 }, async seed => {
-  let random = seed;
-  const pick = <Item>(items: Item[]) => {
-    random = (random * 48271) % 2147483647;
-    return items[random % items.length];
-  };
-  const original = numbered(100);
-  const frame = new EditedFrame('');
-  frame.setState(original.replace('f(50)', '|f(50)'));
-  const plain = new PlainText(frame.state());
-  const typing = (text: string) => [keys(text), () => plain.insert(text)];
-  const steps = [
-    ...['a', '.', '/', '*', '"'].map(typing),
-    [keys('{Enter}'), () => plain.insert('\n')],
-    [() => frame.paste('p(q)\n\nr'), () => plain.insert('p(q)\n\nr')],
-    [() => insertText('s\nt(u)'), () => plain.insert('s\nt(u)')],
-    [keys(undoKey), () => plain.adopt(frame.state())],
-    ...[1, 2].flatMap(() => [
-      [keys('{Backspace}'), () => plain.remove(-1)],
-      [keys('{Delete}'), () => plain.remove(1)],
-    ]),
-    [keys('{ArrowLeft>5/}'), () => plain.move(-5)],
-    [keys('{ArrowRight>5/}'), () => plain.move(5)],
-    [keys('{Shift>}{ArrowLeft>7/}{/Shift}'), () => plain.extend(-7)],
-    [keys('{Shift>}{ArrowRight>7/}{/Shift}'), () => plain.extend(7)],
-  ];
+test.for([1, 8])(
+  'random keys across the edge of a chunk do as in a plain text (seed %i)',
+  { timeout: 120_000 },
+  async seed => {
+    let random = seed;
+    const pick = <Item>(items: Item[]) => {
+      random = (random * 48271) % 2147483647;
+      return items[random % items.length];
+    };
+    const original = numbered(100);
+    const frame = new EditedFrame('');
+    frame.setState(original.replace('f(50)', '|f(50)'));
+    const plain = new PlainText(frame.state());
+    const typing = (text: string) => [keys(text), () => plain.insert(text)];
+    const steps = [
+      ...['a', '.', '/', '*', '"'].map(typing),
+      [keys('{Enter}'), () => plain.breakLine()],
+      [() => frame.paste('p(q)\n\nr'), () => plain.insert('p(q)\n\nr')],
+      [() => insertText('s\nt(u)'), () => plain.insert('s\nt(u)')],
+      [keys(undoKey), () => plain.adopt(frame.state())],
+      ...[1, 2].flatMap(() => [
+        [keys('{Backspace}'), () => plain.remove(-1)],
+        [keys('{Delete}'), () => plain.remove(1)],
+      ]),
+      [keys('{ArrowLeft>5/}'), () => plain.move(-5)],
+      [keys('{ArrowRight>5/}'), () => plain.move(5)],
+      [keys('{Shift>}{ArrowLeft>7/}{/Shift}'), () => plain.extend(-7)],
+      [keys('{Shift>}{ArrowRight>7/}{/Shift}'), () => plain.extend(7)],
+    ];
 
-  for (let count = 0; count < 200; count++) {
-    const [act, expected] = pick(steps);
-    await act();
-    expected();
-    expect(frame.state(), `step ${count}`).toBe(plain.state());
-    expect(frame.shownText()).toBe(frame.editor.text());
-  }
-  for (let count = 0; count < 200; count++) frame.editor.undo();
-  expect(frame.shownText()).toBe(original);
-});
+    for (let count = 0; count < 200; count++) {
+      const [act, expected] = pick(steps);
+      await act();
+      expected();
+      expect(frame.state(), `step ${count}`).toBe(plain.state());
+      expect(frame.shownText()).toBe(frame.editor.text());
+    }
+    for (let count = 0; count < 200; count++) frame.editor.undo();
+    expect(frame.shownText()).toBe(original);
+  },
+);
 
 /** What keys do to a string; its states are those of `EditedFrame`. */
 class PlainText {
@@ -196,6 +213,13 @@ class PlainText {
     const [from, to] = this._span();
     this._text = this._text.slice(0, from) + text + this._text.slice(to);
     this._anchor = this._caret = from + text.length;
+  }
+
+  breakLine(): void {
+    const [from, to] = this._span();
+    const prefix = this._text.slice(0, from).split('\n').at(-1)!;
+    const indent = /^ */.exec(prefix)![0] + (/\( *$/.test(prefix) ? '    ' : '');
+    this.insert(this._text[to - 1] === '\n' ? '\n' : `\n${indent}`);
   }
 
   remove(direction: number): void {

@@ -18,6 +18,7 @@ export interface ReadBackPanel extends CommandPanel {
   chunksForLines(firstLine: number, lastLine: number): TextEditorMainChunk[];
   blockForLine(lineNumber: number): HTMLElement | undefined;
   restoreRows(firstLine: number, lastLine: number): void;
+  liftOverlays(): void;
   /** Catches up on the painting that a composition has held back. */
   repaintRows(): void;
 }
@@ -82,6 +83,7 @@ export class EditReadBack {
       this._panel.restoreSelection(this._apply(edit, null), true);
     } else {
       this._announced = edit ?? undefined;
+      this._panel.liftOverlays();
     }
   }
 
@@ -102,6 +104,7 @@ export class EditReadBack {
     this._selection.refresh();
     this._announced = undefined;
     this._isComposing = true;
+    this._panel.liftOverlays();
   }
 
   private _handleCompositionEnd(event: CompositionEvent): void {

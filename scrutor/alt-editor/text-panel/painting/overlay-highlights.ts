@@ -77,13 +77,17 @@ export class OverlayHighlights {
 
   /** Replaces the boxes of the rows. All are measured before the first is drawn. */
   draw(rows: readonly HTMLElement[]): void {
-    for (const row of rows) for (const box of row.querySelectorAll(`:scope > .${overlayClass}`)) box.remove();
+    for (const row of rows) this.erase(row);
     const boxes = rows.map(row =>
       this._highlightDescriptors.flatMap(descriptor => this._measure(row, descriptor)),
     );
     for (const [index, row] of rows.entries()) {
       for (const box of boxes[index]) row.insertBefore(box, decorationsOf(row) ?? null);
     }
+  }
+
+  erase(within: Element): void {
+    for (const box of within.querySelectorAll(`.${overlayClass}`)) box.remove();
   }
 
   private _measure(row: HTMLElement, descriptor: HighlightDescriptor): HTMLElement[] {

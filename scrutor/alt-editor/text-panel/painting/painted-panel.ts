@@ -78,6 +78,12 @@ export abstract class PaintedPanel
     this._drawOverlays();
   }
 
+  /** Takes the boxes out until the next frame. A browser that joins two rows would keep a line for them. */
+  liftOverlays(): void {
+    this.updateDom(() => this._overlays.erase(this._container));
+    requestAnimationFrame(() => this._drawOverlays());
+  }
+
   override resize(): void {
     super.resize();
     this._drawOverlays();
