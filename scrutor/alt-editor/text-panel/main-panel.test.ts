@@ -35,7 +35,9 @@ test('an opened comment colours the rows below it, and gives them back', async (
 
 test('blanks that are shown come in pieces of fixed sizes', () => {
   settings.showWhitespacesInEditor.set(true);
-  onTestFinished(() => settings.showWhitespacesInEditor.set(false));
+  onTestFinished(() => {
+    settings.showWhitespacesInEditor.set(false);
+  });
   const frame = new EditedFrame(`a${' '.repeat(37)}b`);
   const pieces = frame
     .all('.gravik-whitespace')
