@@ -52,8 +52,8 @@ export class RawPage {
     service.accept(port2, { origin, name });
   }
 
-  post(message: unknown): void {
-    this._port.postMessage(message);
+  post(message: unknown, transfer: Transferable[] = []): void {
+    this._port.postMessage(message, transfer);
   }
 
   ask<Result = StatusRecord>(command: unknown, fields: object = {}): Promise<Result> {

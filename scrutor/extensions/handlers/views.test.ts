@@ -181,11 +181,20 @@ test('a pane shows what an expression gives, unless that fails, comes too late o
   expect(await evaluate({ result })).toEqual(['OK']);
   expect(backend.sent('Runtime.getProperties')[0].params).toMatchObject({ objectId: 'bag' });
   expect(await evaluate('No')).toEqual(['E_FAILED', 'No']);
+  const setValue = () => page.send('setSidebarContent', { id: 'pane', expression: {}, rootTitle: 'Newer' });
+  expect(await evaluate({ result }, setValue)).toEqual(['E_FAILED', 'operation cancelled']);
+  expect(paneBody().textContent).toContain('Newer');
   const setPage = () => page.send('setSidebarPage', { id: 'pane' });
   expect(await evaluate({ result }, setPage)).toEqual(['E_FAILED', 'operation cancelled']);
 
   const loop: Record<string, object> = {};
   Object.assign(loop, { left: loop, right: loop });
   expect((await page.ask('setSidebarContent', { id: 'pane', expression: loop })).code).toBe('E_BADARG');
+  // A port cannot be sent back with the refusal. The page is served on all the same.
+  const { port1 } = new MessageChannel();
+  loop.port = port1;
+  page.post({ command: 'setSidebarContent', requestId: 1000, id: 'pane', expression: loop }, [port1]);
+  await page.settle();
+  expect(page.heard.at(-1)).toMatchObject({ requestId: 1000, result: { code: 'E_BADARG' } });
   expect(paneBody().querySelector('iframe')).not.toBeNull();
 });

@@ -30,7 +30,7 @@ export class Fields {
   /** Of any type, but with an end: whoever shows it may walk through it. */
   value(name: string): unknown {
     const value = this._record[name];
-    if (containsItself(value)) throw new Refusal(ExtensionStatus.E_BADARG(name, value));
+    if (containsItself(value)) throw new Refusal(ExtensionStatus.E_BADARG(name, 'it contains itself'));
     return value;
   }
 }

@@ -15,6 +15,9 @@ const defaultPageHeight = '150px';
 /** A pane that shows a value or a page, whichever the extension has given it last. */
 export class ExtensionSidebarPane extends SidebarPane {
   private _content: ExtensionNotifierView | ExtensionView | undefined;
+  /** Contents are numbered as they are given: a slow evaluation must not replace what came after it. */
+  private _lastGiven = 0;
+  private _lastShown = 0;
 
   constructor(
     title: string,
@@ -29,7 +32,7 @@ export class ExtensionSidebarPane extends SidebarPane {
 
   setObject(object: unknown, title: string, callback: ContentCallback): void {
     this._createObjectPropertiesView();
-    this._setObject(RemoteObject.fromLocalObject(object), title, callback);
+    this._setObject(++this._lastGiven, RemoteObject.fromLocalObject(object), title, callback);
   }
 
   /** Shows what the expression gives, or throws. Returns as `evaluate` does. */
@@ -41,13 +44,15 @@ export class ExtensionSidebarPane extends SidebarPane {
     callback: ContentCallback,
   ): StatusRecord | undefined {
     this._createObjectPropertiesView();
+    const serial = ++this._lastGiven;
     return evaluate(expression, true, false, evaluateOptions, securityOrigin, (error, result) => {
       if (error) callback(error);
-      else this._setObject(RemoteObject.fromPayload(result), title, callback);
+      else this._setObject(serial, RemoteObject.fromPayload(result), title, callback);
     });
   }
 
   setPage(page: ExtensionPage): void {
+    this._lastShown = ++this._lastGiven;
     this._setContent(new ExtensionView(this._id, page, 'extension fill', this._subscriptions));
     if (!this.bodyElement.style.height) this.setHeight(defaultPageHeight);
   }
@@ -68,14 +73,15 @@ export class ExtensionSidebarPane extends SidebarPane {
     view.show(this.bodyElement);
   }
 
-  private _setObject(object: ObjectHandle, title: string, callback: ContentCallback): void {
-    if (!(this._content instanceof ExtensionNotifierView)) {
+  private _setObject(serial: number, object: ObjectHandle, title: string, callback: ContentCallback): void {
+    if (serial < this._lastShown) {
       callback('operation cancelled');
       return;
     }
+    this._lastShown = serial;
     const section = createValueSection(object, title);
     section.headerElement.classList.toggle('hidden', !title);
-    this._content.element.replaceChildren(section.element);
+    this._content!.element.replaceChildren(section.element);
     callback();
   }
 }
