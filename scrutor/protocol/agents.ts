@@ -1,13 +1,13 @@
 import { ScrutorBackend } from './client.ts';
+import { registrationsOf } from './registrations.ts';
 import { type DomainName, registry } from './registry.ts';
-import type { Registration } from './schema.ts';
 import type { Agent, Dispatcher } from './signatures.ts';
 
 /**
  * One agent for each domain: `PageAgent.navigate(url)` sends a command, `PageAgent.ResourceType.Document` is a
  * text of the protocol. One binder for each domain: `registerPageDispatcher(…)` names the receiver of its events.
  */
-ScrutorBackend.register(registrations());
+ScrutorBackend.register(registrationsOf(registry));
 
 export const ScrutorAgent = agent('Scrutor');
 export const NetworkAgent = agent('Network');
@@ -63,42 +63,4 @@ function agent<Domain extends DomainName>(domain: Domain): Agent<Domain> {
 
 function binder<Domain extends DomainName>(domain: Domain) {
   return (dispatcher: Dispatcher<Domain>) => ScrutorBackend.registerDomainDispatcher(domain, dispatcher);
-}
-
-function* registrations(): Generator<Registration> {
-  for (const [domain, { commands, events, enumerations }] of Object.entries(registry)) {
-    for (const [name, members] of Object.entries(enumerations)) {
-      yield { kind: 'enumeration', domain, name, members };
-    }
-    for (const [name, signature] of Object.entries(commands)) {
-      const [parameters, reply] = parse(signature);
-      const errorData = reply[0] === 'error.data';
-      yield {
-        kind: 'command',
-        domain,
-        name,
-        parameters: parameters.map(parameter),
-        reply: errorData ? reply.slice(1) : reply,
-        errorData,
-      };
-    }
-    for (const [name, signature] of Object.entries(events)) {
-      yield { kind: 'event', domain, name, parameters: parse(signature)[0] };
-    }
-  }
-}
-
-/** `(a, b): c` gives the two lists. */
-function parse(signature: string): [string[], string[]] {
-  const [parameters, reply = ''] = signature.slice(1).split(')');
-  return [list(parameters), list(reply.slice(1))];
-}
-
-function list(text: string): string[] {
-  return text ? text.split(',').map(entry => entry.trim()) : [];
-}
-
-function parameter(entry: string) {
-  const [name, type] = entry.split(': ');
-  return { name: name.replace('?', ''), type, optional: name.endsWith('?') };
 }
