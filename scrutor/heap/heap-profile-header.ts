@@ -5,6 +5,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ChunkedFileReader } from '../host/files/chunked-reader.ts';
 import { FileOutputStream } from '../host/files/output-stream.ts';
 import { ProfileHeader } from '../profiles/profile-header.ts';
+import type { ProfileType } from '../profiles/profile-type.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
 import { ProfileSidebarTreeElement } from '../profiles/sidebar/sidebar-items.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
@@ -13,7 +14,8 @@ import { progressUpdateEvent } from './channel/messages.ts';
 import type { ProxyConstructor } from './channel/proxy-object.ts';
 import { HeapSnapshotProxy } from './channel/snapshot-proxy.ts';
 import { HeapSnapshotWorkerProxy } from './channel/worker-proxy.ts';
-import type { HeapSnapshotProfileType } from './heap-snapshot-profile-type.ts';
+import type { HeapSnapshotWorkerWrapper } from './channel/worker-wrapper.ts';
+import type { HeapProfileTypeEvents } from './heap-snapshot-profile-type.ts';
 import {
   BackendSnapshotLoader,
   SaveSnapshotHandler,
@@ -21,6 +23,14 @@ import {
 } from './snapshot-transfers.ts';
 import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
 import { HeapSnapshotView } from './view/heap-snapshot-view.ts';
+
+/** What a header and its view ask of their type. */
+export interface HeapProfileType extends ProfileType<HeapProfileHeader, HeapProfileTypeEvents> {
+  /** Called once for each snapshot. */
+  createWorker(): HeapSnapshotWorkerWrapper;
+  /** The header's snapshot is in its worker. */
+  _snapshotReceived(header: HeapProfileHeader): void;
+}
 
 /** The page decodes a chunk and copies it to the worker in one task, which has to stay short. */
 const bytesPerChunk = 2_000_000;
@@ -49,13 +59,13 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
   private _hasEnded = false;
 
   constructor(
-    private readonly _heapType: HeapSnapshotProfileType,
+    private readonly _heapType: HeapProfileType,
     title: string,
   ) {
     super(_heapType, title);
   }
 
-  override profileType(): HeapSnapshotProfileType {
+  override profileType(): HeapProfileType {
     return this._heapType;
   }
 
@@ -125,7 +135,7 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
 
   private _snapshotReceived(snapshot: HeapSnapshotProxy): void {
     this._snapshotProxy = snapshot;
-    this._showSize();
+    this._updateSnapshotStatus();
     snapshot.worker.startCheckingForLongRunningCalls();
     if (this.fromFile()) {
       snapshot.maxJsNodeId(id => {
@@ -135,7 +145,8 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
     this._heapType._snapshotReceived(this);
   }
 
-  private _showSize(): void {
+  /** The sidebar item at rest: after the load, and after a save. */
+  protected _updateSnapshotStatus(): void {
     this.sidebarElement.subtitle = bytesToString(this._snapshotProxy!.totalSize);
     this.sidebarElement.wait = false;
   }
@@ -157,11 +168,21 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
 
   private _startTransfer(handler: SnapshotTransferHandler): void {
     this._transferHandler = handler;
+    this.startSnapshotTransfer();
+  }
+
+  /** Asks for the text, which comes through `transferChunk` and ends with `finishHeapSnapshot`. */
+  protected startSnapshotTransfer(): void {
+    const handler = this._transferHandler;
     HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => {
-      if (this._transferHandler !== handler) return;
-      this._transferHandler = undefined;
-      handler.finishTransfer(error);
+      if (this._transferHandler === handler) this.finishHeapSnapshot(error);
     });
+  }
+
+  protected finishHeapSnapshot(error: string | null): void {
+    const handler = this._transferHandler;
+    this._transferHandler = undefined;
+    handler?.finishTransfer(error);
   }
 
   // Saving
@@ -191,7 +212,7 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
       },
       ended: error => {
         this._save = undefined;
-        this._showSize();
+        this._updateSnapshotStatus();
         if (error) Velsor.showErrorMessage(UIString("Failed to save '%s': %s", this.title, error));
       },
     });

@@ -6,7 +6,7 @@ import { HeapProfilerAgent } from '../protocol/agents.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { HeapSnapshotRealWorker } from './channel/real-worker.ts';
 import type { HeapSnapshotWorkerWrapper } from './channel/worker-wrapper.ts';
-import { HeapProfileHeader } from './heap-profile-header.ts';
+import { HeapProfileHeader, type HeapProfileType } from './heap-profile-header.ts';
 import type {
   HeapProfilerReceiver,
   SnapshotRecord,
@@ -27,13 +27,12 @@ export interface HeapProfileTypeEvents extends ProfileTypeEvents {
 /** Takes a snapshot at each click, and loads snapshots from files. */
 export class HeapSnapshotProfileType
   extends ProfileType<HeapProfileHeader, HeapProfileTypeEvents>
-  implements HeapProfilerReceiver
+  implements HeapProfileType, HeapProfilerReceiver
 {
   static readonly TypeId: string = 'HEAP';
   static readonly SnapshotReceived = 'SnapshotReceived';
 
   constructor(
-    /** Called once for each snapshot. */
     readonly createWorker: () => HeapSnapshotWorkerWrapper = () => new HeapSnapshotRealWorker(),
     id = HeapSnapshotProfileType.TypeId,
     name = UIString('Take Heap Snapshot'),

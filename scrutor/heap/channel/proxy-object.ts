@@ -17,7 +17,7 @@ type ResultOf<Method> = Method extends (...methodArguments: never) => infer Resu
 export class HeapSnapshotProxyObject<Remote> {
   constructor(
     readonly worker: HeapSnapshotWorkerProxy,
-    private readonly _objectId: number,
+    protected readonly _objectId: number,
   ) {}
 
   /** The worker forgets the object. */

@@ -4,11 +4,11 @@ import { HeapSnapshotWorkerWrapper } from './worker-wrapper.ts';
 
 /** A background worker, whose script is fetched when the first one is made. */
 export class HeapSnapshotRealWorker extends HeapSnapshotWorkerWrapper {
-  private readonly _worker = new Worker(new URL('../engine/heap-snapshot-worker.ts', import.meta.url), {
-    type: 'module',
-  });
-
-  constructor() {
+  constructor(
+    private readonly _worker = new Worker(new URL('../engine/heap-snapshot-worker.ts', import.meta.url), {
+      type: 'module',
+    }),
+  ) {
     super();
     this._worker.onmessage = event => this.dispatchEventToListeners('message', event.data);
     this._worker.onmessageerror = () => this._fail(UIString('A message of the worker could not be read.'));

@@ -63,7 +63,7 @@ export abstract class HeapSnapshot<
   constructor(parsed: ParsedHeapSnapshot, progress: HeapSnapshotProgress) {
     this.uid = parsed.snapshot.uid;
     progress.updateStatus('Building edge indexes…');
-    const graph = new HeapGraph(parsed);
+    const graph = this._createGraph(parsed);
     this.graph = graph;
     progress.updateStatus('Marking invisible edges…');
     this._markInvisibleEdges();
@@ -103,6 +103,10 @@ export abstract class HeapSnapshot<
 
   /** Only what the page owns is counted in classes. Null: everything. */
   protected abstract userObjectsMapAndFlag(): Ownership | null;
+
+  protected _createGraph(parsed: ParsedHeapSnapshot): HeapGraph {
+    return new HeapGraph(parsed);
+  }
 
   /** The nodes from which distances are measured. The action gets a cursor, and must not keep it. */
   forEachRoot(action: (root: Node) => void, _userRootsOnly: boolean): void {

@@ -2,8 +2,7 @@ import './tracking-overview-grid.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { OverviewGrid, wholeTimeCalculator } from '../../grids/time/overview-grid.ts';
 import { View } from '../../ui/view/view.ts';
-import type { HeapProfileHeader } from '../heap-profile-header.ts';
-import type { HeapSnapshotProfileType } from '../heap-snapshot-profile-type.ts';
+import type { HeapProfileHeader, HeapProfileType } from '../heap-profile-header.ts';
 import { AllocationChart } from './allocation-chart.ts';
 import { durationOf, type HeapTrackingSamples, type IdsRange, idsRangeOf } from './tracking-samples.ts';
 
@@ -23,7 +22,7 @@ export class HeapTrackingOverviewGrid extends View<Events> {
   private readonly _overviewGrid = new OverviewGrid('heap-recording');
   private readonly _chart: AllocationChart;
   private readonly _profileSamples: HeapTrackingSamples;
-  private readonly _profileType: HeapSnapshotProfileType;
+  private readonly _profileType: HeapProfileType;
   private _updateTimer: number | undefined;
   private _rangeTimer: number | undefined;
 

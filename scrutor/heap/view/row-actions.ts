@@ -24,6 +24,7 @@ export class RowActions {
     private readonly _panel: ProfilesPanel,
     element: HTMLElement,
     private readonly _headerOf: (snapshot: HeapSnapshotProxy) => HeapProfileHeader | undefined,
+    private readonly _backendKnowsObjectsOf: (header: HeapProfileHeader) => boolean,
   ) {
     this._popoverHelper = new ObjectPopoverHelper<HTMLElement>(
       element,
@@ -58,10 +59,10 @@ export class RowActions {
     }
   }
 
-  /** The ids of a file mean nothing to the backend. */
   private _liveObjectRow(row: DataGridNode | undefined): HeapSnapshotGenericObjectNode | undefined {
     if (!(row instanceof HeapSnapshotGenericObjectNode)) return undefined;
-    return this._headerOf(row.snapshot)?.fromFile() === false ? row : undefined;
+    const header = this._headerOf(row.snapshot);
+    return header && this._backendKnowsObjectsOf(header) ? row : undefined;
   }
 }
 
