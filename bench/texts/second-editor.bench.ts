@@ -8,20 +8,21 @@ const texts = [
 
 /** The browser's own cost of a key grows with an editable text, so the editor is held against that. */
 const factor = 2.5;
+const runs = 3;
 
 export default async function secondEditor({ inPage }: Stage): Promise<Row[]> {
   const page = () => inPage<typeof import('./second-editor.page.ts')>('bench/texts/second-editor.page.ts');
   const rows: Row[] = [];
   for (const { name, lines, lineLength } of texts) {
-    const bare = await page().openAndType(lines, lineLength, true);
-    const editor = await page().openAndType(lines, lineLength, false);
+    const bare = await leastOf(() => page().openAndType(lines, lineLength, true));
+    const editor = await leastOf(() => page().openAndType(lines, lineLength, false));
     rows.push(
       ratioRow(`Second editor, ${name}: opening`, editor.opening, bare.opening),
       ratioRow(`Second editor, ${name}: a key`, editor.key, bare.key),
     );
   }
 
-  const { time, longestPass } = await page().colorTheEnd(10_000);
+  const { time, longestPass } = await leastOf(() => page().colorTheEnd(10_000));
   const rowsLeft = await page().rowsAfterScrolling(10_000);
   const growth = await page().growthByRepaints(10_000);
   return [
@@ -43,6 +44,16 @@ export default async function secondEditor({ inPage }: Stage): Promise<Row[]> {
       kept: growth <= 1_000_000,
     },
   ];
+}
+
+/** For each figure, the least of some runs: what lies above it is the machine's other work. */
+async function leastOf<Name extends string>(measure: () => Promise<Record<Name, number>>) {
+  const least = await measure();
+  for (let run = 1; run < runs; run++) {
+    const figures = await measure();
+    for (const name in figures) least[name] = Math.min(least[name], figures[name]);
+  }
+  return least;
 }
 
 function ratioRow(what: string, time: number, baseline: number): Row {
