@@ -370,12 +370,19 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
   }
 
   private _textChanged({ oldRange, newRange, editRange }: TextChange): void {
-    const isEdit = Boolean(editRange);
-    this._mainPanel.textChanged(oldRange, newRange, isEdit);
-    this._gutterPanel.textChanged(oldRange, newRange, isEdit);
+    if (editRange) {
+      this._mainPanel.textChanged(oldRange, newRange, true);
+      this._gutterPanel.textChanged(oldRange, newRange, true);
+    } else {
+      // The gutter first: if it grew afterwards, the whole new text would be laid out twice.
+      this._gutterPanel.textChanged(oldRange, newRange, false);
+      this._updatePanelOffsets();
+      this._mainPanel.textChanged(oldRange, newRange, false);
+      this._gutterPanel.repaintAll();
+    }
     this._braceHighlighter._removeHighlight();
     this._updatePanelOffsets();
-    if (!isEdit) return;
+    if (!editRange) return;
     this._scrolling.followEdit(oldRange, newRange);
     this._delegate.onTextChanged(oldRange, newRange);
   }
