@@ -3,12 +3,13 @@ import { consume } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { isMac, menuTitle } from '../host/platform.ts';
-import { loadFunctionDetails } from '../runtime/function-details.ts';
+import { type FunctionDetails, loadFunctionDetails } from '../runtime/function-details.ts';
 import { RemoteObject } from '../runtime/remote-object.ts';
 import type { SourcesPanel } from '../sources/sources-panel.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import type { UILocation } from '../workspace/locations.ts';
 import { UISourceCode } from '../workspace/ui-source-code.ts';
 import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
 
@@ -51,26 +52,7 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
   }
 
   override registerShortcuts(): void {
-    const keys = SourcesPanelDescriptor.ShortcutKeys;
-    const section = Velsor.shortcutsScreen.section(UIString('Sources Panel'));
-    section.addAlternateKeys(keys.PauseContinue, UIString('Pause/Continue'));
-    section.addAlternateKeys(keys.StepOver, UIString('Step over'));
-    section.addAlternateKeys(keys.StepInto, UIString('Step into'));
-    section.addAlternateKeys(keys.StepIntoSelection, UIString('Step into selection'));
-    section.addAlternateKeys(keys.StepOut, UIString('Step out'));
-    section.addRelatedKeys(
-      [...keys.NextCallFrame, ...keys.PrevCallFrame],
-      UIString('Next/previous call frame'),
-    );
-    section.addAlternateKeys(keys.EvaluateSelectionInConsole, UIString('Evaluate selection in console'));
-    section.addAlternateKeys(keys.AddSelectionToWatch, UIString('Add selection to watch'));
-    section.addAlternateKeys(keys.GoToMember, UIString('Go to member'));
-    section.addAlternateKeys(keys.ToggleBreakpoint, UIString('Toggle breakpoint'));
-    section.addAlternateKeys(keys.ToggleComment, UIString('Toggle comment'));
-    section.addAlternateKeys(keys.IncreaseCSSUnitByOne, UIString('Increment CSS unit by 1'));
-    section.addAlternateKeys(keys.DecreaseCSSUnitByOne, UIString('Decrement CSS unit by 1'));
-    section.addAlternateKeys(keys.IncreaseCSSUnitByTen, UIString('Increment CSS unit by 10'));
-    section.addAlternateKeys(keys.DecreaseCSSUnitByTen, UIString('Decrement CSS unit by 10'));
+    addDebuggerHelp(SourcesPanelDescriptor.ShortcutKeys);
   }
 
   /** Opening a file by name and searching all of them. Under a dialog the keys rest, and are kept from the browser. */
@@ -91,10 +73,7 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
   static showFunctionDefinition(object: RemoteObject, callback?: () => void): void {
     loadFunctionDetails(object, details => {
       callback?.();
-      if (!details?.location) return;
-      const location = Velsor.debuggerModel.rawLocationToUILocation(
-        DebuggerLocation.fromPayload(details.location),
-      );
+      const location = details && definitionOf(details);
       if (location) Velsor.scrutorView.withPanel('sources', panel => panel.showUILocation(location, true));
     });
   }
@@ -111,18 +90,63 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
   appendApplicableItems(event: MouseEvent, contextMenu: ContextMenu, target: object): void {
     if (target instanceof UISourceCode && Velsor.panels?.has('sources')) {
       this.withPanel(panel => panel.appendApplicableItems(event, contextMenu, target));
-    } else if (target instanceof RemoteObject && target.type === 'function') {
-      contextMenu.appendItem(menuTitle('Show Function Definition', 'Show function definition'), () =>
-        SourcesPanelDescriptor.showFunctionDefinition(target),
-      );
+    } else {
+      appendDefinitionItem(contextMenu, target, SourcesPanelDescriptor.showFunctionDefinition);
     }
   }
 }
 
+/** Lists those of the keys that the table has. */
+export function addDebuggerHelp(keys: Partial<typeof SourcesPanelDescriptor.ShortcutKeys>): void {
+  const section = Velsor.shortcutsScreen.section(UIString('Sources Panel'));
+  const add = (alternatives: ShortcutDescriptor[] | undefined, description: string) => {
+    if (alternatives) section.addAlternateKeys(alternatives, description);
+  };
+  const { NextCallFrame = [], PrevCallFrame = [] } = keys;
+  add(keys.PauseContinue, UIString('Pause/Continue'));
+  add(keys.StepOver, UIString('Step over'));
+  add(keys.StepInto, UIString('Step into'));
+  add(keys.StepIntoSelection, UIString('Step into selection'));
+  add(keys.StepOut, UIString('Step out'));
+  section.addRelatedKeys([...NextCallFrame, ...PrevCallFrame], UIString('Next/previous call frame'));
+  add(keys.EvaluateSelectionInConsole, UIString('Evaluate selection in console'));
+  add(keys.AddSelectionToWatch, UIString('Add selection to watch'));
+  add(keys.GoToMember, UIString('Go to member'));
+  add(keys.ToggleBreakpoint, UIString('Toggle breakpoint'));
+  add(keys.ToggleComment, UIString('Toggle comment'));
+  add(keys.IncreaseCSSUnitByOne, UIString('Increment CSS unit by 1'));
+  add(keys.DecreaseCSSUnitByOne, UIString('Decrement CSS unit by 1'));
+  add(keys.IncreaseCSSUnitByTen, UIString('Increment CSS unit by 10'));
+  add(keys.DecreaseCSSUnitByTen, UIString('Decrement CSS unit by 10'));
+}
+
+/** Adds nothing unless the target is a function. */
+export function appendDefinitionItem(
+  menu: ContextMenu,
+  target: object,
+  show: (object: RemoteObject) => void,
+): void {
+  if (target instanceof RemoteObject && target.type === 'function')
+    menu.appendItem(menuTitle('Show Function Definition', 'Show function definition'), () => show(target));
+}
+
+export function definitionOf({ location }: FunctionDetails): UILocation | null {
+  return location
+    ? Velsor.debuggerModel.rawLocationToUILocation(DebuggerLocation.fromPayload(location))
+    : null;
+}
+
 /** A link may outlive the file that it carries: its address then leads to the one that has come in its place. */
 function fileOf(anchor: ResourceLink): UISourceCode | null {
-  const { workspace } = Velsor;
-  const [file, href] = [anchor.uiSourceCode, anchor.getAttribute('href')];
-  if (file && file === workspace.uiSourceCode(file.project().id(), file.path())) return file;
-  return href ? workspace.uiSourceCodeForURL(href) : null;
+  return carriedFileOf(anchor) ?? addressedFileOf(anchor);
+}
+
+/** None once it has left the workspace. */
+export function carriedFileOf({ uiSourceCode: file }: ResourceLink): UISourceCode | null {
+  return file && file === Velsor.workspace.uiSourceCode(file.project().id(), file.path()) ? file : null;
+}
+
+export function addressedFileOf(anchor: ResourceLink): UISourceCode | null {
+  const href = anchor.getAttribute('href');
+  return href ? Velsor.workspace.uiSourceCodeForURL(href) : null;
 }

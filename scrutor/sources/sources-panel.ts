@@ -1,9 +1,7 @@
 import './sources-panel.css';
 import type { DebuggerLocation } from '../debugger/debugger-location.ts';
-import { DebuggerModel } from '../debugger/debugger-model.ts';
 import { createChild } from '../foundation/page/elements.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
-import { Preferences } from '../foundation/settings/preferences.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -11,30 +9,34 @@ import { SearchableView } from '../grids/find/searchable-view.ts';
 import { Panel } from '../shell/panel.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import type { SourceFrame } from '../source-view/frame/source-frame.ts';
-import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
 import type { SidebarPane } from '../ui/view/sidebar-pane.ts';
-import { SidebarPosition, SidebarView } from '../ui/view/sidebar-view.ts';
+import type { SidebarView } from '../ui/view/sidebar-view.ts';
 import type { UILocation } from '../workspace/locations.ts';
 import { UISourceCode } from '../workspace/ui-source-code.ts';
+import { createColumns } from './columns.ts';
 import { DebugToolbar } from './debugging/debug-toolbar.ts';
 import { createBreakpointsSwitch } from './debugging/debugger-buttons.ts';
 import { createDebuggerPanes, type DebuggerPanes } from './debugging/debugger-panes.ts';
 import { DebuggerSidebar } from './debugging/debugger-sidebar.ts';
 import { ExecutionLine } from './debugging/execution-line.ts';
+import { followDebugger } from './debugging/follow-debugger.ts';
 import { PauseHandler } from './debugging/pause-handler.ts';
-import { JavaScriptSourceFrame, type ScriptFrameDelegate } from './editor/script/javascript-source-frame.ts';
+import type { ScriptFrameDelegate } from './editor/script/javascript-source-frame.ts';
 import type { TabbedEditorContainer } from './editor/tabbed-editor-container.ts';
+import {
+  currentSnippet,
+  historyScores,
+  registerEditorKeys,
+  runCurrentSnippet,
+} from './files/editor-commands.ts';
 import { EditorSearch } from './files/editor-search.ts';
 import { appendFileItems } from './files/file-menu.ts';
 import { FileNaming } from './files/file-naming.ts';
-import { createSourceFrame, holdsScripts, isStyleSheet } from './files/frame-kinds.ts';
+import { createSourceFrame } from './files/frame-kinds.ts';
 import { SourceEditors } from './files/source-editors.ts';
-import { isSnippet } from './navigator/snippets-navigator-view.ts';
 import { SourcesNavigator } from './navigator/sources-navigator.ts';
-import { JavaScriptOutlineDialog } from './quick-open/javascript-outline-dialog.ts';
 import { OpenResourceDialog } from './quick-open/open-resource-dialog.ts';
-import { StyleSheetOutlineDialog } from './quick-open/style-sheet-outline-dialog.ts';
 import { AdvancedSearchController } from './search/advanced-search-controller.ts';
 import { SourcesSearchScope } from './search/sources-search-scope.ts';
 import { DrawerEditorView, SourcesView } from './sources-view.ts';
@@ -45,18 +47,11 @@ declare module '../shell/scrutor-view.ts' {
   }
 }
 
-/** Of the navigator and of the debugger, in px. */
-const defaultSidebarWidth = 225;
-
 /** Three columns: the files of the workspace, their editors, and the debugger. Puts them together and no more. */
 export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextMenuProvider {
   declare splitView: SidebarView;
   /** The navigator and the editors. */
-  readonly editorView = new SidebarView(
-    SidebarPosition.Start,
-    'scriptsPanelNavigatorSidebarWidth',
-    defaultSidebarWidth,
-  );
+  readonly editorView: SidebarView;
   readonly sourcesView = new SourcesView();
   readonly sidebarPanes: DebuggerPanes;
 
@@ -72,7 +67,8 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
 
   constructor() {
     super('sources');
-    this._createColumns();
+    this.editorView = createColumns(this);
+    this.editorView.element.id = 'scripts-editor-split-view';
     this._editors = new SourceEditors(this.editorView, this._navigator, file =>
       createSourceFrame(this, file),
     );
@@ -101,7 +97,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
         this.sidebarPanes.jsBreakpoints.listElement,
       ),
       panel: this,
-      runSnippet: () => this._runSnippet(),
+      runSnippet: () => runCurrentSnippet(this._editors),
     });
     this._debuggerSidebar = new DebuggerSidebar({
       splitView: this.splitView,
@@ -111,24 +107,13 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
       placeControls: (button, grip, isStacked) => this._placeSidebarControls(button, grip, isStacked),
     });
 
-    this._registerKeys();
+    registerEditorKeys(this, this._editors, SourcesPanelDescriptor.ShortcutKeys);
+    this.sidebarPanes.callstack.registerShortcuts((keys, handler) => this.registerShortcuts(keys, handler));
     this._connectFiles();
     this._connectDebugger();
     Velsor.advancedSearchController = new AdvancedSearchController();
     Velsor.advancedSearchController.registerSearchScope(new SourcesSearchScope(Velsor.workspace));
     window.addEventListener('beforeunload', event => this._handleBeforeUnload(event), true);
-  }
-
-  private _createColumns(): void {
-    this.createSidebarView(this.element, SidebarPosition.End, defaultSidebarWidth);
-    this.splitView.element.id = 'scripts-split-view';
-    this.editorView.element.id = 'scripts-editor-split-view';
-    this.editorView.element.tabIndex = 0;
-    for (const split of [this.splitView, this.editorView]) {
-      split.setSidebarElementConstraints(Preferences.minScriptsSidebarWidth);
-      split.setMainElementConstraints(0.5);
-    }
-    this.editorView.show(this.splitView.mainElement);
   }
 
   /** Beside the editor's tabs; or, with the debugger below the editor, in the bar between the two. */
@@ -143,14 +128,6 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     }
   }
 
-  private _registerKeys(): void {
-    const keys = SourcesPanelDescriptor.ShortcutKeys;
-    GoToLineDialog.install(this, () => this.visibleView);
-    this.sidebarPanes.callstack.registerShortcuts((keys, handler) => this.registerShortcuts(keys, handler));
-    this.registerShortcuts(keys.GoToMember, () => this._showOutlineDialog());
-    this.registerShortcuts(keys.ToggleBreakpoint, () => this._toggleBreakpoint());
-  }
-
   private _connectFiles(): void {
     const [navigator, editors] = [this._navigator, this._editors];
     const { SourceSelected, ItemSearchStarted, ItemCreationRequested, ItemRenamingRequested } =
@@ -163,7 +140,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
       OpenResourceDialog.show(this, this.editorView.mainElement, data),
     );
     editors.addEventListener('TabsChanged', () => {
-      this._debugToolbar.setSnippetShown(Boolean(this._currentSnippet()));
+      this._debugToolbar.setSnippetShown(Boolean(currentSnippet(editors)));
       this._searchableView.setCanReplace(this.visibleView?.canEditSource() ?? false);
       this._searchableView.resetSearch();
     });
@@ -171,32 +148,13 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
   }
 
   private _connectDebugger(): void {
-    const [pauseHandler, executionLine, sidebar] = [
-      this._pauseHandler,
-      this._executionLine,
-      this._debuggerSidebar,
-    ];
-    const { debuggerModel } = Velsor;
-    debuggerModel.addEventListener(DebuggerModel.Events.DebuggerPaused, () =>
-      Velsor.scrutorView.setCurrentPanel(this),
-    );
-    pauseHandler.addEventListener('PauseShown', () => {
-      executionLine.clear();
-      sidebar.showAndLock();
-    });
-    pauseHandler.addEventListener('CallFrameShown', ({ data }) => executionLine.follow(data));
-    pauseHandler.addEventListener('Cleared', executionLine.clear, executionLine);
-    pauseHandler.addEventListener('Resumed', sidebar.unlock, sidebar);
-    pauseHandler.addEventListener('Reset', executionLine.revealNext, executionLine);
-    this._editors.prettyPrint.addEventListener('WillToggle', executionLine.revealNext, executionLine);
-
-    const { callstack } = this.sidebarPanes;
-    callstack.addEventListener('CallFrameRestarted', executionLine.revealNext, executionLine);
-    callstack.addEventListener('CallFrameSelected', ({ data }) => {
-      executionLine.revealNext();
-      debuggerModel.setSelectedCallFrame(data);
-    });
-    pauseHandler.showPresentState();
+    const [line, { callstack }] = [this._executionLine, this.sidebarPanes];
+    this._pauseHandler.addEventListener('Reset', line.revealNext, line);
+    this._editors.prettyPrint.addEventListener('WillToggle', line.revealNext, line);
+    callstack.addEventListener('CallFrameRestarted', line.revealNext, line);
+    // Before the choice reaches the debugger, which moves the line.
+    callstack.addEventListener('CallFrameSelected', line.revealNext, line);
+    followDebugger(this, this._pauseHandler, line, this._debuggerSidebar);
   }
 
   override wasShown(): void {
@@ -207,10 +165,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
   }
 
   override defaultFocusedElement(): HTMLElement {
-    const element =
-      this._editors.container.view.defaultFocusedElement() ?? this._navigator.view.defaultFocusedElement();
-    // The navigator may be hidden.
-    return element?.isConnected ? element : this.element;
+    return this._editors.defaultFocusedElement() ?? this.element;
   }
 
   override searchableView(): SearchableView {
@@ -273,11 +228,8 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     this._editors.container.view.highlightPosition(line, column);
   }
 
-  /** The files viewed before the current one come first, the latest of them at the top. */
   showGoToSourceDialog(): void {
-    const files = this._editors.container.historyUISourceCodes();
-    const scores = new Map(files.map((file, index) => [file, files.length - index] as const).slice(1));
-    OpenResourceDialog.show(this, this.editorView.mainElement, undefined, scores);
+    OpenResourceDialog.show(this, this.editorView.mainElement, undefined, historyScores(this._editors));
   }
 
   appendApplicableItems(_event: MouseEvent, contextMenu: ContextMenu, target: object): void {
@@ -300,32 +252,6 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
   addExtensionSidebarPane(_id: string, pane: SidebarPane): void {
     this._debuggerSidebar.addExtensionPane(pane);
     this.setHideOnDetach();
-  }
-
-  private _currentSnippet(): UISourceCode | undefined {
-    const file = this._editors.currentFile;
-    return file && isSnippet(file) ? file : undefined;
-  }
-
-  private _runSnippet(): boolean {
-    const snippet = this._currentSnippet();
-    if (snippet) Velsor.scriptSnippetModel.evaluateScriptSnippet(snippet);
-    return Boolean(snippet);
-  }
-
-  private _toggleBreakpoint(): boolean {
-    const frame = this.visibleView;
-    if (!(frame instanceof JavaScriptSourceFrame)) return false;
-    frame.toggleBreakpointOnCurrentLine();
-    return true;
-  }
-
-  private _showOutlineDialog(): boolean {
-    const [file, frame] = [this._editors.currentFile, this.visibleView];
-    if (!file || !frame || !(holdsScripts(file) || isStyleSheet(file))) return false;
-    const outlineDialog = isStyleSheet(file) ? StyleSheetOutlineDialog : JavaScriptOutlineDialog;
-    outlineDialog.show(frame, file, (line, column) => this.highlightPosition(line, column));
-    return true;
   }
 
   /** The browser asks in words of its own; whoever stays finds the unsaved files open. */

@@ -13,8 +13,10 @@ import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { SourcesPanel } from './sources-panel.ts';
 
-/** The models of `startDebugger` under a new main window that shows another panel. Sources is not built yet. */
-export function startWindow(): TestBackend {
+/** The models of `startDebugger` under a new main window that shows another panel. The descriptor's is not built yet. */
+export function startWindow(
+  createDescriptor = (): PanelDescriptor => new SourcesPanelDescriptor(Piece.of(() => new SourcesPanel())),
+): TestBackend {
   Velsor.scrutorView?.detach();
   const backend = startDebugger();
   for (const name of ['lastActivePanel', 'previouslyViewedFiles', 'showDrawerOnLoad'])
@@ -33,7 +35,7 @@ export function startWindow(): TestBackend {
       Piece.of(() => new Panel('other')),
     ),
   );
-  mainWindow.addPanel(new SourcesPanelDescriptor(Piece.of(() => new SourcesPanel())));
+  mainWindow.addPanel(createDescriptor());
   mainWindow.showInitialPanel();
   return backend;
 }

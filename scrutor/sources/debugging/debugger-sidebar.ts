@@ -50,9 +50,13 @@ export class DebuggerSidebar {
     Velsor.dockController.followStacking(isStacked => this._updateLayout(isStacked));
   }
 
+  show(): void {
+    if (this._button.state === 'left') this._setShown(true);
+  }
+
   /** Shows the sidebar, which cannot be hidden until `unlock`. */
   showAndLock(): void {
-    if (this._button.state === 'left') this._setShown(true);
+    this.show();
     this._button.setEnabled(false);
   }
 

@@ -1,31 +1,14 @@
-import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
-import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
-import { JavaScriptSourceFrame } from '../editor/script/javascript-source-frame.ts';
+import type { UILocation } from '../../workspace/locations.ts';
 import type { StepIntoMarkup } from '../editor/script/step-into-markup.ts';
-import type { SourceEditors } from '../files/source-editors.ts';
+import { ExecutionMark } from './execution-mark.ts';
 
 /**
- * Marks the line at which the selected call frame stands, wherever mappings move it. The line is brought into view
- * once; from then on the mark moves quietly, until the user asks for something that leads to a new place.
+ * The line of the selected call frame is brought into view once; from then on the mark moves quietly, until the user
+ * asks for something that leads to a new place.
  */
-export class ExecutionLine {
-  private _location: LiveLocation | undefined;
-  private _frame: JavaScriptSourceFrame | undefined;
+export class ExecutionLine extends ExecutionMark {
   private _wasRevealed = false;
-
-  constructor(private readonly _editors: Pick<SourceEditors, 'viewForFile' | 'showFile'>) {}
-
-  follow(callFrame: DebuggerCallFrame): void {
-    this.clear();
-    this._location = callFrame.createLiveLocation(location => this._moveTo(location, callFrame));
-  }
-
-  clear(): void {
-    this._location?.dispose();
-    this._location = undefined;
-    this._removeMark();
-  }
 
   revealNext(): void {
     this._wasRevealed = false;
@@ -35,22 +18,12 @@ export class ExecutionLine {
     return this._frame?.stepIntoMarkup();
   }
 
-  private _moveTo({ uiSourceCode, lineNumber }: UILocation, callFrame: DebuggerCallFrame): void {
-    this._removeMark();
-    const frame = this._editors.viewForFile(uiSourceCode);
-    if (frame instanceof JavaScriptSourceFrame) this._frame = frame;
-    this._frame?.setExecutionLine(lineNumber, callFrame);
+  protected _reveal({ uiSourceCode, lineNumber }: UILocation): void {
     if (this._wasRevealed) return;
-
     this._wasRevealed = true;
-    this._editors.showFile(uiSourceCode);
+    const frame = this._editors.showFile(uiSourceCode);
     frame.revealLine(lineNumber);
     if (frame.canEditSource()) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
     frame.focus();
-  }
-
-  private _removeMark(): void {
-    this._frame?.clearExecutionLine();
-    this._frame = undefined;
   }
 }

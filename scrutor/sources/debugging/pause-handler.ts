@@ -15,6 +15,9 @@ import type { DebuggerPanes } from './debugger-panes.ts';
 /** Asks the backend for something, and passes its reply on. */
 export type DebuggerCommand = (callback: CommandCallback) => void;
 
+/** What the call stack shows below the frames of a pause. */
+type AsyncStackChoice = (details: DebuggerPausedDetails) => DebuggerPausedDetails['asyncStackTrace'] | null;
+
 export interface PauseHandlerEvents {
   /** Also for a pause that is shown anew. Its selected frame follows. */
   PauseShown: undefined;
@@ -38,7 +41,10 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   /** Looks for a breakpoint wherever the top frame shows. */
   private _topLocation: LiveLocation | undefined;
 
-  constructor(private readonly _panes: DebuggerPanes) {
+  constructor(
+    private readonly _panes: DebuggerPanes,
+    private readonly _asyncStackOf: AsyncStackChoice = details => details.asyncStackTrace,
+  ) {
     super();
     const { Events } = DebuggerModel;
     const model = this._model;
@@ -95,7 +101,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     this._isPaused = true;
     this._isWaitingToPause = false;
     this._clearHighlights();
-    this._panes.callstack.update(details.callFrames, details.asyncStackTrace);
+    this._panes.callstack.update(details.callFrames, this._asyncStackOf(details));
     this._showReason(details);
     this.dispatchEventToListeners('PauseShown');
     window.focus();

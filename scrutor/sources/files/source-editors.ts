@@ -1,3 +1,4 @@
+import './source-editors.css';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
@@ -80,6 +81,13 @@ export class SourceEditors
 
   get currentFile(): UISourceCode | undefined {
     return this._currentFile;
+  }
+
+  /** Of the visible frame, else of the navigator unless that is hidden. */
+  defaultFocusedElement(): HTMLElement | undefined {
+    const element =
+      this.container.view.defaultFocusedElement() ?? this._navigator.view.defaultFocusedElement();
+    return element?.isConnected ? element : undefined;
   }
 
   /** Made when it is first asked for. */

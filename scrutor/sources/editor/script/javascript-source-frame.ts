@@ -21,9 +21,9 @@ import { ValuePopover } from './value-popover.ts';
 export interface ScriptFrameDelegate {
   addToWatch(expression: string): void;
   showUISourceCode(uiSourceCode: UISourceCode, lineNumber?: number): void;
-  /** This and the next do nothing while the page runs. */
-  continueToLocation(location: DebuggerLocation): void;
-  doStepIntoSelection(location: DebuggerLocation): void;
+  /** This and the next do nothing while the page runs. The frame offers each only where the panel has it. */
+  continueToLocation?(location: DebuggerLocation): void;
+  doStepIntoSelection?(location: DebuggerLocation): void;
 }
 
 const { ConsoleMessageAdded, ConsoleMessageRemoved, ConsoleMessagesCleared } = UISourceCode.Events;
@@ -98,17 +98,21 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
   }
 
   override populateLineGutterContextMenu(contextMenu: ContextMenu, lineNumber: number): void {
+    if (this._scriptsPanel.continueToLocation) this._appendContinueItem(contextMenu, lineNumber);
+    this._gutter.appendMenuItems(contextMenu, lineNumber);
+  }
+
+  private _appendContinueItem(contextMenu: ContextMenu, lineNumber: number): void {
     const location = this._uiSourceCode.uiLocationToRawLocation(lineNumber, 0);
     const continueToHere =
       location instanceof DebuggerLocation
-        ? () => this._scriptsPanel.continueToLocation(location)
+        ? () => this._scriptsPanel.continueToLocation?.(location)
         : undefined;
     contextMenu.appendItem(
       menuTitle('Continue to Here', 'Continue to here'),
       continueToHere,
       !continueToHere,
     );
-    this._gutter.appendMenuItems(contextMenu, lineNumber);
   }
 
   override populateTextAreaContextMenu(contextMenu: ContextMenu, lineNumber: number): void {
@@ -153,7 +157,7 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     const execution = this._execution;
     if (!execution || !this.loaded) return;
     this.textEditor.setExecutionLine(execution.lineNumber);
-    if (!experimentsSettings.stepIntoSelection.isEnabled()) return;
+    if (!experimentsSettings.stepIntoSelection.isEnabled() || !this._scriptsPanel.doStepIntoSelection) return;
     execution.callFrame?.getStepIntoLocations(locations => {
       if (this._execution !== execution) return;
       this._removeStepIntoMarkup();
@@ -206,6 +210,6 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     const index = markup?.findItemByCoordinates(event.clientX, event.clientY);
     if (!markup || index === undefined) return;
     if (event.type === 'mousedown') consume(event, true);
-    else this._scriptsPanel.doStepIntoSelection(markup.getRawPosition(index));
+    else this._scriptsPanel.doStepIntoSelection?.(markup.getRawPosition(index));
   }
 }

@@ -1,0 +1,34 @@
+import { DebuggerModel } from '../../debugger/debugger-model.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { Panel } from '../../shell/panel.ts';
+import type { DebuggerPanes } from './debugger-panes.ts';
+import type { DebuggerSidebar } from './debugger-sidebar.ts';
+import type { ExecutionMark } from './execution-mark.ts';
+import type { PauseHandler } from './pause-handler.ts';
+
+/**
+ * From now on a pause brings the panel to the front with its sidebar and its line, and a frame that is chosen in the
+ * call stack becomes the debugger's. A pause that is there already is shown.
+ */
+export function followDebugger(
+  panel: Panel & { sidebarPanes: DebuggerPanes },
+  pauseHandler: PauseHandler,
+  mark: ExecutionMark,
+  sidebar: DebuggerSidebar,
+): void {
+  const { debuggerModel, scrutorView } = Velsor;
+  debuggerModel.addEventListener(DebuggerModel.Events.DebuggerPaused, () =>
+    scrutorView.setCurrentPanel(panel),
+  );
+  pauseHandler.addEventListener('PauseShown', () => {
+    mark.clear();
+    sidebar.showAndLock();
+  });
+  pauseHandler.addEventListener('CallFrameShown', ({ data }) => mark.follow(data));
+  pauseHandler.addEventListener('Cleared', mark.clear, mark);
+  pauseHandler.addEventListener('Resumed', sidebar.unlock, sidebar);
+  panel.sidebarPanes.callstack.addEventListener('CallFrameSelected', ({ data }) =>
+    debuggerModel.setSelectedCallFrame(data),
+  );
+  pauseHandler.showPresentState();
+}
