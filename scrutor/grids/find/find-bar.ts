@@ -63,7 +63,7 @@ export class FindBar {
     this._secondRowElement.append(this._replaceButtonElement, replaceAllButton);
     this._footerElement.append(this._secondRowElement);
     for (const button of [this._findButtonElement, this._prevButtonElement]) button.classList.add('hidden');
-    this._enableNavigation(false);
+    this.enableNavigation(false);
 
     this._listen();
   }
@@ -191,10 +191,11 @@ export class FindBar {
 
   private _updateSearchMatchesCountAndCurrentMatchIndex(matches: number, currentMatchIndex: number): void {
     this._matchesElement.textContent = this._currentQuery ? countText(matches, currentMatchIndex) : '';
-    this._enableNavigation(matches > 0);
+    this.enableNavigation(matches > 0);
   }
 
-  private _enableNavigation(enable: boolean): void {
+  /** Holds until the next count. */
+  enableNavigation(enable: boolean): void {
     enableStyleClass(this._searchNavigationPrevElement, 'enabled', enable);
     enableStyleClass(this._searchNavigationNextElement, 'enabled', enable);
     this._prevButtonElement.disabled = !enable;

@@ -138,7 +138,7 @@ export class SearchableView extends View {
 
   /** In place of a count, for a provider that does not know it: Enter and the arrows work until the next count. */
   assumeMatches(): void {
-    this._enableNavigation(true);
+    this._bar.enableNavigation(true);
   }
 
   /** Counts from zero; -1 when no match is current. */
