@@ -3,20 +3,6 @@ import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { SettingsTab } from './settings-tab.ts';
 
-/** Those whose feature is there, in the order of the registry. */
-const offeredExperiments = [
-  experimentsSettings.fileSystemInspection,
-  experimentsSettings.canvasInspection,
-  experimentsSettings.cssRegions,
-  experimentsSettings.frameworksDebuggingSupport,
-  experimentsSettings.layersPanel,
-  experimentsSettings.stepIntoSelection,
-  experimentsSettings.doNotOpenDrawerOnEsc,
-  experimentsSettings.showEditorInDrawer,
-  experimentsSettings.gpuTimeline,
-  experimentsSettings.applyCustomStylesheet,
-];
-
 export class ExperimentsSettingsTab extends SettingsTab {
   constructor() {
     super(UIString('Experiments'), 'experiments-tab-content');
@@ -28,7 +14,7 @@ export class ExperimentsSettingsTab extends SettingsTab {
     createChild(warning, 'span', 'settings-experiments-warning-subsection-message').textContent = UIString(
       'These experiments could be dangerous and may require restart.',
     );
-    for (const experiment of offeredExperiments) {
+    for (const experiment of experimentsSettings.experiments()) {
       const input = document.createElement('input');
       const checkbox = SettingsTab.createCheckbox(
         UIString(experiment.title),

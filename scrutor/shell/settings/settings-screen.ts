@@ -18,6 +18,8 @@ export const workspaceTabPiece = new Piece(() => import('./workspace/workspace-s
 export class SettingsScreen extends HelpScreen {
   static readonly Tabs = {
     General: 'general',
+    /** No tab has this id: the overrides are shown in the drawer. */
+    Overrides: 'overrides',
     Workspace: 'workspace',
     Experiments: 'experiments',
     Shortcuts: 'shortcuts',
