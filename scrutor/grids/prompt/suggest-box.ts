@@ -40,6 +40,10 @@ export class SuggestBox {
     itemCount: () => this._completions.length,
     itemElement: index => this._createItem(index),
   });
+  /** Scrolls. */
+  readonly containerElement = this._viewport.element;
+  /** Holds the rows that are in view. */
+  readonly contentElement = this._viewport.contentElement();
   private readonly _listeners = new AbortController();
 
   /** `maxItemsHeight` limits the rows that are in view at once. */
@@ -53,8 +57,9 @@ export class SuggestBox {
     this._bodyElement = page.body;
     this._window = page.defaultView!;
     this._element = createElementWithClass('div', `suggest-box ${className}`);
-    this._viewport.element.classList.add('container');
-    this._element.append(this._viewport.element);
+    this.containerElement.classList.add('container');
+    this.contentElement.classList.add('content');
+    this._element.append(this.containerElement);
     this._element.addEventListener('mousedown', event => event.preventDefault(), true);
     this._element.addEventListener('mousedown', event => this._onMouseDown(event));
 
@@ -90,7 +95,7 @@ export class SuggestBox {
     this._userEnteredText = userEnteredText;
     this._selectedIndex = selectedIndex;
     if (!this.visible()) this._bodyElement.append(this._element);
-    this._viewport.element.scrollTop = 0;
+    this.containerElement.scrollTop = 0;
     this._updateBoxPosition(anchorBox);
     if (selectedIndex >= 0) this._viewport.scrollItemIntoView(selectedIndex, true);
   }
