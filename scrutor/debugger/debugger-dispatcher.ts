@@ -1,6 +1,6 @@
-import { isRecord, textOf } from '../protocol/foreign.ts';
+import { isRecord, positionOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
-import { DebuggerLocation, positionOf } from './debugger-location.ts';
+import { DebuggerLocation } from './debugger-location.ts';
 import type { DebuggerModel } from './debugger-model.ts';
 import { DebuggerPausedDetails, type StackTracePayload } from './paused-details.ts';
 import { Script } from './script.ts';

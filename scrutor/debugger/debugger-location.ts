@@ -1,4 +1,4 @@
-import { numberOf, recordOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import { positionOf, recordOf, recordsOf, textOf } from '../protocol/foreign.ts';
 
 /** A place in a script, in the form in which the protocol has it. Line and column count from 0. */
 export class DebuggerLocation {
@@ -21,9 +21,4 @@ export class DebuggerLocation {
   key(): string {
     return `${this.scriptId}:${this.lineNumber}:${this.columnNumber}`;
   }
-}
-
-/** What the backend sent as a line or a column. */
-export function positionOf(value: unknown): number {
-  return Math.max(Math.trunc(numberOf(value, 0)), 0);
 }

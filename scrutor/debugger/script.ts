@@ -1,11 +1,11 @@
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { type ContentProvider, type SearchCallback, SearchMatch } from '../network/content-provider.ts';
+import { type ContentProvider, type SearchCallback, searchMatchesOf } from '../network/content-provider.ts';
 import { type ResourceType, resourceTypes } from '../network/resource-type.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
-import { recordOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import { recordOf, textOf } from '../protocol/foreign.ts';
 import type { SourceMapping, UILocation } from '../workspace/locations.ts';
 import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
-import { DebuggerLocation, positionOf } from './debugger-location.ts';
+import { DebuggerLocation } from './debugger-location.ts';
 import type { StackTracePayload } from './paused-details.ts';
 
 export interface ScriptEvents {
@@ -92,10 +92,7 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
     }
     DebuggerAgent.searchInContent(this.scriptId, query, caseSensitive, isRegex, (error, result) => {
       if (error) console.error(error);
-      const matches = recordsOf<SearchMatch>(result) ?? [];
-      callback(
-        matches.map(match => new SearchMatch(positionOf(match.lineNumber), textOf(match.lineContent))),
-      );
+      callback(searchMatchesOf(result));
     });
   }
 

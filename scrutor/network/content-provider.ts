@@ -1,4 +1,5 @@
 import { createSearchRegex } from '../foundation/text/search-expression.ts';
+import { positionOf, recordsOf, textOf } from '../protocol/foreign.ts';
 import type { ResourceType } from './resource-type.ts';
 
 /** A line that matches: its index from 0, and its text without the line break. */
@@ -20,6 +21,12 @@ export interface ContentProvider {
   /** Answers null when the content cannot be had. */
   requestContent(callback: ContentCallback): void;
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void;
+}
+
+/** What the backend has answered to a search. */
+export function searchMatchesOf(payload: unknown): SearchMatch[] {
+  const matches = recordsOf<SearchMatch>(payload) ?? [];
+  return matches.map(match => new SearchMatch(positionOf(match.lineNumber), textOf(match.lineContent)));
 }
 
 /**

@@ -23,6 +23,11 @@ export function numberOf<Fallback>(value: unknown, fallback: Fallback): number |
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;
 }
 
+/** What the backend sent as a line or a column. */
+export function positionOf(value: unknown): number {
+  return Math.max(Math.trunc(numberOf(value, 0)), 0);
+}
+
 /** The member of an enumeration, or none for a value that it lacks. */
 export function oneOf<const Known>(value: unknown, known: readonly Known[]): Known | undefined {
   return known.find(member => member === value);

@@ -3,11 +3,10 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ResourceType } from '../../network/resource-type.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import { numberOf, recordOf, textOf } from '../../protocol/foreign.ts';
+import { numberOf, positionOf, recordOf, textOf } from '../../protocol/foreign.ts';
 import { sourceMapRequestHeaders } from '../../runtime/source-map-request.ts';
 import { CompilerSourceMappingContentProvider } from '../../workspace/providers/compiler-source-mapping-content-provider.ts';
 import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
-import { positionOf } from '../debugger-location.ts';
 import { type MappingsText, noSource, SourceMapEntries } from './source-map-entries.ts';
 
 /** Revision 3 of the format, as far as it is read. */

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
-import { startModels, type TestBackend } from '../testing.ts';
+import { hostile, mutationsOf, startModels, type TestBackend } from '../testing.ts';
 import type { Resource } from './resource.ts';
 import { ResourceTreeModel } from './resource-tree-model.ts';
 
@@ -189,6 +189,37 @@ test('a resource asks for its content once, and searches it', () => {
   film.searchInContent('x', false, false, matches => answers.push(matches));
   backend.answer('Page.searchInResource', 'no');
   expect(answers.slice(3)).toEqual([[1], []]);
+});
+
+test('a malformed tree throws nowhere, and what is sound in it is kept', () => {
+  const resources = [{ url: 'http://h/a.js', type: 'Script', mimeType: 'text/javascript', resourceId: 'r' }];
+  const sound = { frame: frame('main'), childFrames: [{ frame: frame('a'), resources }], resources };
+  for (const frameTree of mutationsOf(sound)) {
+    startModels().answer('Page.getResourceTree', { frameTree });
+    const { mainFrame, cachedResourcesLoaded } = Velsor.resourceTreeModel;
+    expect(cachedResourcesLoaded, JSON.stringify(frameTree)).toBe(Boolean(mainFrame));
+  }
+
+  const childFrames = [null, {}, { frame: { id: hostile } }, ...sound.childFrames];
+  startModels().answer('Page.getResourceTree', { frameTree: { ...sound, childFrames } });
+  expect(Velsor.resourceTreeModel.frames.map(({ id }) => id)).toEqual(['main', 'a']);
+});
+
+test('the matches of the backend reach the caller as lines and texts', () => {
+  loadPage();
+  const script = Velsor.resourceTreeModel.resourceForURL('http://h/a.js')!;
+  const answers: unknown[] = [];
+  for (const result of [1, [null, {}, { lineNumber: 3, lineContent: 7 }]]) {
+    script.searchInContent('7', false, false, matches => answers.push(matches));
+    backend.answer('Page.searchInResource', { result });
+  }
+  expect(answers).toEqual([
+    [],
+    [
+      { lineNumber: 0, lineContent: '' },
+      { lineNumber: 3, lineContent: '7' },
+    ],
+  ]);
 });
 
 test('the switch for scripts comes to rest', () => {

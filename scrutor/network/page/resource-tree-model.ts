@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
-import { textOf } from '../../protocol/foreign.ts';
+import { optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { ConsoleMessage } from '../../runtime/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
@@ -48,7 +48,14 @@ export interface ResourceTreeModelEvents {
 interface FrameResourceTree {
   frame: FramePayload;
   childFrames?: FrameResourceTree[];
-  resources?: { url: string; type: string; mimeType: string; resourceId?: string }[];
+  resources?: ResourcePayload[];
+}
+
+interface ResourcePayload {
+  url: string;
+  type: string;
+  mimeType: string;
+  resourceId?: string;
 }
 
 /**
@@ -97,7 +104,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
 
   private _processTree(error: string | null, tree: FrameResourceTree | undefined): void {
     // A proxy has no page and refuses: then there are no frames.
-    if (error || !tree?.frame) return;
+    if (error || !hasFrame(tree)) return;
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(textOf(tree.frame.url));
     this._addFrameTree(undefined, tree);
@@ -124,8 +131,10 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
         id,
       ),
     );
-    for (const child of tree.childFrames ?? []) this._addFrameTree(frame, child);
-    for (const { url, type, mimeType, resourceId } of tree.resources ?? []) {
+    for (const child of recordsOf<FrameResourceTree>(tree.childFrames) ?? []) {
+      if (hasFrame(child)) this._addFrameTree(frame, child);
+    }
+    for (const { url, type, mimeType, resourceId } of recordsOf<ResourcePayload>(tree.resources) ?? []) {
       frame.addResource(
         new Resource(
           undefined,
@@ -136,7 +145,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
           resourceTypeForProtocolName(type),
           textOf(mimeType),
           false,
-          resourceId,
+          optionalTextOf(resourceId),
         ),
       );
     }
@@ -285,6 +294,11 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     this._pendingConsoleMessages.clear();
     this.forAllResources(resource => resource.clearErrorsAndWarnings());
   }
+}
+
+/** A frame without an id could not be spoken of again. */
+function hasFrame(tree: Partial<FrameResourceTree> | undefined): tree is FrameResourceTree {
+  return typeof tree?.frame?.id === 'string';
 }
 
 /** The counts also grow for messages that the resource does not keep. */

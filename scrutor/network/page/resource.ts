@@ -10,7 +10,7 @@ import {
   type ContentProvider,
   performSearchInContent,
   type SearchCallback,
-  type SearchMatch,
+  searchMatchesOf,
 } from '../content-provider.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
@@ -187,7 +187,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
       callback([]);
       return;
     }
-    const answer = (_error: string | null, matches?: SearchMatch[]) => callback(matches ?? []);
+    const answer = (_error: string | null, matches?: unknown) => callback(searchMatchesOf(matches));
     PageAgent.searchInResource(this.frameId, this._url, query, caseSensitive, isRegex, answer);
   }
 

@@ -1,5 +1,4 @@
-import { positionOf } from '../../debugger/debugger-location.ts';
-import { numberOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { numberOf, positionOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import type { CPUProfile, CPUProfileNode } from './cpu-profile.ts';
 
 /** One function at one place of the call tree, with every member there and its times in ms. */
