@@ -132,6 +132,22 @@ describe('filters', () => {
     await drawn();
     expect([rows().length, settings.messageURLFilters.get(), textFilter().value]).toEqual([3, {}, '']);
   });
+
+  test('a failed request counts for the page that made it, though its row was never drawn', async () => {
+    const page = 'http://shop.test/index.html';
+    const fail = (requestId: string) => {
+      const url = `http://shop.test/${requestId}.png`;
+      const initiator = { type: 'parser', url: page, lineNumber: 7 };
+      const request = { url, method: 'GET', headers: {} };
+      backend.report('Network.requestWillBeSent', { requestId, request, timestamp: 1, initiator });
+      report({ source: 'network', level: 'error', text: 'failed', url, networkRequestId: requestId });
+    };
+    fail('before');
+    view.filter.addMessageURLFilter(page);
+    fail('after');
+    await drawn();
+    expect([rows(), view.messageCountForURL(page)]).toEqual([[], 2]);
+  });
 });
 
 describe('long lists', () => {

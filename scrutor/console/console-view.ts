@@ -43,6 +43,8 @@ export class ConsoleView extends View {
   readonly messagesElement = createElementWithClass('div');
   private readonly _list = new RowList(this.messagesElement);
   private readonly _prompt = new ConsolePrompt(this.messagesElement);
+  readonly promptElement = this._prompt.element;
+  readonly prompt = this._prompt.prompt;
   /** One for each message of the model that draws something, in its order. */
   private _rows: ConsoleRow[] = [];
   /** The rows that no filter hides; those in closed groups are among them. */
@@ -112,6 +114,8 @@ export class ConsoleView extends View {
   }
 
   private _messageAdded(entry: ConsoleEntry): void {
+    // The filter and the files that show errors go by its place long before its row may be drawn.
+    if (entry instanceof ConsoleMessageImpl) entry.takePlaceOfInitiator();
     const { url, type } = entry;
     if (url) this._messageCountByURL.set(url, this.messageCountForURL(url) + 1);
     if (type === MessageType.EndGroup) {
@@ -180,7 +184,7 @@ export class ConsoleView extends View {
     else if (document.getSelection()?.isCollapsed) {
       this._moveCaretIntoPrompt();
       // Who looks at older messages goes on seeing them.
-      this._prompt.element.focus({ preventScroll: true });
+      this.promptElement.focus({ preventScroll: true });
     }
   }
 
@@ -208,7 +212,7 @@ export class ConsoleView extends View {
   }
 
   override defaultFocusedElement(): HTMLElement {
-    return this._prompt.element;
+    return this.promptElement;
   }
 
   override wasShown(): void {
@@ -216,18 +220,17 @@ export class ConsoleView extends View {
   }
 
   override willHide(): void {
-    this._prompt.prompt.hideSuggestBox();
-    this._prompt.prompt.clearAutoComplete(true);
+    this.prompt.hideSuggestBox();
+    this.prompt.clearAutoComplete(true);
   }
 
   /** The user has opened the console and wants to type. */
   afterShow(): void {
-    setCurrentFocusElement(this._prompt.element);
+    setCurrentFocusElement(this.promptElement);
   }
 
   private _moveCaretIntoPrompt(): void {
-    const { prompt } = this._prompt;
-    if (!prompt.isCaretInsidePrompt()) prompt.moveCaretToEndOfPrompt();
+    if (!this.prompt.isCaretInsidePrompt()) this.prompt.moveCaretToEndOfPrompt();
   }
 
   /** Runs the expression as if it had been typed, or shows nothing of it but the result. */

@@ -8,7 +8,7 @@ import {
   type CallFrame,
   ConsoleMessage,
   MessageLevel,
-  type MessageSource,
+  MessageSource,
   MessageType,
 } from '../../runtime/console-message.ts';
 import type { RemoteObject } from '../../runtime/remote-object.ts';
@@ -58,6 +58,16 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
 
   override request(): NetworkRequest | undefined {
     return this._request;
+  }
+
+  /** A request knows best where it comes from: what the network says about it gets that place and stack. */
+  takePlaceOfInitiator(): void {
+    const initiator = this._request?.initiator;
+    if (!initiator || this.source !== MessageSource.Network) return;
+    this.stackTrace = initiator.stackTrace;
+    if (!initiator.url) return;
+    this.url = initiator.url;
+    this.line = initiator.lineNumber ?? 0;
   }
 
   /** The top of its stack, else its own line. Formats nothing. */

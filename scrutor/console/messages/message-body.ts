@@ -115,16 +115,8 @@ function createProfileEndBody(message: ConsoleMessageImpl): HTMLElement {
   return body;
 }
 
-/** The request knows best where it comes from, so that the message takes over its place. */
 function createRequestBody(message: ConsoleMessageImpl, request: NetworkRequest): HTMLElement {
-  const { initiator } = request;
-  if (initiator) {
-    message.stackTrace = initiator.stackTrace;
-    if (initiator.url) {
-      message.url = initiator.url;
-      message.line = initiator.lineNumber ?? 0;
-    }
-  }
+  message.takePlaceOfInitiator();
   const body = document.createElement('span');
   if (message.level !== MessageLevel.Error) {
     body.append(
