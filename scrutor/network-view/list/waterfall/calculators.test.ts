@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { requestWith } from '../../detail/testing.ts';
-import { NetworkTransferDurationCalculator, NetworkTransferTimeCalculator } from './calculators.ts';
+import {
+  NetworkBaseCalculator,
+  NetworkTransferDurationCalculator,
+  NetworkTransferTimeCalculator,
+} from './calculators.ts';
 
 /** The times of a request as far as it has got. */
 const times = (...known: number[]): Partial<NetworkRequest> =>
@@ -53,4 +57,17 @@ test('labels say what is known of a request', () => {
   expect(label({ ...times(1, 2), cached: true })).toEqual(['1.00 s', '', '1.00 s latency (from cache)']);
   expect(label({ ...times(1), cached: true })).toEqual(['', '', '(from cache)']);
   expect(label(times(1))).toEqual(['', '', undefined]);
+});
+
+test('a scale of plain values runs from zero to the largest', () => {
+  class DurationValues extends NetworkBaseCalculator {
+    protected override _value({ duration }: NetworkRequest): number {
+      return duration;
+    }
+  }
+  const calculator = new DurationValues();
+  const [long, short] = [times(1, 2, 9), times(5, 6, 7)].map(fields => requestWith(fields));
+  expect([long, short].map(request => calculator.updateBoundaries(request))).toEqual([true, false]);
+  expect(calculator.computeBarGraphPercentages(short)).toEqual({ start: 0, middle: 0, end: 25 });
+  expect(calculator.computeBarGraphLabels(short)).toEqual({ left: '2', right: '2', tooltip: '2' });
 });

@@ -17,21 +17,15 @@ export interface BarLabels {
 }
 
 /**
- * The scale of the waterfall. Its boundaries widen with the requests that it is shown; times are seconds, -1
- * where they are not known.
+ * A scale whose boundaries widen with the requests that it is shown; -1 stands for a value that is not known.
+ * Unless a subclass knows better, each bar runs from zero to its request's `_value`.
  */
-export abstract class NetworkTimeCalculator implements Calculator {
+export class NetworkBaseCalculator implements Calculator {
   /** Pixels; tells the ruler to leave room for the column's title. */
   readonly paddingLeft = 0;
   private _minimum = Number.NaN;
   private _maximum = Number.NaN;
   private _workingArea = 0;
-
-  /** Whether every bar starts at the left edge, so that lengths compare and points in time mean nothing. */
-  constructor(readonly startAtZero: boolean) {}
-
-  protected abstract _lowerBound(request: NetworkRequest): number;
-  protected abstract _upperBound(request: NetworkRequest): number;
 
   setDisplayWindow(width: number): void {
     this._workingArea = width;
@@ -64,6 +58,58 @@ export abstract class NetworkTimeCalculator implements Calculator {
 
   /** Whether the scale has changed: then all bars stand wrong. */
   updateBoundaries(request: NetworkRequest): boolean {
+    this._minimum = 0;
+    return this._widenMaximum(this._value(request));
+  }
+
+  computeBarGraphPercentages(request: NetworkRequest): BarPercentages {
+    return { start: 0, middle: 0, end: this._percentageOf(this._value(request)) };
+  }
+
+  computeBarGraphLabels(request: NetworkRequest): BarLabels {
+    const label = this.formatTime(this._value(request));
+    return { left: label, right: label, tooltip: label };
+  }
+
+  formatTime(value: number): string {
+    return String(value);
+  }
+
+  protected _value(_request: NetworkRequest): number {
+    return 0;
+  }
+
+  protected _widenMinimum(time: number): boolean {
+    // Also true while there is no minimum.
+    if (time === -1 || this._minimum <= time) return false;
+    this._minimum = time;
+    return true;
+  }
+
+  protected _widenMaximum(time: number): boolean {
+    if (time === -1 || this._maximum >= time) return false;
+    this._maximum = time;
+    return true;
+  }
+
+  /** 0 as long as all that is known happened at one moment. */
+  protected _percentageOf(time: number): number {
+    const span = this.boundarySpan();
+    return span > 0 ? ((time - this._minimum) / span) * 100 : 0;
+  }
+}
+
+/** The scale of the waterfall; times are seconds. */
+export abstract class NetworkTimeCalculator extends NetworkBaseCalculator {
+  /** Whether every bar starts at the left edge, so that lengths compare and points in time mean nothing. */
+  constructor(readonly startAtZero: boolean) {
+    super();
+  }
+
+  protected abstract _lowerBound(request: NetworkRequest): number;
+  protected abstract _upperBound(request: NetworkRequest): number;
+
+  override updateBoundaries(request: NetworkRequest): boolean {
     const hasLower = this._widenMinimum(this._lowerBound(request));
     return this._widenMaximum(this._upperBound(request)) || hasLower;
   }
@@ -73,25 +119,12 @@ export abstract class NetworkTimeCalculator implements Calculator {
     return !this.startAtZero && this._widenMaximum(eventTime);
   }
 
-  private _widenMinimum(time: number): boolean {
-    // Also true while there is no minimum.
-    if (time === -1 || this._minimum <= time) return false;
-    this._minimum = time;
-    return true;
-  }
-
-  private _widenMaximum(time: number): boolean {
-    if (time === -1 || this._maximum >= time) return false;
-    this._maximum = time;
-    return true;
-  }
-
   computePercentageFromEventTime(eventTime: number): number {
     return eventTime === -1 || this.startAtZero ? 0 : this._percentageOf(eventTime);
   }
 
   /** A bar that has not ended runs to the right edge, or, when it starts at zero, to its last known time. */
-  computeBarGraphPercentages(request: NetworkRequest): BarPercentages {
+  override computeBarGraphPercentages(request: NetworkRequest): BarPercentages {
     const { startTime, responseReceivedTime, endTime } = request;
     const start = startTime === -1 ? 0 : this._percentageOf(startTime);
     const openEnd = this.boundarySpan() > 0 ? 100 : 0;
@@ -105,14 +138,8 @@ export abstract class NetworkTimeCalculator implements Calculator {
     return this.startAtZero ? { start: 0, middle: middle - start, end: end - start } : { start, middle, end };
   }
 
-  /** 0 as long as all that is known happened at one moment. */
-  private _percentageOf(time: number): number {
-    const span = this.boundarySpan();
-    return span > 0 ? ((time - this._minimum) / span) * 100 : 0;
-  }
-
   /** No tooltip for requests with detailed timing: they have a popover. */
-  computeBarGraphLabels(request: NetworkRequest): BarLabels {
+  override computeBarGraphLabels(request: NetworkRequest): BarLabels {
     const { responseReceivedTime, endTime, latency, duration } = request;
     const hasEnd = responseReceivedTime !== -1 && endTime !== -1;
     const right = hasEnd ? this.formatTime(endTime - responseReceivedTime) : '';
@@ -132,7 +159,7 @@ export abstract class NetworkTimeCalculator implements Calculator {
     return { left, right, tooltip };
   }
 
-  formatTime(seconds: number): string {
+  override formatTime(seconds: number): string {
     return secondsToString(seconds);
   }
 }
