@@ -52,6 +52,11 @@ export class LocalJSONObject implements ObjectHandle {
     callback(accessorPropertiesOnly ? [] : this._properties());
   }
 
+  /** JSON has no exceptions. */
+  isError(): boolean {
+    return false;
+  }
+
   arrayLength(): number {
     return Array.isArray(this._value) ? this._value.length : 0;
   }

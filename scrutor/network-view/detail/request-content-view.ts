@@ -16,6 +16,10 @@ export class RequestContentView extends RequestView {
     this.element.tabIndex = -1;
   }
 
+  hasContent(): boolean {
+    return true;
+  }
+
   /** What the tab shows now: nothing until the body was looked at. */
   get innerView(): View | undefined {
     return this._innerView;

@@ -75,12 +75,14 @@ export class ResourceWebSocketFrameView extends RequestView {
       rootNode.removeChild(row);
       this._rows.delete(frame);
     }
-    for (const frame of frames) {
-      if (this._rows.has(frame)) continue;
-      const row = new FrameRow(frame);
-      rootNode.insertChild(row, 0);
-      this._rows.set(frame, row);
-    }
+    for (const frame of frames) if (!this._rows.has(frame)) this.appendFrame(frame, 0);
+  }
+
+  /** Adds its row below all others, or at the given place. */
+  appendFrame(frame: Entry, place = this._rows.size): void {
+    const row = new FrameRow(frame);
+    this._dataGrid.rootNode.insertChild(row, place);
+    this._rows.set(frame, row);
   }
 
   private _onRequestUpdated({ data: request }: VelsorEvent<NetworkRequest>): void {

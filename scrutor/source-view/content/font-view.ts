@@ -29,6 +29,10 @@ export class FontView extends ResourceView {
   private _fontFace: FontFace | undefined;
   private _isRequested = false;
 
+  hasContent(): boolean {
+    return true;
+  }
+
   override wasShown(): void {
     if (this._fontFace) document.fonts.add(this._fontFace);
     this._createContentIfNeeded();

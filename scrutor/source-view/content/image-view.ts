@@ -15,6 +15,10 @@ export class ImageView extends ResourceView {
   private _container: HTMLElement | undefined;
   private readonly _imagePreviewElement = createElementWithClass('img', 'resource-image-view');
 
+  hasContent(): boolean {
+    return true;
+  }
+
   override wasShown(): void {
     this._createContentIfNeeded();
   }

@@ -36,6 +36,10 @@ export class RequestHTMLView extends RequestView {
     return dataURLOf(doctype + policy + text.replace(/^\ufeff/, ''), 'text/html');
   }
 
+  hasContent(): boolean {
+    return true;
+  }
+
   /** A frame that leaves the page forgets its document, so each showing makes a new one. */
   override wasShown(): void {
     removeChildren(this.element);

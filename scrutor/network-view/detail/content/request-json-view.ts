@@ -50,6 +50,10 @@ export class RequestJSONView extends RequestView {
     }
   }
 
+  hasContent(): boolean {
+    return true;
+  }
+
   override wasShown(): void {
     if (this._isInitialized) return;
     this._isInitialized = true;
