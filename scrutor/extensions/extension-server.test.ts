@@ -18,6 +18,7 @@ beforeEach(() => {
   const listen = vi.spyOn(window, 'addEventListener');
   Velsor.extensionServer = new ExtensionServer();
   const [type, listener] = listen.mock.lastCall!;
+  ScrutorFrontendAPI.loadCompleted();
   onTestFinished(() => {
     window.removeEventListener(type, listener);
     for (const frame of startFrames()) frame.remove();

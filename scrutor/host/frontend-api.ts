@@ -11,8 +11,18 @@ declare module '../foundation/velsor.ts' {
 
 const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies DockSide[];
 
+/** What a host has said before there was anybody to hear it; none once start-up is complete. */
+let earlyCalls: (() => void)[] | undefined = [];
+
 /** How a host answers the front-end. */
 export const ScrutorFrontendAPI = {
+  /** For start-up, when everything has been created. */
+  loadCompleted(): void {
+    const calls = earlyCalls ?? [];
+    earlyCalls = undefined;
+    for (const call of calls) call();
+  },
+
   setDockSide(side: string): void {
     if (dockSides.includes(side)) Velsor.dockController.setDockSide(side as DockSide);
   },
@@ -27,13 +37,16 @@ export const ScrutorFrontendAPI = {
     Velsor.dispatch(message);
   },
 
+  /** At any time: extensions that are named early wait for the end of start-up. */
   addExtensions(descriptors: ExtensionDescriptor[]): void {
-    Velsor.extensionServer.addExtensions(descriptors);
+    whenLoaded(() => Velsor.extensionServer.addExtensions(descriptors));
   },
 
   /** Extensions that are added afterwards find it as `tabId` of their `inspectedWindow`. */
   setInspectedTabId(tabId: unknown): void {
-    Velsor.extensionServer.inspectedTabId = tabId;
+    whenLoaded(() => {
+      Velsor.extensionServer.inspectedTabId = tabId;
+    });
   },
 
   savedURL(url: string): void {
@@ -78,6 +91,11 @@ export const ScrutorFrontendAPI = {
     for (const index of folderIndexes()) index.indexingDone(requestId);
   },
 };
+
+function whenLoaded(call: () => void): void {
+  if (earlyCalls) earlyCalls.push(call);
+  else call();
+}
 
 function folderIndexes() {
   return Velsor.fileSystemWorkspaceProvider.indexes();

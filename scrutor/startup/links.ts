@@ -1,12 +1,16 @@
 import { consume } from '../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithNodeName } from '../foundation/page/nodes.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { ParsedURL } from '../foundation/text/parsed-url.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isWebAddress } from '../host/links.ts';
 import { ProfilesPanelDescriptor } from '../shell/profiles-panel-descriptor.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
+import { HandlerRegistry } from '../ui/link/handler-registry.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
+import { ContextMenu } from '../ui/menu/context-menu.ts';
 
 /** How long a link waits for the second click of a double click, in ms. */
 const doubleClickDelay = 333;
@@ -15,6 +19,15 @@ const doubleClickDelay = 333;
 const panelsWithResources = ['sources', 'resources', 'network'];
 
 let followLinkTimeout: number | undefined;
+
+/** Its first handler declines every link, which then goes to the panels. Extensions may add others. */
+export function createLinkHandlerRegistry(): void {
+  const automatically = UIString('a panel chosen automatically');
+  const registry = new HandlerRegistry(settings.createSetting('openLinkHandler', automatically));
+  registry.registerHandler(automatically, () => false);
+  ContextMenu.registerProvider(registry);
+  Velsor.openAnchorLocationRegistry = registry;
+}
 
 /** No link ever navigates the front-end; one with a target of its own is left to the browser, unless it has to wait. */
 export function documentClick(event: MouseEvent): void {

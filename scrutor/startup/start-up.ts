@@ -48,8 +48,6 @@ import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
 import { setToolbarColors } from '../ui/input/toolbar-colors.ts';
-import { HandlerRegistry } from '../ui/link/handler-registry.ts';
-import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
 import { createWorkspace, createWorkspaceProviders } from '../workspace/create-workspace.ts';
 import { connect, socketAddress } from './connection.ts';
@@ -62,7 +60,7 @@ import {
   updateErrorCounts,
   watchErrorCounts,
 } from './frontend-console.ts';
-import { showAnchorLocation } from './links.ts';
+import { createLinkHandlerRegistry, showAnchorLocation } from './links.ts';
 import { drawerPieces, panelDescriptors } from './panels.ts';
 import { suggestReload } from './reload.ts';
 import { listenToBackend, updateFocusedNode } from './scrutor-dispatcher.ts';
@@ -181,41 +179,21 @@ function startUp(): void {
   Velsor.tracingAgent = new TracingAgent();
   if (!isWorkerFrontend()) Velsor.inspectElementModeController = new InspectElementModeController();
   Velsor.settingsController = new SettingsController();
-  const {
-    scrutorView,
-    settingsController,
-    dockController,
-    inspectElementModeController: nodePicker,
-  } = Velsor;
-  if (nodePicker) scrutorView.appendToLeftToolbar(nodePicker.toggleSearchButton.element);
-  const screencastSwitch = Capabilities.canScreencast ? new ScreencastSwitch() : undefined;
-  if (screencastSwitch) scrutorView.appendToLeftToolbar(screencastSwitch.button.element);
-  scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
-  scrutorView.appendToRightToolbar(settingsController.statusBarItem);
-  scrutorView.appendToRightToolbar(dockController.element);
-
-  const automatically = UIString('a panel chosen automatically');
-  const openLinkHandler = settings.createSetting('openLinkHandler', automatically);
-  Velsor.openAnchorLocationRegistry = new HandlerRegistry(openLinkHandler);
-  Velsor.openAnchorLocationRegistry.registerHandler(automatically, () => false);
-  ContextMenu.registerProvider(Velsor.openAnchorLocationRegistry);
-
+  createLinkHandlerRegistry();
   createWorkspaceProviders();
   createScriptModels();
   Velsor.overridesSupport = new OverridesSupport();
   Velsor.overridesSupport.applyInitialOverrides();
   new CSSStyleSheetMapping(Velsor.cssModel, Velsor.workspace, Velsor.networkWorkspaceProvider);
 
+  const screencastSwitch = Capabilities.canScreencast ? new ScreencastSwitch() : undefined;
+  fillToolbar(screencastSwitch);
   startBatchUpdate();
   for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);
   endBatchUpdate();
 
   addMainEventListeners(document);
-  const resize = () => {
-    Velsor.scrutorView.doResize();
-    Velsor.settingsController.resize();
-  };
-  window.addEventListener('resize', resize, true);
+  window.addEventListener('resize', windowResize, true);
   document.getElementById('error-warning-count')!.addEventListener('click', showConsole);
   updateErrorCounts();
 
@@ -229,9 +207,24 @@ function startUp(): void {
 
   createRenderingSettings();
   WorkerManager.loadCompleted();
+  ScrutorFrontendAPI.loadCompleted();
   ScrutorFrontendHost.loaded();
   screencastSwitch?.restore();
   notifications.dispatchEventToListeners('ScrutorLoaded');
+}
+
+function fillToolbar(screencastSwitch: ScreencastSwitch | undefined): void {
+  const { scrutorView, inspectElementModeController: nodePicker } = Velsor;
+  if (nodePicker) scrutorView.appendToLeftToolbar(nodePicker.toggleSearchButton.element);
+  if (screencastSwitch) scrutorView.appendToLeftToolbar(screencastSwitch.button.element);
+  scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
+  scrutorView.appendToRightToolbar(Velsor.settingsController.statusBarItem);
+  scrutorView.appendToRightToolbar(Velsor.dockController.element);
+}
+
+function windowResize(): void {
+  Velsor.scrutorView.doResize();
+  Velsor.settingsController.resize();
 }
 
 function showFirstPanel(descriptors: PanelDescriptor[]): void {
