@@ -7,6 +7,7 @@ import { isMac } from '../host/platform.ts';
 import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
+import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { showConsole } from './frontend-console.ts';
 import { documentClick, documentMiddleClick } from './links.ts';
@@ -27,6 +28,12 @@ export function addMainEventListeners(doc: Document): void {
 const keyR = 'R'.charCodeAt(0);
 
 function documentKeyDown(event: KeyboardEvent): void {
+  currentFocusElement()?.handleKeyEvent?.(event);
+  if (isHandled(event)) {
+    consume(event, true);
+    return;
+  }
+
   // What covers a panel keeps its keys from it: Esc would close the panel's find bar instead.
   const { scrutorView } = Velsor;
   if (!scrutorView.isCovered()) scrutorView.currentPanel()?.handleShortcut(event);

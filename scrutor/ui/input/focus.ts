@@ -1,5 +1,10 @@
 import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 
+export interface FocusElement extends HTMLElement {
+  /** Hears every key before the panel and the window do, while the element has the focus; takes one with `consume`. */
+  handleKeyEvent?(event: KeyboardEvent): void;
+}
+
 let current: HTMLElement | undefined;
 
 /** Who had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
@@ -13,7 +18,7 @@ const carets = new WeakMap<Element, Range>();
 /** The focus stays inside the last of these. */
 const boundaries: Element[] = [];
 
-export function currentFocusElement(): HTMLElement | undefined {
+export function currentFocusElement(): FocusElement | undefined {
   return current;
 }
 
