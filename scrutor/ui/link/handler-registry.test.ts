@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -86,6 +86,23 @@ test('menus offer what suits the target', () => {
   expect(menu.labels).toEqual([both[0], 'Open Using extension', both[1], 'Save', 'Save As...']);
   menu.choose('Open Using extension');
   expect(opened).toHaveBeenCalledExactlyOnceWith({ url: 'http://a.test/a.js' });
+});
+
+test('a resource that has gone while its menu was open is opened in a tab instead', () => {
+  const resource = {};
+  const resourceForURL = vi.fn().mockReturnValue(resource);
+  const showResource = vi.fn();
+  Object.assign(Velsor, { resourceTreeModel: { resourceForURL }, showResource });
+  onTestFinished(() => {
+    Object.assign(Velsor, { resourceTreeModel: undefined, showResource: undefined });
+  });
+  const openInNewTab = vi.spyOn(ScrutorFrontendHost, 'openInNewTab').mockReturnValue();
+  const menu = menuFor(linkifyURLAsNode('http://a.test/a.js'));
+  menu.choose('Open Link in Resources Panel');
+  resourceForURL.mockReturnValue(undefined);
+  menu.choose('Open Link in Resources Panel');
+  expect(showResource).toHaveBeenCalledExactlyOnceWith(resource);
+  expect(openInNewTab).toHaveBeenCalledExactlyOnceWith('http://a.test/a.js');
 });
 
 test('content is saved under its address; content that cannot be had makes no file', () => {

@@ -123,17 +123,23 @@ function appendLinkItems(contextMenu: ContextMenu, target: Node): void {
   const url = link?.getAttribute('href');
   if (!url) return;
   appendOpenItem(contextMenu, url);
-  const resource = resourceForURL(url);
-  if (resource && Velsor.showResource) {
+  if (Velsor.showResource && resourceForURL(url)) {
     const isLowerCase = useLowerCaseMenuTitles();
     const label = UIString(isLowerCase ? 'Open link in Resources panel' : 'Open Link in Resources Panel');
-    contextMenu.appendItem(label, () => Velsor.showResource!(resource));
+    contextMenu.appendItem(label, () => openResource(url, true));
   }
   appendCopyItem(contextMenu, url);
 }
 
 function appendOpenItem(contextMenu: ContextMenu, url: string): void {
-  contextMenu.appendItem(openLinkExternallyLabel(), () => ScrutorFrontendHost.openInNewTab(url));
+  contextMenu.appendItem(openLinkExternallyLabel(), () => openResource(url, false));
+}
+
+/** In a new tab, unless the Resources panel is wanted and the page has that resource by now. */
+function openResource(url: string, inResourcesPanel: boolean): void {
+  const resource = inResourcesPanel && resourceForURL(url);
+  if (resource) Velsor.showResource?.(resource);
+  else ScrutorFrontendHost.openInNewTab(url);
 }
 
 function appendCopyItem(contextMenu: ContextMenu, url: string): void {
