@@ -7,6 +7,7 @@ import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-frontend.ts';
 import { DebuggerAgent, RuntimeAgent, registerWorkerDispatcher, WorkerAgent } from '../protocol/agents.ts';
 import { type CommandMessage, ScrutorBackend } from '../protocol/client.ts';
+import { incompleteReply, recordOf, textOf } from '../protocol/foreign.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -72,8 +73,10 @@ export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
   constructor() {
     super();
     registerWorkerDispatcher({
-      workerCreated: (workerId: number, url: string, scrutorConnected: boolean) =>
-        this._workerCreated({ workerId, url, scrutorConnected }),
+      workerCreated: (workerId: unknown, url: unknown, scrutorConnected: unknown) => {
+        if (typeof workerId !== 'number') return;
+        this._workerCreated({ workerId, url: textOf(url), scrutorConnected: Boolean(scrutorConnected) });
+      },
       workerTerminated: (workerId: number) => {
         this.closeWorkerScrutor(workerId);
         this.dispatchEventToListeners('worker-removed', workerId);
@@ -194,9 +197,11 @@ function showWorkerTitle(): void {
     : 'location.href';
   RuntimeAgent.evaluate.invoke(
     { expression, doNotPauseOnExceptionsAndMuteConsole: true, returnByValue: true },
-    (error, result: { value: string }, wasThrown: boolean) => {
+    (error, result: { value: unknown } | undefined, wasThrown: boolean) => {
+      const { value } = recordOf(result);
       if (error || wasThrown) console.error(error ?? `${expression} failed`);
-      else ScrutorFrontendHost.inspectedURLChanged(result.value);
+      else if (typeof value === 'string') ScrutorFrontendHost.inspectedURLChanged(value);
+      else console.error(incompleteReply);
     },
   );
 }
