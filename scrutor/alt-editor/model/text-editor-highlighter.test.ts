@@ -123,3 +123,19 @@ test('edits between the slices end in the records of a fresh start', () => {
     if (step % 5 === 0) expect(finish()).toEqual(setUp(model.text()).finish());
   }
 });
+
+test('passes in the background stop where their owner says, and still reach the end', () => {
+  const model = modelOf('a,b,c\nd\ne\nf\ng');
+  const damage: number[][] = [];
+  const highlighter = new TextEditorHighlighter(
+    model,
+    (...lines) => damage.push(lines),
+    line => line + 2,
+  );
+  highlighter.mimeType = 'text/javascript';
+  highlighter.highlightChunkLimit = 1;
+  highlighter.highlight(5);
+  highlighter.highlightChunkLimit = 100;
+  vi.runAllTimers();
+  expect(damage.map(([, endLine]) => endLine)).toEqual([0, 2, 4, 5]);
+});

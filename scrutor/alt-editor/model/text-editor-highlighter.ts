@@ -34,9 +34,11 @@ export class TextEditorHighlighter {
   /** The line at which the last pass stopped. */
   private _lastHighlightedLine = 0;
 
+  /** `_sliceEndLine` stops a pass in the background early, below its start line, where its damage would be costly. */
   constructor(
     private readonly _textModel: TextEditorModel,
     private readonly _damageCallback: DamageCallback,
+    private readonly _sliceEndLine?: (startLine: number) => number | undefined,
   ) {}
 
   get mimeType(): string {
@@ -101,12 +103,12 @@ export class TextEditorHighlighter {
     clearTimeout(this._highlightTimer);
     this._highlightTimer = setTimeout(() => {
       this._highlightTimer = undefined;
-      this._highlightInChunks(endLine);
+      this._highlightInChunks(endLine, this._sliceEndLine);
     }, delay);
   }
 
   /** The text may have changed since the slice was scheduled, so it looks for its start anew. */
-  private _highlightInChunks(endLine: number): void {
+  private _highlightInChunks(endLine: number, stopLine?: (startLine: number) => number | undefined): void {
     if (!this._canHighlight() || this._isComplete(this._requestedEndLine - 1)) return;
     if (this._requestedEndLine !== endLine) {
       this._scheduleSlice(scrollDelay);
@@ -117,7 +119,7 @@ export class TextEditorHighlighter {
     while (startLine > 0 && !this._isComplete(startLine - 1)) startLine--;
     if (startLine === this._requestedEndLine) return;
 
-    this._highlightLines(startLine, this._requestedEndLine);
+    this._highlightLines(startLine, Math.min(this._requestedEndLine, stopLine?.(startLine) ?? Infinity));
     if (this._lastHighlightedLine < this._requestedEndLine) this._scheduleSlice(sliceDelay);
   }
 

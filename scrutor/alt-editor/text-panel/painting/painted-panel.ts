@@ -32,7 +32,12 @@ export abstract class PaintedPanel
   constructor(textModel: TextEditorModel, createLink: LinkMaker, syncScrollListener: () => void) {
     super(textModel, 'text-editor-contents', syncScrollListener);
     this._selection = new SelectionMapper(this._container, textModel, line => this.chunkForLine(line));
-    this._highlighter = new TextEditorHighlighter(textModel, (from, to) => this._paintLines(from, to));
+    this._highlighter = new TextEditorHighlighter(
+      textModel,
+      (from, to) => this._paintLines(from, to),
+      // One chunk of rows a pass: to paint all that are in view takes longer than a frame.
+      line => this._textChunks.find(chunk => chunk.expanded() && chunk.endLine > line)?.endLine,
+    );
     this._painter = new RowPainter(textModel, createLink);
     this._overlays = new OverlayHighlights(this._container, textModel);
   }
