@@ -320,7 +320,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
   }
 
   copyRange(range: TextRange): string {
-    return this._textModel.copyRange(this._withinText(range)).replaceAll('\r\n', '\n');
+    return this._textModel.copyRange(this._withinText(range)).replaceAll(this._textModel.lineBreak, '\n');
   }
 
   setText(text: string): void {

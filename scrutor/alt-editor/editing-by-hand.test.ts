@@ -131,3 +131,10 @@ test('a shorter text full of bad links comes while the caret is far down', async
   }
   expect([page.editor.text(), page.shownText()]).toEqual([lines.join('\n'), lines.join('\n')]);
 });
+
+test('a carriage return that Enter leaves at the end of a line is copied with it', async () => {
+  const page = new EditedFrame('');
+  page.setState('a\r|b');
+  await userEvent.keyboard('{Enter}');
+  expect(page.editor.copyRange(page.editor.range())).toBe('a\r\nb');
+});
