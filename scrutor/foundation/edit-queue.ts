@@ -5,6 +5,8 @@ export type EditStep = (done: () => void) => void;
  * The changes of one field on their way to the backend, one at a time. What a change has to send depends on
  * the reply to the one before (insert a declaration, or overwrite it?), so a step looks at that state when it
  * runs, not when it is given.
+ *
+ * With previews alone it serves any wishes that come faster than they are met, such as those of a moving mouse.
  */
 export class EditQueue {
   private _isBusy = false;
@@ -19,9 +21,14 @@ export class EditQueue {
 
   /** A change that must not be lost, such as a commit or a cancel. It runs at once if nothing is in flight. */
   enqueue(step: EditStep): void {
-    this._preview = undefined;
+    this.dropPreview();
     this._steps.push(step);
     this._runNext();
+  }
+
+  /** The preview that waits never runs; a step in flight goes on. */
+  dropPreview(): void {
+    this._preview = undefined;
   }
 
   private _runNext(): void {

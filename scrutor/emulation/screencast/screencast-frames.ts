@@ -1,6 +1,6 @@
+import { EditQueue } from '../../foundation/edit-queue.ts';
 import { encodedBytes } from '../../network/body/body.ts';
 import { isRecord, numberOf } from '../../protocol/foreign.ts';
-import { OneAtATime } from './one-at-a-time.ts';
 
 /**
  * What a frame shows. Three spaces meet in the mirror: the page's CSS pixels, the screen's pixels (the page's
@@ -29,7 +29,7 @@ interface EncodedFrame {
 
 /** Turns what the backend sends into frames that can be drawn at once. Those that it cannot keep up with are lost. */
 export class FrameDecoder {
-  private readonly _queue = new OneAtATime<EncodedFrame>((frame, done) => this._decode(frame).finally(done));
+  private readonly _queue = new EditQueue();
 
   constructor(private readonly _decoded: (frame: ScreencastFrame) => void) {}
 
@@ -39,11 +39,12 @@ export class FrameDecoder {
       return;
     }
     const screen = screenOf(metadata);
-    if (typeof data === 'string' && (!screen || hasExtent(screen))) this._queue.add({ data, screen });
+    if (typeof data === 'string' && (!screen || hasExtent(screen)))
+      this._queue.preview(done => this._decode({ data, screen }).finally(done));
   }
 
   dropWaiting(): void {
-    this._queue.dropWaiting();
+    this._queue.dropPreview();
   }
 
   private async _decode({ data, screen }: EncodedFrame): Promise<void> {

@@ -1,11 +1,11 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
 import type { DOMNodeHighlighter, HighlightConfig } from '../../dom/highlighter.ts';
+import { EditQueue } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { DOMAgent } from '../../protocol/agents.ts';
 import { numberOf } from '../../protocol/foreign.ts';
 import { type BoxModel, boxModelOf, drawRegions } from './box-model.ts';
 import { NodeTitle } from './node-title.ts';
-import { OneAtATime } from './one-at-a-time.ts';
 import type { Overlay, Point } from './screencast-picture.ts';
 
 interface Highlight {
@@ -22,8 +22,8 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
   private _node: DOMNode | undefined;
   /** Present while the user picks a node. */
   private _inspectModeConfig: HighlightConfig | undefined;
-  private readonly _boxRequests = new OneAtATime<Highlight>((wish, done) => this._requestBox(wish, done));
-  private readonly _hovers = new OneAtATime<Point>((point, done) => this._hover(point, done));
+  private readonly _boxRequests = new EditQueue();
+  private readonly _hovers = new EditQueue();
 
   constructor(private readonly _repaint: () => void) {}
 
@@ -45,14 +45,15 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
   ): void {
     // Nobody else knows of the node that was pointed at, and would take its highlight away.
     if (this._highlight && this._highlight.config === this._inspectModeConfig) this._clear();
-    this._hovers.dropWaiting();
+    this._hovers.dropPreview();
     this._inspectModeConfig = enabled ? config : undefined;
     callback?.(null);
   }
 
   /** Asks for the highlighted node's box again: the page may have changed. */
   refresh(): void {
-    if (this._highlight) this._boxRequests.add(this._highlight);
+    const highlight = this._highlight;
+    if (highlight) this._boxRequests.preview(done => this._requestBox(highlight, done));
   }
 
   isPicking(): boolean {
@@ -62,7 +63,7 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
   /** A mouse event while the user picks, at a point of the page's viewport. */
   pick(eventType: string, point: Point): void {
     if (eventType === 'mousemove') {
-      this._hovers.add(point);
+      this._hovers.preview(done => this._hover(point, done));
       return;
     }
     requestNodeAt(point, nodeId => {
@@ -82,7 +83,7 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
 
   private _clear(): void {
     this._highlight = this._box = this._node = undefined;
-    this._boxRequests.dropWaiting();
+    this._boxRequests.dropPreview();
     this.title.hide();
     this._repaint();
   }
