@@ -1,3 +1,4 @@
+import '../ui/bar/launcher-button.css';
 import './audit-launcher-view.css';
 import { lowerBound } from '../foundation/lists.ts';
 import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
@@ -35,7 +36,7 @@ export class AuditLauncherView extends View {
   private readonly _selectAllBox = createChoice('checkbox', UIString('Select All'));
   private readonly _presentStateRadio = createChoice('radio', UIString('Audit Present State'));
   private readonly _reloadRadio = createChoice('radio', 'Reload Page and Audit on Load');
-  private readonly _runButton = createButton('audit-run-button', () => this._toggleRunning());
+  private readonly _runButton = createButton('audit-run-button primary', () => this._toggleRunning());
   /** There exactly while a run is under way. */
   private _progressIndicator: ProgressIndicator | undefined;
   private _totalResources = 0;
@@ -189,7 +190,7 @@ function createChoice(type: 'checkbox' | 'radio', text: string): HTMLInputElemen
 }
 
 function createButton(className: string, clicked: () => void): HTMLButtonElement {
-  const button = createElementWithClass('button', className);
+  const button = createElementWithClass('button', `launcher-button ${className}`);
   button.type = 'button';
   button.addEventListener('click', clicked);
   return button;

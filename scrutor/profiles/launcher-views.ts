@@ -1,3 +1,4 @@
+import '../ui/bar/launcher-button.css';
 import './launcher-views.css';
 import { createChild } from '../foundation/page/elements.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -14,7 +15,11 @@ export interface LauncherEvents {
 export class ProfileLauncherView extends View<LauncherEvents> {
   private readonly _contentElement = createChild(this.element, 'div', 'profile-launcher-view-content');
   protected readonly _innerContentElement = createChild(this._contentElement, 'div');
-  private readonly _controlButton = createChild(this._contentElement, 'button', 'control-profiling');
+  private readonly _controlButton = createChild(
+    this._contentElement,
+    'button',
+    'control-profiling launcher-button primary',
+  );
   protected _isProfiling = false;
   private _isInstantProfile = false;
   private _isEnabled = false;
