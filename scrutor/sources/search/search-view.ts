@@ -1,3 +1,4 @@
+import '../../ui/bar/filters.css';
 import './search-view.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
@@ -26,7 +27,8 @@ export class SearchView extends View {
     isRegex: false,
   });
   private readonly _header = createChild(this.element, 'div', 'search-drawer-header');
-  private readonly _search = createChild(this._header, 'input', 'search-config-search');
+  private readonly _field = createChild(this._header, 'div', 'filter-text-filter');
+  private readonly _search = createChild(this._field, 'input', 'search-config-search');
   private readonly _ignoreCaseCheckbox = createCheckbox(this._header, UIString('Ignore case'));
   private readonly _regexCheckbox = createCheckbox(this._header, UIString('Regular expression'));
   private readonly _searchResultsElement = createChild(this.element, 'div', 'search-results');
