@@ -1,11 +1,10 @@
-import { readFile } from 'node:fs/promises';
 import type { Har } from 'har-format';
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { RecordedExchange } from '../phone/recording/recorder.ts';
 import { harFaults } from '../scrutor/network/har/testing.ts';
-import { test } from './browser.ts';
-import type { ScriptedPhone } from './scripted-phone.ts';
+import { savedBy, test } from './browser.ts';
+import { never, type ScriptedPhone } from './scripted-phone.ts';
 
 const png = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
@@ -31,12 +30,9 @@ async function choose(page: Page, request: string, title: string): Promise<void>
 }
 
 async function save(page: Page, request: string): Promise<{ name: string; har: Har }> {
-  const [download] = await Promise.all([
-    page.waitForEvent('download'),
-    choose(page, request, 'Save as HAR with Content'),
-  ]);
-  const har = JSON.parse(await readFile(await download.path(), 'utf8'));
-  return { name: download.suggestedFilename(), har };
+  const saved = await savedBy(page, () => choose(page, request, 'Save as HAR with Content'));
+  const har = JSON.parse(saved.text);
+  return { name: saved.name, har };
 }
 
 const bodiesOf = ({ log }: Har) =>
@@ -89,7 +85,7 @@ describe('the menu of the traffic list', () => {
   test('saves what it has when the phone goes away meanwhile', async ({ phone, open }) => {
     const page = await open();
     phone.reply('Network.getResponseBody', ({ params }) =>
-      Number(params.requestId) <= 3 ? { result: { body: 'here' } } : new Promise(() => {}),
+      Number(params.requestId) <= 3 ? { result: { body: 'here' } } : never(),
     );
     const urls = Array.from({ length: 20 }, (_, i) => `http://h/file-${i}`);
     await showWhole(phone, page, ...urls.map(url => ({ url, contentType: 'text/plain', body: 'here' })));

@@ -5,6 +5,9 @@ import type { Session } from '../phone/window/session.ts';
 
 type Script = (command: Command) => Reply | Promise<Reply>;
 
+/** The script of a backend that never answers. */
+export const never = () => new Promise<Reply>(() => {});
+
 /** The phone, with a test at its controls. It takes free ports, and answers as ever where no script says otherwise. */
 export class ScriptedPhone extends Phone {
   /** Every command of every window, in order. */
@@ -31,6 +34,11 @@ export class ScriptedPhone extends Phone {
 
   refuse(method: string, message: string, code = -32000): void {
     this.reply(method, { error: { code, message } });
+  }
+
+  /** From now on the command gets no reply at all. */
+  ignore(method: string): void {
+    this.reply(method, never);
   }
 
   /** The first command of this name, as soon as it has come. */

@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { describe, expect } from 'vitest';
 import { askProxy, startServer } from '../phone/testing.ts';
 import { registry } from '../scrutor/protocol/registry.ts';
-import { test } from './browser.ts';
+import { savedBy, test } from './browser.ts';
 
 describe('window', () => {
   test('asks two questions, and shows nothing before the second is answered', async ({ phone, open }) => {
@@ -50,17 +49,16 @@ describe('window', () => {
     await page.locator('.panel.visible').getByText('http://h/article').waitFor();
     await page.keyboard.press('Escape');
     await row.click({ button: 'right' });
-    const [download] = await Promise.all([
-      page.waitForEvent('download'),
+    const saved = await savedBy(page, () =>
       page.locator('.soft-context-menu').getByText('Save as HAR with Content').click(),
-    ]);
-    const { log } = JSON.parse(await readFile(await download.path(), 'utf8'));
+    );
+    const { log } = JSON.parse(saved.text);
     expect(log.entries).toHaveLength(1);
   });
 
   test('gives the reason that the phone gave, once', async ({ phone, open }) => {
     // A command that waits is refused when the socket closes: so the page shows that it has heard of the end.
-    phone.reply('Network.corvaneStartSendingLogs', () => new Promise(() => {}));
+    phone.ignore('Network.corvaneStartSendingLogs');
     const page = await open();
     await page.locator('#tab-logs').click();
     await page.getByTitle('Capture logcat').click();

@@ -78,7 +78,7 @@ describe('audits', () => {
       const asked = ['Page.getCookies', 'DOM.getDocument', 'CSS.getAllStyleSheets'];
       for (const method of ['Page.getResourceTree', 'CSS.enable', ...asked]) {
         if (manner === 'refuses') phone.refuse(method, 'Not here');
-        else phone.reply(method, () => new Promise(() => {}));
+        else phone.ignore(method);
       }
       const page = await open();
       const audits = await Audits.open(page);

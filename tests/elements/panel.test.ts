@@ -1,7 +1,8 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { registry } from '../../scrutor/protocol/registry.ts';
-import { test } from '../browser.ts';
+import { type Open, test } from '../browser.ts';
+import { never } from '../scripted-phone.ts';
 
 const patiently = { timeout: 10_000 };
 const selectedCrumb = (page: Page, label: string) =>
@@ -9,7 +10,7 @@ const selectedCrumb = (page: Page, label: string) =>
 const row = (page: Page, text: string) => page.locator('#elements-content li', { hasText: text }).first();
 const pickButton = (page: Page) => page.getByTitle('Select node to inspect');
 
-async function openElements(open: (path: string) => Promise<Page>, query = 'page=2'): Promise<Page> {
+async function openElements(open: Open, query = 'page=2'): Promise<Page> {
   const page = await open(`scrutor.html?${query}`);
   await page.locator('#tab-elements').click();
   await page.locator('.elements-sidebar').waitFor();
@@ -99,7 +100,7 @@ test('the search reaches the end of a long list, and a copy takes the selected n
 const backends = {
   refuses: () => ({ error: { code: -32000, message: 'No' } }),
   'answers with nothing': () => ({ result: {} }),
-  'never answers': () => new Promise<never>(() => {}),
+  'never answers': never,
 };
 
 test.for(Object.entries(backends))(

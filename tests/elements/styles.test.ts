@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright';
 import { describe, expect, onTestFinished } from 'vitest';
 import { mainStyles } from '../../phone/recording/home-page/styles.ts';
 import { test } from '../browser.ts';
+import { never } from '../scripted-phone.ts';
 
 /** The Styles pane for the shop's first product, `li.card.sale`. */
 class ProductStyles {
@@ -223,7 +224,7 @@ describe('the Styles pane', () => {
 
   test.for([
     ['refuses', { error: { code: -32000, message: 'No styles' } }],
-    ['never answers', () => new Promise<never>(() => {})],
+    ['never answers', never],
   ] as const)('stays empty and calm with a backend that %s', async ([, reply], { phone, open }) => {
     for (const what of ['MatchedStyles', 'InlineStyles', 'ComputedStyle'])
       phone.reply(`CSS.get${what}ForNode`, reply);

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { test } from '../browser.ts';
+import { type Open, test } from '../browser.ts';
 
-async function openLayers(open: (path: string) => Promise<Page>, number: number): Promise<Page> {
+async function openLayers(open: Open, number: number): Promise<Page> {
   const page = await open(`scrutor.html?page=${number}&experiments`);
   await page.locator('.panel.network').waitFor();
   expect(await page.locator('#tab-layers').count()).toBe(0);
@@ -75,7 +75,7 @@ test('the layers come again with a new document', async ({ open, phone }) => {
 });
 
 test.for(['refuses', 'never answers'])('a backend that %s has no layers', async (manner, { open, phone }) => {
-  if (manner === 'never answers') phone.reply('DOM.getDocument', () => new Promise(() => {}));
+  if (manner === 'never answers') phone.ignore('DOM.getDocument');
   const page = await openLayers(open, 1);
   await phone.command('DOM.getDocument');
   expect(await page.locator('.panel.layers .empty-view').allTextContents()).toEqual([

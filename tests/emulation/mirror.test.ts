@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { test } from '../browser.ts';
+import { type Open, test } from '../browser.ts';
 import type { ScriptedPhone } from '../scripted-phone.ts';
 
 const button = '.screencast-status-bar-item';
@@ -24,7 +24,7 @@ const heading = (page: Page) => () => colorAt(page, 120, 28);
 const sent = (phone: ScriptedPhone, method: RegExp) =>
   phone.received.filter(command => method.test(command.method));
 
-async function openMirror(open: (path: string) => Promise<Page>): Promise<Page> {
+async function openMirror(open: Open): Promise<Page> {
   const page = await open('scrutor.html?page=3');
   await page.click(button);
   await expect.poll(heading(page)).toBe(olive);

@@ -166,7 +166,7 @@ describe('Emulation', () => {
       'Page.setDeviceMetricsOverride',
       'Page.addScriptToEvaluateOnLoad',
     ])
-      phone.reply(method, () => new Promise(() => {}));
+      phone.ignore(method);
     const page = await open();
     await showInDrawer(page, 'emulation');
     await press(page, 'Emulate');

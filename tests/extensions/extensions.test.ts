@@ -2,14 +2,14 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { Phone } from '../../phone/phone.ts';
 import type { Command } from '../../phone/window/answers.ts';
-import { test } from '../browser.ts';
+import { type Open, test } from '../browser.ts';
 import { embed, Site } from './host.ts';
 import { shopTools } from './shop-tools.ts';
 
 const rows = '.panel.network .data-grid .name-column';
 
 /** The stored shop, in a host. */
-async function openEmbedded(open: (path: string) => Promise<Page>): Promise<Page> {
+async function openEmbedded(open: Open): Promise<Page> {
   const page = await open('index.html');
   await embed(page);
   await page.goto(new URL('scrutor.html?page=2', page.url()).href);
@@ -17,7 +17,7 @@ async function openEmbedded(open: (path: string) => Promise<Page>): Promise<Page
   return page;
 }
 
-async function openWithShopTools(open: (path: string) => Promise<Page>) {
+async function openWithShopTools(open: Open) {
   const page = await openEmbedded(open);
   const site = await new Site(page, shopTools).start();
   await site.register('Shop tools');

@@ -138,7 +138,7 @@ test('a backend that refuses gives one error for a start, and files still load',
 
 test('a backend that never answers leaves a placeholder that can be deleted', async ({ phone, open }) => {
   for (const command of ['enable', 'setSamplingInterval', 'start', 'stop'])
-    phone.reply(`Profiler.${command}`, () => new Promise(() => {}));
+    phone.ignore(`Profiler.${command}`);
   const page = await open();
   const profiles = await Profiles.show(page);
   await page.keyboard.press('Control+e');

@@ -162,7 +162,7 @@ test('a backend that refuses gives one error for each attempt, and files still l
 });
 
 test('a backend that never answers leaves placeholders that can be deleted', async ({ open, phone }) => {
-  for (const command of heapCommands) phone.reply(command, () => new Promise(() => {}));
+  for (const command of heapCommands) phone.ignore(command);
   const page = await open();
   const profiles = await Profiles.show(page);
   await chooseType(profiles, 'Take Heap Snapshot');

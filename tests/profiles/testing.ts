@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from 'playwright';
+import { type SavedFile, savedBy } from '../browser.ts';
 
 /** The Profiles panel of a built page, as a person works it. */
 export class Profiles {
@@ -49,9 +49,8 @@ export class Profiles {
     await this.page.locator('.soft-context-menu-item', { hasText: entry }).click();
   }
 
-  async save(title: string): Promise<{ name: string; text: string }> {
-    const [download] = await Promise.all([this.page.waitForEvent('download'), this.choose(title, 'Save…')]);
-    return { name: download.suggestedFilename(), text: await readFile(await download.path(), 'utf8') };
+  save(title: string): Promise<SavedFile> {
+    return savedBy(this.page, () => this.choose(title, 'Save…'));
   }
 
   /** Returns when the file has been picked. */

@@ -13,7 +13,7 @@ test.for(['knows only traffic', 'refuses all', 'never answers'])(
   async (kind, { phone, open }) => {
     for (const method of methods) {
       if (kind === 'refuses all') phone.refuse(method, 'No');
-      if (kind === 'never answers') phone.reply(method, () => new Promise(() => {}));
+      if (kind === 'never answers') phone.ignore(method);
     }
     const page = await open();
     const desk = new SourcesDesk(page);

@@ -91,7 +91,7 @@ test.for(['refuses', 'never answers'])(
   async (kind, { open, phone }) => {
     if (kind === 'never answers') {
       for (const method of ['Page.getResourceTree', 'Database.enable', 'DOMStorage.enable'])
-        phone.reply(method, () => new Promise(() => {}));
+        phone.ignore(method);
     }
     const page = await open();
     const errors: string[] = [];

@@ -98,7 +98,7 @@ test('a saved recording is the same with a backend that knows nothing of it', as
   expect(recorded.frames[0]).toMatch(/\(\d+ frames\)/);
   await live.selectMode('Events');
 
-  phone.reply('DOM.getDocument', () => new Promise(() => {}));
+  phone.ignore('DOM.getDocument');
   const loaded = await Timeline.show(await open());
   await loaded.load(text);
   await loaded.rows.first().waitFor();
@@ -116,7 +116,7 @@ test('a saved recording is the same with a backend that knows nothing of it', as
 test.for(['refuses', 'never answers'])(
   'with a backend that %s, the panel stays calm and empty',
   async (kind, { open, phone }) => {
-    if (kind === 'never answers') phone.reply('Timeline.start', () => new Promise(() => {}));
+    if (kind === 'never answers') phone.ignore('Timeline.start');
     const timeline = await Timeline.show(await open());
     await timeline.recordButton.click();
     await phone.command('Timeline.start');

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
+import { type SavedFile, savedBy } from '../browser.ts';
 
 /** The Timeline panel of a built page, as a person works it. */
 export class Timeline {
@@ -50,12 +50,8 @@ export class Timeline {
     return this.find('.overview-grid').dblclick();
   }
 
-  async save(): Promise<{ name: string; text: string }> {
-    const [download] = await Promise.all([
-      this.page.waitForEvent('download'),
-      this.page.keyboard.press('Control+s'),
-    ]);
-    return { name: download.suggestedFilename(), text: await readFile(await download.path(), 'utf8') };
+  save(): Promise<SavedFile> {
+    return savedBy(this.page, () => this.page.keyboard.press('Control+s'));
   }
 
   /** Returns when the file has been picked. */
