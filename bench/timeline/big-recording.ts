@@ -5,7 +5,7 @@ export const bigTaskCount = 50_000;
 export const smallTaskCount = 50;
 
 /** From one task to the next, in ms: too far for their records to merge. */
-export const taskInterval = 16;
+const taskInterval = 16;
 
 /** Enough frames that they share bars, and few enough that a task still weighs about its three records. */
 const tasksPerFrame = 4;

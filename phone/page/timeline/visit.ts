@@ -23,7 +23,7 @@ export interface FrameWork {
 }
 
 /** Frames of one round. */
-export const visitLength = 180;
+const visitLength = 180;
 
 const { id: productId, slug } = products[0];
 const pictureURL = `https://img.shop.test/p/${productId}/${slug}.png`;

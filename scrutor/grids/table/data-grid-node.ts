@@ -13,7 +13,7 @@ export interface TraversalInfo {
 }
 
 /** Height of a row in a grid that sets none. */
-export const DefaultRowHeight = 16;
+const DefaultRowHeight = 16;
 
 const rowOfElement = new WeakMap<Element, DataGridNode>();
 const columnOfCell = new WeakMap<Element, string>();

@@ -6,7 +6,7 @@ import type { DataGrid } from '../../grids/table/data-grid.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 
 /** Each has a column with the header's value. */
-export const responseHeaderColumns = [
+const responseHeaderColumns = [
   'Cache-Control',
   'Connection',
   'Content-Encoding',

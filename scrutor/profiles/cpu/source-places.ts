@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
 import type { MeasuredNode } from '../model/measured-profile.ts';
 
-export function hasScript(node: MeasuredNode): boolean {
+function hasScript(node: MeasuredNode): boolean {
   return node.scriptId !== '0';
 }
 

@@ -3,7 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 /** Before the name of a DOM event: the page pauses when a listener runs. */
 export const listenerPrefix = 'listener:';
 /** Before the name of an operation that the backend watches, such as a timer's. */
-export const instrumentationPrefix = 'instrumentation:';
+const instrumentationPrefix = 'instrumentation:';
 
 export interface EventCategory {
   title: string;

@@ -4,7 +4,7 @@ import type { View } from './view.ts';
 export const viewOfElement = new WeakMap<Node, View>();
 
 /** How many view roots lie strictly inside the element, as counted when views were shown and detached. */
-export const viewCounter = new WeakMap<Node, number>();
+const viewCounter = new WeakMap<Node, number>();
 
 // Taken before the guard below replaces them: for the views' own use.
 const { insertBefore, removeChild } = Node.prototype;
