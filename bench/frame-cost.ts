@@ -1,3 +1,5 @@
+import { median } from './timing.ts';
+
 /**
  * The main thread's work for a step and for the frame that shows it, in milliseconds: the median of some
  * rounds.
@@ -12,7 +14,7 @@ export async function frameCost(step: (round: number) => void, rounds = 11): Pro
     step(round);
     times.push(performance.now() - start + (await frame));
   }
-  return times.sort((a, b) => a - b)[rounds >> 1]!;
+  return median(times);
 }
 
 /** From the frame's first callback to the task behind it: scripts, styles, layout and painting. */

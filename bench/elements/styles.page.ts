@@ -1,5 +1,6 @@
 import { PaneFixture } from '../../scrutor/styles/testing.ts';
 import { timeNextFrame } from '../frame-cost.ts';
+import { median } from '../timing.ts';
 
 const getMatched = 'CSS.getMatchedStylesForNode';
 
@@ -19,7 +20,7 @@ export async function paintRules(count: number): Promise<number> {
     fixture.answerNext();
     times.push(performance.now() - start + (await frame));
   }
-  return times.sort((a, b) => a - b)[2];
+  return median(times);
 }
 
 /** How often the pane is rebuilt while an ancestor's style changes 50 times a second. */

@@ -1,6 +1,6 @@
 import { layer, showLayers } from '../../scrutor/emulation/layers/testing.ts';
 import { pressAndMove } from '../../scrutor/ui/input/testing.ts';
-import { median } from '../median.ts';
+import { median } from '../timing.ts';
 
 const rounds = 21;
 

@@ -7,6 +7,7 @@ import { FilteredItemSelectionDialog } from '../../scrutor/grids/find/filtered-i
 import { SelectionDialogContentProvider } from '../../scrutor/grids/find/selection-dialog-content-provider.ts';
 import { SuggestBox } from '../../scrutor/grids/prompt/suggest-box.ts';
 import { Dialog } from '../../scrutor/ui/dialogs/dialog.ts';
+import { timeOf } from '../timing.ts';
 
 /** The same scattered numbers at every run. */
 function scatteredNumbers(count: number): Uint32Array {
@@ -20,9 +21,9 @@ export function sortWindow(count: number, windowSize: number) {
   const single = scatteredNumbers(count);
   const whole = scatteredNumbers(count);
   return {
-    window: time(() => sortRange(part, compare, 0, count - 1, middle, middle + windowSize - 1)),
-    median: time(() => qselect(single, middle, compare)),
-    full: time(() => whole.sort(compare)),
+    window: timeOf(() => sortRange(part, compare, 0, count - 1, middle, middle + windowSize - 1)),
+    median: timeOf(() => qselect(single, middle, compare)),
+    full: timeOf(() => whole.sort(compare)),
   };
 }
 
@@ -40,8 +41,8 @@ export function scorePaths(count: number, query: string) {
   const score = new FilePathScoreFunction(query);
   const filter = FilePathScoreFunction.filterRegex(query);
   return {
-    score: time(() => list.map(path => score.score(path))),
-    filter: time(() => list.map(path => filter.test(path))),
+    score: timeOf(() => list.map(path => score.score(path))),
+    filter: timeOf(() => list.map(path => filter.test(path))),
   };
 }
 
@@ -104,7 +105,7 @@ export function suggest(count: number): number {
   const box = new SuggestBox({ applySuggestion() {}, acceptSuggestion() {} }, anchor, 'generic-suggest');
   const words = Array.from({ length: count }, (_, index) => `itemView${index}`);
   const presses = 50;
-  const total = time(() => {
+  const total = timeOf(() => {
     for (let press = 0; press < presses; press++) {
       box.updateSuggestions(undefined, words, 0, false, 'itemView'.slice(0, 1 + (press % 8)));
       document.body.getBoundingClientRect();
@@ -113,10 +114,4 @@ export function suggest(count: number): number {
   box.removeFromElement();
   anchor.remove();
   return total / presses;
-}
-
-function time(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }

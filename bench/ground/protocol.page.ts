@@ -1,6 +1,7 @@
 import { VelsorObject } from '../../scrutor/foundation/velsor-object.ts';
 import { NetworkAgent, registerNetworkDispatcher } from '../../scrutor/protocol/agents.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
+import { timeOf } from '../timing.ts';
 
 declare const gc: () => void;
 declare global {
@@ -38,14 +39,14 @@ export function dispatchEvents(recording: string[], count: number) {
   for (let round = 0; round < rounds; round++) {
     gc();
     parse.push(
-      time(() => {
+      timeOf(() => {
         for (const text of texts) JSON.parse(text);
       }),
     );
     gc();
     const before = performance.memory.usedJSHeapSize;
     dispatch.push(
-      time(() => {
+      timeOf(() => {
         for (const text of texts) ScrutorBackend.dispatch(text);
       }),
     );
@@ -63,8 +64,8 @@ export function dispatchReply(size: number) {
   const dispatch: number[] = [];
   ScrutorBackend.sendMessageObjectToBackend = ({ id }) => {
     const text = JSON.stringify({ id, result: { body, base64Encoded: false } });
-    parse.push(time(() => JSON.parse(text)));
-    dispatch.push(time(() => ScrutorBackend.dispatch(text)));
+    parse.push(timeOf(() => JSON.parse(text)));
+    dispatch.push(timeOf(() => ScrutorBackend.dispatch(text)));
   };
   for (let round = 0; round < rounds; round++) NetworkAgent.getResponseBody('1', () => {});
   return { parse: best(parse), dispatch: best(dispatch) };
@@ -79,7 +80,7 @@ export function dispatchWithoutListeners(count: number) {
   for (let round = 0; round < rounds; round++) {
     let listened = 0;
     lookup.push(
-      time(() => {
+      timeOf(() => {
         objects.forEach(object => {
           if (object._listeners) listened++;
         });
@@ -88,7 +89,7 @@ export function dispatchWithoutListeners(count: number) {
     gc();
     const before = performance.memory.usedJSHeapSize;
     dispatch.push(
-      time(() => {
+      timeOf(() => {
         objects.forEach(object => {
           if (object.dispatchEventToListeners('changed', 1)) listened++;
         });
@@ -98,12 +99,6 @@ export function dispatchWithoutListeners(count: number) {
     if (listened) throw new Error('nobody was meant to listen');
   }
   return { lookup: best(lookup), dispatch: best(dispatch), allocated };
-}
-
-function time(work: () => void): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }
 
 /** The round in which the machine did the least beside. */

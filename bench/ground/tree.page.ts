@@ -4,15 +4,16 @@ import '../../scrutor/ui/icons.css';
 import { TreeElement } from '../../scrutor/ui/tree/tree-element.ts';
 import { TreeOutline } from '../../scrutor/ui/tree/tree-outline.ts';
 import { heapSize } from '../heap-size.ts';
+import { timeOf } from '../timing.ts';
 
 export function plainList(count: number) {
   const list = document.body.appendChild(document.createElement('ol'));
-  const append = time(() => {
+  const append = timeOf(() => {
     for (let index = 0; index < count; index++) {
       list.appendChild(document.createElement('li')).textContent = `Row ${index}`;
     }
   });
-  const layout = time(() => list.offsetHeight);
+  const layout = timeOf(() => list.offsetHeight);
   list.remove();
   return { append, layout };
 }
@@ -23,10 +24,10 @@ export function treeOfChildren(count: number) {
     const before = heapSize();
     const parent = new TreeElement('Rows', null, true);
     tree.appendChild(parent);
-    const append = time(() => {
+    const append = timeOf(() => {
       for (let index = 0; index < count; index++) parent.appendChild(new TreeElement(`Row ${index}`));
     });
-    const expand = time(() => {
+    const expand = timeOf(() => {
       parent.expand();
       return tree.element.offsetHeight;
     });
@@ -40,10 +41,4 @@ export function treeOfChildren(count: number) {
   round();
   const { append, expand, before } = round();
   return { append, expand, retained: heapSize() - before };
-}
-
-function time(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }

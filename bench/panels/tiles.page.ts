@@ -2,6 +2,7 @@ import '../../scrutor/ui/theme.css';
 import '../../scrutor/ui/base.css';
 import '../../scrutor/corvane/three/three-dim-view.css';
 import { TileScene } from '../../scrutor/corvane/three/tile-scene.ts';
+import { median } from '../timing.ts';
 
 /** Milliseconds spent in each frame that was asked for since the last look. */
 let frames: number[] = [];
@@ -29,11 +30,11 @@ export async function fly(count: number) {
   scene.arrange('Sphere');
   // Twice the time of the longest flight: without a graphics card a single frame may take half a second.
   await pause(4000);
-  const flight = frames.toSorted((a, b) => a - b);
+  const flight = median(frames);
   frames = [];
   await pause(1000);
   scene.stop();
-  return { median: flight[flight.length >> 1], afterwards: frames.length };
+  return { median: flight, afterwards: frames.length };
 }
 
 const pause = (milliseconds: number) => new Promise(resolve => setTimeout(resolve, milliseconds));

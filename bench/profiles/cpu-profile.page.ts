@@ -13,7 +13,7 @@ import { ProfileHeader } from '../../scrutor/profiles/profile-header.ts';
 import { ProfileType } from '../../scrutor/profiles/profile-type.ts';
 import { timeNextFrame } from '../frame-cost.ts';
 import { LongestTask } from '../longest-task.ts';
-import { median } from '../median.ts';
+import { median, timeOf } from '../timing.ts';
 
 const [width, height] = [1200, 700];
 
@@ -100,10 +100,4 @@ function largeProfile(sampleCount: number, maxNodes: number, chainLength = 1): C
   for (let level = 1; level < chainLength; level++) chain = routine([[chain, 1]]);
   const size = { startTime: 0, duration: sampleCount, samplingInterval: 1, maxNodes };
   return generateCPUProfile(1, [chain, ...layer], size);
-}
-
-function timeOf(work: () => void): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }

@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { GeneratedHeap } from '../../phone/page/heap/generated-heap.ts';
 import { Phone } from '../../phone/phone.ts';
-import { median } from '../median.ts';
 import { longestOf, observe } from '../page-meters.ts';
 import { type Row, type Stage, timeRow } from '../scene.ts';
 import { timeUntilPainted } from '../time-until-painted.ts';
+import { median } from '../timing.ts';
 
 const big = { seed: 1, size: 1_000_000, classCount: 20_000 };
 const small = { seed: 1, size: 20_000, classCount: 200 };

@@ -1,6 +1,6 @@
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
-import { median } from '../median.ts';
 import type { Row, Stage } from '../scene.ts';
+import { median } from '../timing.ts';
 
 const lineCount = 10_000;
 const frameCount = 30;

@@ -1,5 +1,5 @@
-import { median } from '../median.ts';
 import type { Row, Stage } from '../scene.ts';
+import { median } from '../timing.ts';
 
 const runs = 10;
 const texts = [

@@ -1,5 +1,7 @@
 import { parse } from 'acorn';
 import { ScriptFormatter } from '../../scrutor/source-view/formatter/script-formatter.ts';
+import { LongestTask } from '../longest-task.ts';
+import { timeOf } from '../timing.ts';
 
 const statement = 'function t(e,n){if(null==e)return[];const r=e.map((e=>e.id));return r.concat(n||"x")}';
 
@@ -18,11 +20,7 @@ export async function formatScripts(count: number, size: number) {
       workers++;
     }
   };
-  let longestTask = 0;
-  const observer = new PerformanceObserver(list => {
-    for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration);
-  });
-  observer.observe({ type: 'longtask' });
+  const tasks = new LongestTask();
 
   const start = performance.now();
   const contents = await Promise.all(
@@ -35,7 +33,8 @@ export async function formatScripts(count: number, size: number) {
   const time = performance.now() - start;
   // The browser reports a task after its end.
   await new Promise(resolve => setTimeout(resolve, 200));
-  observer.disconnect();
+  const longestTask = tasks.take();
+  tasks.stop();
   globalThis.Worker = RealWorker;
   if (!contents.every(content => content.startsWith('function t(e, n) {\n')))
     throw new Error('Not formatted');
@@ -45,7 +44,5 @@ export async function formatScripts(count: number, size: number) {
 /** The time in ms that the page would stand still for the parser alone. */
 export function parseOnPage(size: number): number {
   const text = script(size);
-  const start = performance.now();
-  parse(text, { ecmaVersion: 'latest' });
-  return performance.now() - start;
+  return timeOf(() => parse(text, { ecmaVersion: 'latest' }));
 }

@@ -4,7 +4,7 @@ import { createChild } from '../../scrutor/foundation/page/elements.ts';
 import { TextRange } from '../../scrutor/foundation/text/text-range.ts';
 import { nextFrame, showRoot, silentDelegate } from '../../scrutor/source-view/testing.ts';
 import { heapSize } from '../heap-size.ts';
-import { median } from '../median.ts';
+import { median } from '../timing.ts';
 
 const [width, height] = [1000, 800];
 const keys = 'abcdefghijklmno';

@@ -1,5 +1,5 @@
 import { TokenizerRegistry } from '../../scrutor/alt-editor/tokenizers/tokenizer-registry.ts';
-import { median } from '../median.ts';
+import { median, timeOf } from '../timing.ts';
 
 /** In ms: every token of the lines, with the condition kept as JSON from line to line, as the highlighter does. */
 export function tokenize(mimeType: string, lines: string[]): number {
@@ -21,10 +21,5 @@ export function cutIntoWords(text: string): number {
 }
 
 function medianTime(work: () => unknown): number {
-  const times = Array.from({ length: 3 }, () => {
-    const start = performance.now();
-    work();
-    return performance.now() - start;
-  });
-  return median(times);
+  return median(Array.from({ length: 3 }, () => timeOf(work)));
 }

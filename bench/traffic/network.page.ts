@@ -10,6 +10,7 @@ import { startModels } from '../../scrutor/network/testing.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
 import { ProgressIndicator } from '../../scrutor/ui/bar/progress-indicator.ts';
 import { urlsInText } from '../../scrutor/ui/link/urls-in-text.ts';
+import { timeOf } from '../timing.ts';
 import { exchangeMessages } from './traffic-load.ts';
 
 declare const gc: () => void;
@@ -18,15 +19,15 @@ declare const gc: () => void;
 export function takeBurst(count: number) {
   startModels();
   const texts = Array.from({ length: count }, (_, index) => exchangeMessages(index)).flat();
-  const parse = time(() => {
+  const parse = timeOf(() => {
     for (const { text } of texts) JSON.parse(text);
   });
   let slowest = 0;
-  const dispatch = time(() => {
+  const dispatch = timeOf(() => {
     for (const { text } of texts)
       slowest = Math.max(
         slowest,
-        time(() => ScrutorBackend.dispatch(text)),
+        timeOf(() => ScrutorBackend.dispatch(text)),
       );
   });
   return { messages: texts.length, parse, dispatch, slowest };
@@ -80,7 +81,7 @@ export async function saveArchive(count: number, bodyLength: number) {
     last = now;
     peak = Math.max(peak, performance.memory.usedJSHeapSize);
   }
-  const parse = time(() => {
+  const parse = timeOf(() => {
     for (let id = 0; id < count; id++) JSON.parse(`{"id":${id},${result}`);
   });
   return { save: last - start, longest, parse, peak };
@@ -118,12 +119,6 @@ export function searchLines(length: number) {
   };
 }
 
-function time(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
-}
-
 function best(work: () => unknown): number {
-  return Math.min(...Array.from({ length: 5 }, () => time(work)));
+  return Math.min(...Array.from({ length: 5 }, () => timeOf(work)));
 }

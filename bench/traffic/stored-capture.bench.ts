@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { BareBrowser } from '../bare-browser.ts';
-import { median } from '../median.ts';
 import type { Row } from '../scene.ts';
+import { median } from '../timing.ts';
 import { type Sender, summaryPainted, withList, withPage } from './bare-window.ts';
 import { exchangeMessages, stored } from './traffic-load.ts';
 
