@@ -1,6 +1,6 @@
 import '../../scrutor/ui/theme.css';
 import { endBatchUpdate, startBatchUpdate } from '../../scrutor/ui/text/batch-update.ts';
-import { TabbedPane } from '../../scrutor/ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../../scrutor/ui/view/tabs/tabbed-pane.ts';
 import { View } from '../../scrutor/ui/view/view.ts';
 
 /** A pane takes all its tabs in one batch, and then loses half its room. Both relayouts lie between marks. */

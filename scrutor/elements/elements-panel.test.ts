@@ -6,7 +6,7 @@ import { isHandled } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { openMenu } from '../ui/menu/testing.ts';
-import { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import { openPanel, textsOf } from './testing.ts';
 
 const markup = '<ul><li id="a">one</li><li id="b"><b>two</b></li><li id="c">three</li></ul>';

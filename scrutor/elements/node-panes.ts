@@ -4,7 +4,7 @@ import { domBreakpointsSidebarPane } from '../nodes/dom-breakpoints/dom-breakpoi
 import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
 import { ComputedStyleSidebarPane } from '../styles/computed-style-sidebar-pane.ts';
 import { StylesSidebarPane } from '../styles/styles-sidebar-pane.ts';
-import type { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import type { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import { EventListenersSidebarPane } from './panes/event-listeners-sidebar-pane.ts';
 import { MetricsSidebarPane } from './panes/metrics-sidebar-pane.ts';
 import { PlatformFontsSidebarPane } from './panes/platform-fonts-sidebar-pane.ts';

@@ -1,8 +1,8 @@
 import './sidebar-layout.css';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { SidebarPane, SidebarTabbedPane } from '../ui/view/sidebar-pane.ts';
-import type { SidebarView } from '../ui/view/sidebar-view.ts';
+import { SidebarPane, SidebarTabbedPane } from '../ui/view/sidebar/sidebar-pane.ts';
+import type { SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { SplitView } from '../ui/view/split-view.ts';
 import type { NodePanes } from './node-panes.ts';
 

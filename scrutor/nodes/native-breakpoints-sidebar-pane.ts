@@ -1,6 +1,6 @@
 import { createElementWithClass, removeChildren } from '../foundation/page/elements.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
-import { createInfoElement, SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { createInfoElement, SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import './breakpoints-list.css';
 
 /** The base of panes that list breakpoints. Its body holds the list while that has a row, else the placeholder. */

@@ -7,7 +7,7 @@ import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
 import { TreeOutline } from '../ui/tree/tree-outline.ts';
-import { SidebarPosition, SidebarView } from '../ui/view/sidebar-view.ts';
+import { SidebarPosition, SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../ui/view/view.ts';
 
 declare module '../foundation/velsor.ts' {

@@ -13,7 +13,7 @@ import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { Drawer } from '../ui/view/drawer.ts';
 import { SplitView } from '../ui/view/split-view.ts';
-import { TabbedPane } from '../ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../ui/view/tabs/tabbed-pane.ts';
 import { View, type ViewFactory, ViewWithResizeCallback } from '../ui/view/view.ts';
 import { DockController } from './dock-controller.ts';
 import { Panel } from './panel.ts';

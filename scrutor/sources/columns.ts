@@ -1,7 +1,7 @@
 import './columns.css';
 import { Preferences } from '../foundation/settings/preferences.ts';
 import type { Panel } from '../shell/panel.ts';
-import { SidebarPosition, SidebarView } from '../ui/view/sidebar-view.ts';
+import { SidebarPosition, SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 
 /** Of the navigator and of the debugger, in px. */
 const defaultSidebarWidth = 225;

@@ -6,11 +6,11 @@ import { Piece } from '../foundation/piece.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { TestBackend } from '../network/testing.ts';
+import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { DockController } from '../shell/dock-controller.ts';
 import { Panel } from '../shell/panel.ts';
 import { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
-import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { SourcesPanel } from './sources-panel.ts';
 
 /** The models of `startDebugger` under a new main window that shows another panel. The descriptor's is not built yet. */

@@ -4,7 +4,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
-import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';

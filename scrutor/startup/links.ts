@@ -6,7 +6,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isWebAddress } from '../host/links.ts';
-import { ProfilesPanelDescriptor } from '../shell/profiles-panel-descriptor.ts';
+import { ProfilesPanelDescriptor } from '../shell/descriptors/profiles-panel-descriptor.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { HandlerRegistry } from '../ui/link/handler-registry.ts';
 import type { ResourceLink } from '../ui/link/links.ts';

@@ -4,12 +4,12 @@ import { Piece } from '../foundation/piece.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { NetworkPanel } from '../network-view/network-panel.ts';
-import { ElementsPanelDescriptor } from '../shell/elements-panel-descriptor.ts';
+import { ElementsPanelDescriptor } from '../shell/descriptors/elements-panel-descriptor.ts';
+import { NetworkPanelDescriptor } from '../shell/descriptors/network-panel-descriptor.ts';
+import { ProfilesPanelDescriptor } from '../shell/descriptors/profiles-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
+import { TimelinePanelDescriptor } from '../shell/descriptors/timeline-panel-descriptor.ts';
 import { PanelDescriptor, panelPiece } from '../shell/panel-descriptor.ts';
-import { NetworkPanelDescriptor } from '../shell/panel-descriptors.ts';
-import { ProfilesPanelDescriptor } from '../shell/profiles-panel-descriptor.ts';
-import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
-import { TimelinePanelDescriptor } from '../shell/timeline-panel-descriptor.ts';
 import { ResourcesPanelDescriptor } from '../storage/resources-panel-descriptor.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 

@@ -2,8 +2,8 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { isMac } from '../host/platform.ts';
+import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { InspectElementModeController } from '../shell/inspect-element-mode-controller.ts';
-import { SourcesPanelDescriptor } from '../shell/sources-panel-descriptor.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 

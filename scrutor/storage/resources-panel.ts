@@ -9,7 +9,7 @@ import type { ResourceView } from '../source-view/content/resource-view.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import type { TreeElement } from '../ui/tree/tree-element.ts';
 import { TreeOutline } from '../ui/tree/tree-outline.ts';
-import { SidebarPosition } from '../ui/view/sidebar-view.ts';
+import { SidebarPosition } from '../ui/view/sidebar/sidebar-view.ts';
 import { ApplicationCacheSection } from './application-cache/application-cache-section.ts';
 import { CookiesSection } from './cookies/cookies-section.ts';
 import { DOMStorageSection } from './dom-storage/dom-storage-section.ts';

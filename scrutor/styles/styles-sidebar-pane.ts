@@ -7,7 +7,7 @@ import { appropriateSelectorFor } from '../nodes/node-paths.ts';
 import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
-import { SidebarPane } from '../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import type { NodeStyles } from './cascade/style-rule-entry.ts';
 import type { ComputedStyleSidebarPane } from './computed-style-sidebar-pane.ts';
 import { createColorFormatSelector } from './pane/color-format-selector.ts';

@@ -1,7 +1,7 @@
 import { createChild } from '../foundation/page/elements.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import type { SidebarView } from '../ui/view/sidebar-view.ts';
+import type { SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { SplitView } from '../ui/view/split-view.ts';
 import type { View } from '../ui/view/view.ts';
 import type { DOMCountersGraph } from './counters/dom-counters-graph.ts';

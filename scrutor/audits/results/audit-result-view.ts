@@ -2,7 +2,7 @@ import './audit-result-view.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { createInfoElement, SidebarPane, SidebarPaneStack } from '../../ui/view/sidebar-pane.ts';
+import { createInfoElement, SidebarPane, SidebarPaneStack } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { type AuditCategoryResult, type AuditRuleResult, SeverityOrder } from './audit-results.ts';
 import { appendResultRows, severityOf } from './result-rows.ts';
 

@@ -8,9 +8,9 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { ElementsTreeOutline } from '../../nodes/tree/elements-tree-outline.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { createInfoElement } from '../../ui/view/sidebar-pane.ts';
-import { SidebarPosition, SidebarView } from '../../ui/view/sidebar-view.ts';
-import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { createInfoElement } from '../../ui/view/sidebar/sidebar-pane.ts';
+import { SidebarPosition, SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
+import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { CSSNamedFlowView } from './css-named-flow-view.ts';
 
 interface FlowEntry {

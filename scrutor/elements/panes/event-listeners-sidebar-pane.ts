@@ -9,7 +9,7 @@ import { RuntimeAgent } from '../../protocol/agents.ts';
 import { StatusBarComboBox } from '../../ui/bar/status-bar-item.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
 import { Section } from '../../ui/tree/section.ts';
-import { createInfoElement, SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { createInfoElement, SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { EventListenerBar, listenersObjectGroup } from './event-listener-bar.ts';
 
 /** How the listeners begin that the console installs to monitor events. */

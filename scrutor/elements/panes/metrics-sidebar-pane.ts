@@ -3,7 +3,7 @@ import type { DOMNode } from '../../dom/dom-node.ts';
 import type { HighlightMode } from '../../dom/highlighter.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { BoxModel, type Metric } from './box-model.ts';
 import { InlineStyle, MetricEdit } from './metric-edit.ts';
 

@@ -4,7 +4,7 @@ import type { DOMNode } from '../../dom/dom-node.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 
 /** Changes within this time cost one refresh, in ms. */
 const refreshDelay = 100;

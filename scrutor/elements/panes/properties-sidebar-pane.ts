@@ -4,7 +4,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { RuntimeAgent } from '../../protocol/agents.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { inheritanceChain } from '../page-functions.ts';
 
 const objectGroup = 'dom-selection';

@@ -3,7 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { Panel } from '../../shell/panel.ts';
 import { SplitView } from '../../ui/view/split-view.ts';
-import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { LayerDetailsView } from './layer-details-view.ts';
 import { LayerTree } from './layer-tree.ts';
 import { Layers3DView } from './layers-3d-view.ts';

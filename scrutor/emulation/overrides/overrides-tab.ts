@@ -3,7 +3,7 @@ import { isEnterKey } from '../../foundation/page/events.ts';
 import type { Setting } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { SettingsTab } from '../../shell/settings/settings-tab.ts';
-import type { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import type { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { View } from '../../ui/view/view.ts';
 
 /** A check box and the label that holds it. */

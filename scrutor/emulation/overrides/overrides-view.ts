@@ -3,7 +3,7 @@ import './overrides-view.css';
 import { createElementWithClass, setTextAndTitle } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { View } from '../../ui/view/view.ts';
 import { DeviceTab } from './device-tab.ts';
 import { SensorsTab } from './sensors/sensors-tab.ts';

@@ -1,6 +1,6 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Panel } from '../../shell/panel.ts';
-import type { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import type { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import type { ClientObjects } from '../server/client-objects.ts';
 import { evaluateOptionsOf } from '../server/evaluate.ts';
 import type { ExtensionRequest, Handlers } from '../server/extension-request.ts';

@@ -1,6 +1,6 @@
 import type { ObjectHandle } from '../../runtime/object-handle.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import type { StatusRecord } from '../messages.ts';
 import { type EvaluateOptions, evaluate } from '../server/evaluate.ts';
 import type { Subscriptions } from '../server/subscriptions.ts';

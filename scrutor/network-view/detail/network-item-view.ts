@@ -5,7 +5,7 @@ import { notifications, type VelsorEvent } from '../../foundation/velsor-object.
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
-import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabs/tabbed-pane.ts';
 import { RequestContentView } from './request-content-view.ts';
 import { RequestCookiesView } from './request-cookies-view.ts';
 import { RequestHeadersView } from './request-headers-view.ts';

@@ -8,7 +8,7 @@ import { menuTitle } from '../../host/platform.ts';
 import { DOMDebuggerAgent } from '../../protocol/agents.ts';
 import { oneOf } from '../../protocol/foreign.ts';
 import { ContextMenu, type ContextSubMenuItem } from '../../ui/menu/context-menu.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { View } from '../../ui/view/view.ts';
 import { createBreakpointCheckbox, HitMark } from '../breakpoint-rows.ts';
 import { NativeBreakpointsSidebarPane } from '../native-breakpoints-sidebar-pane.ts';

@@ -6,7 +6,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
-import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { View } from '../../ui/view/view.ts';
 import { ExperimentsSettingsTab } from './experiments-settings-tab.ts';
 import { GenericSettingsTab } from './generic-settings-tab.ts';

@@ -5,13 +5,13 @@ import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-break
 import { WorkerAgent } from '../../protocol/agents.ts';
 import type { View } from '../../ui/view/view.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { EventListenerBreakpointsSidebarPane } from '../panes/breakpoints/event-listener-breakpoints-sidebar-pane.ts';
+import { JavaScriptBreakpointsSidebarPane } from '../panes/breakpoints/javascript-breakpoints-sidebar-pane.ts';
+import { XHRBreakpointsSidebarPane } from '../panes/breakpoints/xhr-breakpoints-sidebar-pane.ts';
 import { CallStackSidebarPane } from '../panes/call-stack-sidebar-pane.ts';
-import { EventListenerBreakpointsSidebarPane } from '../panes/event-listener-breakpoints-sidebar-pane.ts';
-import { JavaScriptBreakpointsSidebarPane } from '../panes/javascript-breakpoints-sidebar-pane.ts';
-import { ScopeChainSidebarPane } from '../panes/scope-chain-sidebar-pane.ts';
-import { WatchExpressionsSidebarPane } from '../panes/watch-expressions-sidebar-pane.ts';
+import { ScopeChainSidebarPane } from '../panes/values/scope-chain-sidebar-pane.ts';
+import { WatchExpressionsSidebarPane } from '../panes/values/watch-expressions-sidebar-pane.ts';
 import { WorkersSidebarPane } from '../panes/workers-sidebar-pane.ts';
-import { XHRBreakpointsSidebarPane } from '../panes/xhr-breakpoints-sidebar-pane.ts';
 
 export type DebuggerPanes = ReturnType<typeof createDebuggerPanes>;
 

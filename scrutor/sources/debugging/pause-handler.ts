@@ -9,7 +9,7 @@ import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-break
 import { textOf } from '../../protocol/foreign.ts';
 import { RemoteObject } from '../../runtime/remote-object.ts';
 import type { LiveLocation } from '../../workspace/locations.ts';
-import { eventNameForUI } from '../panes/event-categories.ts';
+import { eventNameForUI } from '../panes/breakpoints/event-categories.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';
 
 /** Asks the backend for something, and passes its reply on. */

@@ -1,5 +1,5 @@
 import { TextRange } from '../../foundation/text/text-range.ts';
-import { SourcesPanelDescriptor } from '../../shell/sources-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { UISourceCodeFrame } from './ui-source-code-frame.ts';
 

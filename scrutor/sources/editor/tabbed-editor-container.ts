@@ -5,7 +5,7 @@ import type { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
-import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabs/tabbed-pane.ts';
 import { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { isSnippet } from '../navigator/snippets-navigator-view.ts';
 import { EditorHistory, type HistoryItem, maximalPreviouslyViewedFilesCount } from './editor-history.ts';

@@ -6,7 +6,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
 import { isMac } from '../../host/platform.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
-import type { SidebarView } from '../../ui/view/sidebar-view.ts';
+import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../../foundation/settings/settings.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
-import { SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { startWorkspaceWithFolder } from '../../workspace/testing.ts';
 import { NavigatorOverlayController } from './navigator-overlay-controller.ts';

@@ -4,8 +4,8 @@ import { Preferences } from '../../foundation/settings/preferences.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
-import { SidebarOverlay } from '../../ui/view/sidebar-overlay.ts';
-import type { SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SidebarOverlay } from '../../ui/view/sidebar/sidebar-overlay.ts';
+import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import './navigator-overlay-controller.css';
 

@@ -1,6 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
-import { TabbedPane } from '../../ui/view/tabbed-pane.ts';
+import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { RenameCallback } from './navigator-file.ts';
 import { NavigatorView } from './navigator-view.ts';

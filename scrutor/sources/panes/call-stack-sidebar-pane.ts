@@ -7,13 +7,13 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { menuTitle } from '../../host/platform.ts';
+import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import type { ShortcutHandler } from '../../shell/panel.ts';
-import { SourcesPanelDescriptor } from '../../shell/sources-panel-descriptor.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { Checkbox } from '../../ui/tree/checkbox.ts';
 import { Placard } from '../../ui/tree/placard.ts';
-import { createInfoElement, SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { createInfoElement, SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import './call-stack-sidebar-pane.css';
 
 export interface CallStackSidebarPaneEvents {

@@ -1,5 +1,5 @@
 import type { TestBackend } from '../../network/testing.ts';
-import { type SidebarPane, SidebarPaneStack } from '../../ui/view/sidebar-pane.ts';
+import { type SidebarPane, SidebarPaneStack } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { showInBox } from '../navigator/testing.ts';
 
 /** Shows the pane in a sidebar of its own, collapsed unless it has asked to be expanded. */

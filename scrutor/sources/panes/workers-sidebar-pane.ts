@@ -3,7 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { WorkerAgent } from '../../protocol/agents.ts';
 import type { WorkerDescription, WorkerManager } from '../../shell/worker-manager.ts';
 import { Checkbox } from '../../ui/tree/checkbox.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import './workers-sidebar-pane.css';
 
 /** The dedicated workers of the page; a click on one opens a front-end for it. */

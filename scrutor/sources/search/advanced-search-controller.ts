@@ -1,6 +1,6 @@
 import { consume } from '../../foundation/page/events.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { SourcesPanelDescriptor } from '../../shell/sources-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { SearchConfig } from './search-config.ts';

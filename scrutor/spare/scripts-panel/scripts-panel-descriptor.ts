@@ -2,7 +2,6 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { loadFunctionDetails } from '../../runtime/function-details.ts';
 import type { RemoteObject } from '../../runtime/remote-object.ts';
-import { PanelDescriptor, type PanelPiece } from '../../shell/panel-descriptor.ts';
 import {
   addDebuggerHelp,
   addressedFileOf,
@@ -10,7 +9,8 @@ import {
   carriedFileOf,
   definitionOf,
   SourcesPanelDescriptor,
-} from '../../shell/sources-panel-descriptor.ts';
+} from '../../shell/descriptors/sources-panel-descriptor.ts';
+import { PanelDescriptor, type PanelPiece } from '../../shell/panel-descriptor.ts';
 import type { ResourceLink } from '../../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
 import { UISourceCode } from '../../workspace/ui-source-code.ts';

@@ -3,8 +3,8 @@ import { DebuggerModel } from '../../debugger/debugger-model.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
+import { appendDefinitionItem } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import { Panel } from '../../shell/panel.ts';
-import { appendDefinitionItem } from '../../shell/sources-panel-descriptor.ts';
 import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { createColumns } from '../../sources/columns.ts';
 import {
@@ -34,7 +34,7 @@ import { OpenResourceDialog } from '../../sources/quick-open/open-resource-dialo
 import { AdvancedSearchController } from '../../sources/search/advanced-search-controller.ts';
 import type { ResourceLink } from '../../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
-import type { SidebarView } from '../../ui/view/sidebar-view.ts';
+import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { FooterPanel } from '../window-search/search-host.ts';
 import { createSnippet, renameFile } from './naming.ts';

@@ -1,7 +1,7 @@
 import '../../sources/debugging/debugger-buttons.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { SourcesPanelDescriptor } from '../../shell/sources-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import {
   JavaScriptSourceFrame,
   type ScriptFrameDelegate,

@@ -3,7 +3,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { SidebarPosition, SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SidebarPosition, SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { DirectoryEntry, Entry, FileEntry, FileErrorCode } from '../model/file-system-entries.ts';
 import type { FileSystem } from '../model/file-system-model.ts';

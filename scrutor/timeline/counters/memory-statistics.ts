@@ -3,7 +3,7 @@ import { createChild, totalOffsetLeft } from '../../foundation/page/elements.ts'
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { type Calculator, TimelineGrid } from '../../grids/time/timeline-grid.ts';
 import { fitCanvas } from '../../ui/view/fit-canvas.ts';
-import { SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { forAllRecords, type TimelineEvent } from '../model/timeline-event.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';

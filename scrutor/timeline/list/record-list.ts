@@ -3,7 +3,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { constrain } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { TimelineGrid } from '../../grids/time/timeline-grid.ts';
-import { SidebarPosition, SidebarView } from '../../ui/view/sidebar-view.ts';
+import { SidebarPosition, SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { ViewWithResizeCallback } from '../../ui/view/view.ts';
 import type { TimelinePresentationModel } from '../presentation/presentation-model.ts';
 import type { TimelineRecord } from '../presentation/timeline-record.ts';

@@ -11,7 +11,7 @@ import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
 import { type AnimationController, animateStyle } from '../input/style-animation.ts';
-import { TabbedPane, type TabbedPaneEventData } from './tabbed-pane.ts';
+import { TabbedPane, type TabbedPaneEventData } from './tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from './view.ts';
 
 /** A view that wants to know when the drawer has opened on it, to take the focus say. */

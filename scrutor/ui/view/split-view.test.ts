@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { dragBy } from '../input/testing.ts';
-import { SidebarPosition, SidebarView } from './sidebar-view.ts';
+import { SidebarPosition, SidebarView } from './sidebar/sidebar-view.ts';
 import { SplitView } from './split-view.ts';
 import { View } from './view.ts';
 

@@ -7,7 +7,7 @@ import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import { menuTitle } from '../../../host/platform.ts';
 import { resourceTypes } from '../../../network/resource-type.ts';
-import { SourcesPanelDescriptor } from '../../../shell/sources-panel-descriptor.ts';
+import { SourcesPanelDescriptor } from '../../../shell/descriptors/sources-panel-descriptor.ts';
 import { KeyboardShortcut } from '../../../ui/input/keyboard-shortcut.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { type PresentationMessage, UISourceCode } from '../../../workspace/ui-source-code.ts';

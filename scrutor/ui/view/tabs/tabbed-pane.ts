@@ -1,11 +1,11 @@
 import './tabbed-pane.css';
-import { createChild, createElementWithClass, removeChildren } from '../../foundation/page/elements.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { invokeOnceAfterBatchUpdate } from '../text/batch-update.ts';
-import { EmptyView } from './empty-view.ts';
+import { createChild, createElementWithClass, removeChildren } from '../../../foundation/page/elements.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { invokeOnceAfterBatchUpdate } from '../../text/batch-update.ts';
+import { EmptyView } from '../empty-view.ts';
+import { View, type ViewFactory } from '../view.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPaneTab, type TabbedPaneTabDelegate } from './tabbed-pane-tab.ts';
-import { View, type ViewFactory } from './view.ts';
 
 export interface TabbedPaneEventData {
   tabId: string;

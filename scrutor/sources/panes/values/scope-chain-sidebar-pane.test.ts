@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { callFrame, parseScript, pause, startDebugger } from '../../debugger/testing.ts';
-import { Velsor } from '../../foundation/velsor.ts';
-import type { TestBackend } from '../../network/testing.ts';
-import { TestRuntime } from '../../runtime/testing.ts';
-import { treeElementOf } from '../../ui/tree/tree-node.ts';
+import { callFrame, parseScript, pause, startDebugger } from '../../../debugger/testing.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import type { TestBackend } from '../../../network/testing.ts';
+import { TestRuntime } from '../../../runtime/testing.ts';
+import { treeElementOf } from '../../../ui/tree/tree-node.ts';
+import { elementWith, showPane, textsOf } from '../testing.ts';
 import { ScopeChainSidebarPane } from './scope-chain-sidebar-pane.ts';
-import { elementWith, showPane, textsOf } from './testing.ts';
 
 let backend: TestBackend;
 let runtime: TestRuntime;

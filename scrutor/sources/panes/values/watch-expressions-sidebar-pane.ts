@@ -1,5 +1,5 @@
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { SidebarPane } from '../../../ui/view/sidebar/sidebar-pane.ts';
 import { WatchExpressionsSection } from './watch-expressions-section.ts';
 
 /** The user's expressions with their values. While the pane is out of sight, evaluating them waits. */

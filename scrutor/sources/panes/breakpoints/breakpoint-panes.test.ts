@@ -1,16 +1,16 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startDebugger } from '../../debugger/testing.ts';
-import { settings } from '../../foundation/settings/settings.ts';
-import { Velsor } from '../../foundation/velsor.ts';
-import type { TestBackend } from '../../network/testing.ts';
-import { installFocusTracking } from '../../ui/input/focus.ts';
-import { openMenu } from '../../ui/menu/testing.ts';
-import { addFile } from '../../workspace/testing.ts';
+import { startDebugger } from '../../../debugger/testing.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import type { TestBackend } from '../../../network/testing.ts';
+import { installFocusTracking } from '../../../ui/input/focus.ts';
+import { openMenu } from '../../../ui/menu/testing.ts';
+import { addFile } from '../../../workspace/testing.ts';
+import { checkboxOf, elementWith, showPane, takeCommands, textsOf } from '../testing.ts';
 import { eventNameForUI } from './event-categories.ts';
 import { EventListenerBreakpointsSidebarPane } from './event-listener-breakpoints-sidebar-pane.ts';
 import { JavaScriptBreakpointsSidebarPane } from './javascript-breakpoints-sidebar-pane.ts';
-import { checkboxOf, elementWith, showPane, takeCommands, textsOf } from './testing.ts';
 import { XHRBreakpointsSidebarPane } from './xhr-breakpoints-sidebar-pane.ts';
 
 installFocusTracking();

@@ -1,9 +1,9 @@
 import './sidebar-overlay.css';
-import { createElementWithClass } from '../../foundation/page/elements.ts';
-import { type Setting, settings } from '../../foundation/settings/settings.ts';
-import { installDragHandle } from '../input/dragging.ts';
-import { setCurrentFocusElement } from '../input/focus.ts';
-import type { View } from './view.ts';
+import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import { type Setting, settings } from '../../../foundation/settings/settings.ts';
+import { installDragHandle } from '../../input/dragging.ts';
+import { setCurrentFocusElement } from '../../input/focus.ts';
+import type { View } from '../view.ts';
 
 /** How far the resizer lies inside the right edge, in px. */
 const resizerInset = 3;

@@ -1,4 +1,4 @@
-import { SplitView } from './split-view.ts';
+import { SplitView } from '../split-view.ts';
 
 /** Where the sidebar lies: before or after the main pane. */
 export type SidebarPosition = 'Start' | 'End';

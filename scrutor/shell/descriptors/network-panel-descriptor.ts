@@ -1,11 +1,11 @@
-import { UIString } from '../foundation/text/ui-string.ts';
-import { Resource } from '../network/page/resource.ts';
-import { NetworkRequest } from '../network/request/network-request.ts';
-import type { NetworkPanel } from '../network-view/network-panel.ts';
-import type { ResourceLink } from '../ui/link/links.ts';
-import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
-import { UISourceCode } from '../workspace/ui-source-code.ts';
-import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Resource } from '../../network/page/resource.ts';
+import { NetworkRequest } from '../../network/request/network-request.ts';
+import type { NetworkPanel } from '../../network-view/network-panel.ts';
+import type { ResourceLink } from '../../ui/link/links.ts';
+import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
+import { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';
 
 /** The traffic list is in the first load, so it can answer for itself. */
 export class NetworkPanelDescriptor extends PanelDescriptor<NetworkPanel> implements ContextMenuProvider {

@@ -1,8 +1,8 @@
-import { UIString } from '../foundation/text/ui-string.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import type { TimelinePanel } from '../timeline/timeline-panel.ts';
-import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { TimelinePanel } from '../../timeline/timeline-panel.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';
 
 export class TimelinePanelDescriptor extends PanelDescriptor<TimelinePanel> {
   constructor(piece: PanelPiece<TimelinePanel>) {

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { callFrame, parseScript, pause, startDebugger } from '../../debugger/testing.ts';
-import { settings } from '../../foundation/settings/settings.ts';
-import type { TestBackend } from '../../network/testing.ts';
-import { ScrutorBackend } from '../../protocol/client.ts';
-import { TestRuntime } from '../../runtime/testing.ts';
-import { installFocusTracking } from '../../ui/input/focus.ts';
-import { openMenu } from '../../ui/menu/testing.ts';
-import { treeElementOf } from '../../ui/tree/tree-node.ts';
-import { elementWith, showPane, textsOf } from './testing.ts';
+import { callFrame, parseScript, pause, startDebugger } from '../../../debugger/testing.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import type { TestBackend } from '../../../network/testing.ts';
+import { ScrutorBackend } from '../../../protocol/client.ts';
+import { TestRuntime } from '../../../runtime/testing.ts';
+import { installFocusTracking } from '../../../ui/input/focus.ts';
+import { openMenu } from '../../../ui/menu/testing.ts';
+import { treeElementOf } from '../../../ui/tree/tree-node.ts';
+import { elementWith, showPane, textsOf } from '../testing.ts';
 import { WatchExpressionsSidebarPane } from './watch-expressions-sidebar-pane.ts';
 
 installFocusTracking();

@@ -1,11 +1,11 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { consume } from '../../foundation/page/events.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
-import { installDragHandle } from '../input/dragging.ts';
-import { ContextMenu } from '../menu/context-menu.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { consume } from '../../../foundation/page/events.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { installDragHandle } from '../../input/dragging.ts';
+import { ContextMenu } from '../../menu/context-menu.ts';
+import type { View } from '../view.ts';
 import type { TabbedPane } from './tabbed-pane.ts';
-import type { View } from './view.ts';
 
 /** Takes over the closing of tabs that the user asks for, to ask about unsaved work say. */
 export interface TabbedPaneTabDelegate {

@@ -1,17 +1,17 @@
-import { DebuggerLocation } from '../debugger/debugger-location.ts';
-import { consume } from '../foundation/page/events.ts';
-import { UIString } from '../foundation/text/ui-string.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import { isMac, menuTitle } from '../host/platform.ts';
-import { type FunctionDetails, loadFunctionDetails } from '../runtime/function-details.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
-import type { SourcesPanel } from '../sources/sources-panel.ts';
-import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
-import type { ResourceLink } from '../ui/link/links.ts';
-import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
-import type { UILocation } from '../workspace/locations.ts';
-import { UISourceCode } from '../workspace/ui-source-code.ts';
-import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
+import { DebuggerLocation } from '../../debugger/debugger-location.ts';
+import { consume } from '../../foundation/page/events.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { isMac, menuTitle } from '../../host/platform.ts';
+import { type FunctionDetails, loadFunctionDetails } from '../../runtime/function-details.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import type { SourcesPanel } from '../../sources/sources-panel.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
+import type { ResourceLink } from '../../ui/link/links.ts';
+import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
+import type { UILocation } from '../../workspace/locations.ts';
+import { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';
 
 /** Leads links, menus and keys to the Sources panel, and builds it only when there is something to show. */
 export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implements ContextMenuProvider {

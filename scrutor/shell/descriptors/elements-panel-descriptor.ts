@@ -1,12 +1,12 @@
-import { DOMNode } from '../dom/dom-node.ts';
-import type { ElementsPanel } from '../elements/elements-panel.ts';
-import { UIString } from '../foundation/text/ui-string.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import { menuTitle } from '../host/platform.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
-import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
-import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
+import { DOMNode } from '../../dom/dom-node.ts';
+import type { ElementsPanel } from '../../elements/elements-panel.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { menuTitle } from '../../host/platform.ts';
+import { RemoteObject } from '../../runtime/remote-object.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
+import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';
 
 /** Offers the way to the Elements panel wherever a node is shown, without building the panel. */
 export class ElementsPanelDescriptor extends PanelDescriptor<ElementsPanel> implements ContextMenuProvider {

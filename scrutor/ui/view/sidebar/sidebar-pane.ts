@@ -1,11 +1,11 @@
 import './sidebar-pane.css';
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { consume, isEnterKey } from '../../foundation/page/events.ts';
-import { keyCodeOf } from '../../foundation/page/keys.ts';
-import type { EventTable } from '../../foundation/velsor-object.ts';
-import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
-import { TabbedPane } from './tabbed-pane.ts';
-import { View } from './view.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { consume, isEnterKey } from '../../../foundation/page/events.ts';
+import { keyCodeOf } from '../../../foundation/page/keys.ts';
+import type { EventTable } from '../../../foundation/velsor-object.ts';
+import { KeyboardShortcut } from '../../input/keyboard-shortcut.ts';
+import { TabbedPane } from '../tabs/tabbed-pane.ts';
+import { View } from '../view.ts';
 
 export interface SidebarPaneEvents {
   wasShown: undefined;

@@ -1,7 +1,7 @@
 import {
   ObjectPropertyTreeElement,
   type PropertyRowConstructor,
-} from '../../objects/object-property-tree.ts';
+} from '../../../objects/object-property-tree.ts';
 
 /**
  * For trees that are built anew at every step of the debugger: a row opens by itself when the user had opened

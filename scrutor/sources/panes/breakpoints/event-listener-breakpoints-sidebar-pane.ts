@@ -1,12 +1,12 @@
-import { createChild } from '../../foundation/page/elements.ts';
-import { settings } from '../../foundation/settings/settings.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { createBreakpointCheckbox, HitMark } from '../../nodes/breakpoint-rows.ts';
-import { DOMDebuggerAgent } from '../../protocol/agents.ts';
-import { recordsOf } from '../../protocol/foreign.ts';
-import { TreeElement } from '../../ui/tree/tree-element.ts';
-import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import { createChild } from '../../../foundation/page/elements.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
+import { DOMDebuggerAgent } from '../../../protocol/agents.ts';
+import { recordsOf } from '../../../protocol/foreign.ts';
+import { TreeElement } from '../../../ui/tree/tree-element.ts';
+import { TreeOutline } from '../../../ui/tree/tree-outline.ts';
+import { SidebarPane } from '../../../ui/view/sidebar/sidebar-pane.ts';
 import {
   bareName,
   type EventCategory,

@@ -1,13 +1,13 @@
-import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
-import { BreakReason } from '../../debugger/paused-details.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { Velsor } from '../../foundation/velsor.ts';
-import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
-import { DebuggerAgent } from '../../protocol/agents.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
-import { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
-import { ScopeRemoteObject } from '../../runtime/scope-remote-object.ts';
-import { createInfoElement, SidebarPane } from '../../ui/view/sidebar-pane.ts';
+import type { DebuggerCallFrame } from '../../../debugger/call-frame.ts';
+import { BreakReason } from '../../../debugger/paused-details.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
+import { DebuggerAgent } from '../../../protocol/agents.ts';
+import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RemoteObjectProperty } from '../../../runtime/remote-object-property.ts';
+import { ScopeRemoteObject } from '../../../runtime/scope-remote-object.ts';
+import { createInfoElement, SidebarPane } from '../../../ui/view/sidebar/sidebar-pane.ts';
 import { rememberingRowClass } from './remembering-rows.ts';
 import './value-panes.css';
 

@@ -1,15 +1,18 @@
-import type { Breakpoint } from '../../debugger/breakpoints/breakpoint.ts';
-import type { BreakpointLocation, BreakpointManager } from '../../debugger/breakpoints/breakpoint-manager.ts';
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { compareTo, lineEndings, trimEnd } from '../../foundation/text/text.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { Velsor } from '../../foundation/velsor.ts';
-import { menuTitle } from '../../host/platform.ts';
-import { createBreakpointCheckbox, HitMark } from '../../nodes/breakpoint-rows.ts';
-import { NativeBreakpointsSidebarPane } from '../../nodes/native-breakpoints-sidebar-pane.ts';
-import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import type { UILocation } from '../../workspace/locations.ts';
-import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
+import type {
+  BreakpointLocation,
+  BreakpointManager,
+} from '../../../debugger/breakpoints/breakpoint-manager.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { compareTo, lineEndings, trimEnd } from '../../../foundation/text/text.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
+import { menuTitle } from '../../../host/platform.ts';
+import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
+import { NativeBreakpointsSidebarPane } from '../../../nodes/native-breakpoints-sidebar-pane.ts';
+import { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import type { UILocation } from '../../../workspace/locations.ts';
+import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
 
 /** The line counts from zero. */
 export type ShowSourceLine = (uiSourceCode: UISourceCode, lineNumber: number) => void;

@@ -1,4 +1,4 @@
-import { UIString } from '../../foundation/text/ui-string.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
 
 /** Before the name of a DOM event: the page pauses when a listener runs. */
 export const listenerPrefix = 'listener:';

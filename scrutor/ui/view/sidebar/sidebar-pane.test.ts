@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/page/elements.ts';
-import { settings } from '../../foundation/settings/settings.ts';
-import { dragBy } from '../input/testing.ts';
+import { createChild } from '../../../foundation/page/elements.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { dragBy } from '../../input/testing.ts';
+import { View } from '../view.ts';
 import { SidebarOverlay } from './sidebar-overlay.ts';
 import { SidebarPane, SidebarPaneStack, SidebarTabbedPane } from './sidebar-pane.ts';
-import { View } from './view.ts';
 
 let root: View;
 

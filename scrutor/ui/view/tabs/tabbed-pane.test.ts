@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { dragBy } from '../input/testing.ts';
-import { endBatchUpdate, startBatchUpdate } from '../text/batch-update.ts';
+import { dragBy } from '../../input/testing.ts';
+import { endBatchUpdate, startBatchUpdate } from '../../text/batch-update.ts';
+import { View } from '../view.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPane } from './tabbed-pane.ts';
-import { View } from './view.ts';
 
 let root: View;
 let pane: TabbedPane;

@@ -1,8 +1,8 @@
-import { UIString } from '../foundation/text/ui-string.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
-import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { PanelDescriptor, type PanelPiece } from './panel-descriptor.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import type { ProfilesPanel } from '../../profiles/profiles-panel.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';
 
 export class ProfilesPanelDescriptor extends PanelDescriptor<ProfilesPanel> {
   /** A link to a profile: the id of its type, and its uid. */

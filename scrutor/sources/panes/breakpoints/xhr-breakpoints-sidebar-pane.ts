@@ -1,13 +1,13 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { settings } from '../../foundation/settings/settings.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { menuTitle } from '../../host/platform.ts';
-import { createBreakpointCheckbox, HitMark } from '../../nodes/breakpoint-rows.ts';
-import { NativeBreakpointsSidebarPane } from '../../nodes/native-breakpoints-sidebar-pane.ts';
-import { DOMDebuggerAgent } from '../../protocol/agents.ts';
-import { recordsOf } from '../../protocol/foreign.ts';
-import { EditingConfig, startEditing } from '../../ui/input/editing.ts';
-import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { settings } from '../../../foundation/settings/settings.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { menuTitle } from '../../../host/platform.ts';
+import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
+import { NativeBreakpointsSidebarPane } from '../../../nodes/native-breakpoints-sidebar-pane.ts';
+import { DOMDebuggerAgent } from '../../../protocol/agents.ts';
+import { recordsOf } from '../../../protocol/foreign.ts';
+import { EditingConfig, startEditing } from '../../../ui/input/editing.ts';
+import { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import './xhr-breakpoints-sidebar-pane.css';
 
 interface XHRBreakpoint {
