@@ -13,7 +13,7 @@ import { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SourcesPanel } from './sources-panel.ts';
 
-/** The models of `startDebugger` under a new main window that shows another panel. The descriptor's is not built yet. */
+/** The models of `startDebugger` under a new main window that shows another panel. The Sources panel is still to be made. */
 export function startWindow(
   createDescriptor = (): PanelDescriptor => new SourcesPanelDescriptor(Piece.of(() => new SourcesPanel())),
 ): TestBackend {

@@ -346,9 +346,12 @@ describe('a list that is higher than a browser can scroll', { timeout: 60_000 },
     expect(topRow(grid)).toBe('400300');
 
     nodes[900].reveal();
-    await userEvent.hover(scroller);
+    // Else the driver looks for it by its text, which changes as rows are filled in.
+    scroller.dataset.testid = 'scroller';
+    const target = page.getByTestId('scroller');
+    await userEvent.hover(target);
     for (let row = 800; row >= 0; row -= 100) {
-      await userEvent.wheel(scroller, { delta: { y: -10_000 } });
+      await userEvent.wheel(target, { delta: { y: -10_000 } });
       await expect.poll(() => topRow(grid)).toBe(String(row));
     }
     expect(scroller.scrollTop).toBe(0);
