@@ -34,8 +34,14 @@ const rows: Row[] = [];
 try {
   for (const file of files) {
     console.log(`Measuring: ${basename(file, suffix)} …`);
-    const { default: scene } = (await import(`./${file}`)) as { default: Scene };
-    rows.push(...(await scene({ browser, inPage: path => inPage(browser, path) })));
+    try {
+      const { default: scene } = (await import(`./${file}`)) as { default: Scene };
+      rows.push(...(await scene({ browser, inPage: path => inPage(browser, path) })));
+    } catch (error) {
+      // The others took long: theirs is still worth printing.
+      console.error(error);
+      rows.push({ what: file, measured: 'nothing: it failed', baseline: '', kept: false });
+    }
   }
 } finally {
   await browser.close();

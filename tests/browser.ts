@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { test as base } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
@@ -12,11 +11,6 @@ const hostName = 'phone.test';
 
 /** Shows one of the phone's pages in a new window; without a path, *Realtime data*. */
 export type Open = (path?: string) => Promise<Page>;
-
-export interface SavedFile {
-  name: string;
-  text: string;
-}
 
 /** Tests of the built pages: `phone` is the backend, `open` shows one of its pages in a browser. */
 export const test = base
@@ -56,9 +50,3 @@ export const test = base
       return page;
     };
   });
-
-/** The file that the page hands to the browser when the user does this. */
-export async function savedBy(page: Page, act: () => Promise<void>): Promise<SavedFile> {
-  const [download] = await Promise.all([page.waitForEvent('download'), act()]);
-  return { name: download.suggestedFilename(), text: await readFile(await download.path(), 'utf8') };
-}

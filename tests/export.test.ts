@@ -3,7 +3,8 @@ import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import type { RecordedExchange } from '../phone/recording/recorder.ts';
 import { harFaults } from '../scrutor/network/har/testing.ts';
-import { savedBy, test } from './browser.ts';
+import { test } from './browser.ts';
+import { savedBy } from './downloads.ts';
 import { never, type ScriptedPhone } from './scripted-phone.ts';
 
 const png = Buffer.from(

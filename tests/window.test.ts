@@ -1,7 +1,8 @@
 import { describe, expect } from 'vitest';
 import { askProxy, startServer } from '../phone/testing.ts';
 import { registry } from '../scrutor/protocol/registry.ts';
-import { savedBy, test } from './browser.ts';
+import { test } from './browser.ts';
+import { savedBy } from './downloads.ts';
 
 describe('window', () => {
   test('asks two questions, and shows nothing before the second is answered', async ({ phone, open }) => {

@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright';
-import { type SavedFile, savedBy } from '../browser.ts';
+import { type SavedFile, savedBy } from '../downloads.ts';
 
 /** The Profiles panel of a built page, as a person works it. */
 export class Profiles {

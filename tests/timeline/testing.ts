@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
-import { type SavedFile, savedBy } from '../browser.ts';
+import { type SavedFile, savedBy } from '../downloads.ts';
 
 /** The Timeline panel of a built page, as a person works it. */
 export class Timeline {
