@@ -6,7 +6,7 @@ import { Velsor } from '../../scrutor/foundation/velsor.ts';
 import { TextPrompt } from '../../scrutor/grids/prompt/text-prompt.ts';
 import { startModels } from '../../scrutor/network/testing.ts';
 import { ObjectPropertiesSection } from '../../scrutor/objects/object-property-tree.ts';
-import { RemoteObject } from '../../scrutor/runtime/remote-object.ts';
+import { RemoteObject } from '../../scrutor/runtime/objects/remote-object.ts';
 import { RuntimeModel } from '../../scrutor/runtime/runtime-model.ts';
 import { ShortcutsScreen } from '../../scrutor/shell/shortcuts-screen.ts';
 import { View } from '../../scrutor/ui/view/view.ts';

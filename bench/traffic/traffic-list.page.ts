@@ -9,7 +9,7 @@ import { ResourceTreeModel } from '../../scrutor/network/page/resource-tree-mode
 import { defaultColumnsVisibility } from '../../scrutor/network-view/list/columns.ts';
 import { NetworkLogView } from '../../scrutor/network-view/list/network-log-view.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
-import { ConsoleModel } from '../../scrutor/runtime/console-model.ts';
+import { ConsoleModel } from '../../scrutor/runtime/console/console-model.ts';
 import { FilterBar } from '../../scrutor/ui/bar/filter-bar.ts';
 import { View } from '../../scrutor/ui/view/view.ts';
 import { frameCost } from '../frame-cost.ts';

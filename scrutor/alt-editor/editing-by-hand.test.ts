@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TextRange } from '../foundation/text/text-range.ts';
 import { startModels } from '../network/testing.ts';
-import { ConsoleMessage } from '../runtime/console-message.ts';
+import { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { caret, numbered } from '../source-view/editor/testing.ts';
 import { nextFrame } from '../source-view/testing.ts';
 import { EditedFrame, failOnComplaints, undoKey } from './testing.ts';

@@ -6,8 +6,8 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.ts';
 import { isMac } from '../host/platform.ts';
-import { loadFunctionDetails } from '../runtime/function-details.ts';
-import type { RemoteObject } from '../runtime/remote-object.ts';
+import { loadFunctionDetails } from '../runtime/objects/function-details.ts';
+import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ConsoleCommand, ConsoleCommandResult } from './messages/console-command.ts';
 

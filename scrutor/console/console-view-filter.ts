@@ -1,7 +1,7 @@
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { MessageLevel, MessageType } from '../runtime/console-message.ts';
+import { MessageLevel, MessageType } from '../runtime/console/console-message.ts';
 import { NamedBitSetFilterUI } from '../ui/bar/bit-set-filter.ts';
 import type { FilterBar } from '../ui/bar/filter-bar.ts';
 import { TextFilterUI } from '../ui/bar/text-filter.ts';

@@ -1,8 +1,8 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
 import { recordsOf, textOf } from '../protocol/foreign.ts';
-import { type ScopePayload, scopeChainOf } from '../runtime/function-details.ts';
-import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/remote-payload.ts';
+import { type ScopePayload, scopeChainOf } from '../runtime/objects/function-details.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/objects/remote-payload.ts';
 import type { LiveLocationDelegate } from '../workspace/locations.ts';
 import { DebuggerLocation } from './debugger-location.ts';
 import type { Script, ScriptLocation } from './script.ts';

@@ -7,7 +7,7 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { DebuggerAgent, registerDebuggerDispatcher } from '../protocol/agents.ts';
 import { recordOf, textOf } from '../protocol/foreign.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { type EvaluationCallback, evaluationReply } from '../runtime/runtime-model.ts';
 import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts';
 import type { DebuggerCallFrame } from './call-frame.ts';

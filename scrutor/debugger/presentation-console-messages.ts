@@ -1,5 +1,5 @@
 import { Velsor } from '../foundation/velsor.ts';
-import type { ConsoleMessage } from '../runtime/console-message.ts';
+import type { ConsoleMessage } from '../runtime/console/console-message.ts';
 import type { UILocation } from '../workspace/locations.ts';
 import type { PresentationMessage } from '../workspace/ui-source-code.ts';
 import type { Workspace } from '../workspace/workspace.ts';

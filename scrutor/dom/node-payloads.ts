@@ -1,5 +1,5 @@
 import { numberOf, recordOf, recordsOf, textOf } from '../protocol/foreign.ts';
-import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/remote-payload.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/objects/remote-payload.ts';
 
 /** A node as the backend sends it. The types have the numbers of `Node.ELEMENT_NODE` and its fellows. */
 export interface NodePayload {

@@ -5,7 +5,7 @@ import { resourceTypes } from '../network/resource-type.ts';
 import { buildImagePreviewContents, type ImageDimensions } from '../nodes/image-preview.ts';
 import type { ElementsTreeOutline } from '../nodes/tree/elements-tree-outline.ts';
 import { isRecord, numberOf } from '../protocol/foreign.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { Popover } from '../ui/dialogs/popover.ts';
 import { PopoverHelper } from '../ui/dialogs/popover-helper.ts';
 import { imageDimensions } from './page-functions.ts';

@@ -4,7 +4,7 @@ import { menuTitle } from '../host/platform.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
 import { textOf } from '../protocol/foreign.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
 import type { HeapProfileHeader } from './heap-profile-header.ts';
 import type { HeapSnapshotProfileType } from './heap-snapshot-profile-type.ts';

@@ -3,7 +3,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
 import { numberOf, recordOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
-import { ConsoleMessage } from '../runtime/console-message.ts';
+import { ConsoleMessage } from '../runtime/console/console-message.ts';
 import type { NetworkManager } from './network-manager.ts';
 import { mimeTypeSuits } from './request/mime-types.ts';
 import { headersFromPayload } from './request/name-value.ts';

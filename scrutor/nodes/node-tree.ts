@@ -1,6 +1,6 @@
 import { Piece } from '../foundation/piece.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import type { RemoteObject } from '../runtime/remote-object.ts';
+import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 
 const treePiece = new Piece(() => import('./tree/elements-tree-outline.ts'));
 

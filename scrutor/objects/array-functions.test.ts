@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RuntimeFunction } from '../runtime/object-handle.ts';
+import type { RuntimeFunction } from '../runtime/objects/object-handle.ts';
 import {
   bucketThreshold,
   buildArrayFragment,

@@ -1,4 +1,4 @@
-import type { RuntimeFunction } from '../runtime/object-handle.ts';
+import type { RuntimeFunction } from '../runtime/objects/object-handle.ts';
 
 /** First and last index of a stretch of an array, and how many elements it has there. */
 export type IndexRange = [first: number, last: number, count: number];

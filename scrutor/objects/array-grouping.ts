@@ -1,6 +1,6 @@
 import { sprintf } from '../foundation/text/format.ts';
-import type { CallArgument, ObjectHandle } from '../runtime/object-handle.ts';
-import { compareProperties, type RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import type { CallArgument, ObjectHandle } from '../runtime/objects/object-handle.ts';
+import { compareProperties, type RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
 import { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import {

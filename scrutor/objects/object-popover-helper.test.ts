@@ -5,7 +5,7 @@ import { DOMAgent } from '../dom/dom-agent.ts';
 import { createChild } from '../foundation/page/elements.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { TestBackend } from '../network/testing.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { ObjectPopoverHelper, type ShowObjectCallback } from './object-popover-helper.ts';
 
 let backend: TestBackend;

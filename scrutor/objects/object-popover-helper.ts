@@ -5,8 +5,8 @@ import { createChild, createElementWithClass } from '../foundation/page/elements
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
-import { type FunctionDetails, loadFunctionDetails } from '../runtime/function-details.ts';
-import type { RemoteObject } from '../runtime/remote-object.ts';
+import { type FunctionDetails, loadFunctionDetails } from '../runtime/objects/function-details.ts';
+import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { Popover, PopoverAnchor } from '../ui/dialogs/popover.ts';
 import { PopoverHelper } from '../ui/dialogs/popover-helper.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';

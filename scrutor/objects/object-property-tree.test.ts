@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startDOMModel } from '../dom/testing.ts';
 import { mutationsOf, TestBackend } from '../network/testing.ts';
-import type { ObjectHandle } from '../runtime/object-handle.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { TestRuntime } from '../runtime/testing.ts';
 import type { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';

@@ -1,9 +1,9 @@
 import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
-import type { ObjectHandle } from '../runtime/object-handle.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
-import { compareProperties, type RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
+import { compareProperties, type RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { PropertiesSection } from '../ui/tree/properties-section.ts';

@@ -2,9 +2,9 @@ import { createChild, createElementWithClass } from '../foundation/page/elements
 import { consume } from '../foundation/page/events.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
-import type { ObjectHandle } from '../runtime/object-handle.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
-import type { RemoteObjectProperty } from '../runtime/remote-object-property.ts';
+import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
+import type { RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
 import { createSpansForNodeTitle } from './node-title.ts';
 import './formatted-values.css';
 import './object-property-tree.css';

@@ -2,8 +2,8 @@ import { escapeCharacters } from '../foundation/text/text.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
+import type { RemoteObject } from './objects/remote-object.ts';
 import { collectNames } from './page-functions.ts';
-import type { RemoteObject } from './remote-object.ts';
 import type { RuntimeModel } from './runtime-model.ts';
 
 export type CompletionsCallback = (completions: string[], selectedIndex?: number) => void;

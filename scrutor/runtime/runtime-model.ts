@@ -11,8 +11,8 @@ import {
   type ExecutionContextPayload,
   FrameExecutionContextList,
 } from './execution-context.ts';
-import { RemoteObject } from './remote-object.ts';
-import { type RemoteObjectPayload, remotePayloadOf } from './remote-payload.ts';
+import { RemoteObject } from './objects/remote-object.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from './objects/remote-payload.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {

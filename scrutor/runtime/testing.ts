@@ -1,8 +1,8 @@
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
-import type { CallArgument, ObjectSubtype, ObjectType } from './object-handle.ts';
-import { RemoteObject } from './remote-object.ts';
-import type { RemoteObjectPayload } from './remote-payload.ts';
+import type { CallArgument, ObjectSubtype, ObjectType } from './objects/object-handle.ts';
+import { RemoteObject } from './objects/remote-object.ts';
+import type { RemoteObjectPayload } from './objects/remote-payload.ts';
 
 interface Parameters {
   objectId: string;

@@ -5,7 +5,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Preferences } from '../foundation/settings/preferences.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { linkifyResourceAsNode } from '../ui/link/links.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';

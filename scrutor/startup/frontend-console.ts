@@ -1,6 +1,6 @@
 import { Velsor } from '../foundation/velsor.ts';
-import { ConsoleMessage, type MessageLevel } from '../runtime/console-message.ts';
-import { ConsoleModel } from '../runtime/console-model.ts';
+import { ConsoleMessage, type MessageLevel } from '../runtime/console/console-message.ts';
+import { ConsoleModel } from '../runtime/console/console-model.ts';
 
 /** How often messages that came before the console look whether it is there, in ms. */
 const consolePollInterval = 1000;

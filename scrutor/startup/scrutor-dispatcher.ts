@@ -3,7 +3,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';
 import { isRecord, textOf } from '../protocol/foreign.ts';
-import { RemoteObject } from '../runtime/remote-object.ts';
+import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';

@@ -30,7 +30,7 @@ import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { dispatch, dispatchQueueIsEmpty } from '../protocol/embedder-entry.ts';
 import { TracingAgent } from '../protocol/tracing-wrapper.ts';
-import { ConsoleModel } from '../runtime/console-model.ts';
+import { ConsoleModel } from '../runtime/console/console-model.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { DockController } from '../shell/dock-controller.ts';
 import { InspectElementModeController } from '../shell/inspect-element-mode-controller.ts';

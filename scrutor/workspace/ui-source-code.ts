@@ -6,7 +6,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../foundation/velsor-object.ts';
 import type { ContentCallback, ContentProvider, SearchCallback } from '../network/content-provider.ts';
 import { ResourceType } from '../network/resource-type.ts';
-import type { ConsoleMessage } from '../runtime/console-message.ts';
+import type { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { FileText, type FormattingChange, identity } from './file-text.ts';
 import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';

@@ -1,6 +1,6 @@
 import { SourceMap } from 'node:module';
 import { expect, test } from 'vitest';
-import type { RemoteObjectPayload } from '../../../scrutor/runtime/remote-payload.ts';
+import type { RemoteObjectPayload } from '../../../scrutor/runtime/objects/remote-payload.ts';
 import { appScript, assets, cartScript, home } from '../../recording/home-page/addresses.ts';
 import { homeMarkup } from '../../recording/home-page/markup.ts';
 import { cartSource } from '../../recording/home-page/scripts.ts';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { RemoteObjectPayload } from '../../../scrutor/runtime/remote-payload.ts';
+import type { RemoteObjectPayload } from '../../../scrutor/runtime/objects/remote-payload.ts';
 import { type NodePayload, openDocument } from '../testing.ts';
 
 type Shop = Awaited<ReturnType<typeof openDocument>>;

@@ -1,4 +1,4 @@
-import type { ObjectPreview, RemoteObjectPayload } from '../../../scrutor/runtime/remote-payload.ts';
+import type { ObjectPreview, RemoteObjectPayload } from '../../../scrutor/runtime/objects/remote-payload.ts';
 import { refuse } from '../domain.ts';
 import { isObject, membersOf, PageFunction, PageObject } from './values.ts';
 

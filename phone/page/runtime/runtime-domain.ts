@@ -1,5 +1,5 @@
 import { touchHandlersScript } from '../../../scrutor/dom/page-functions.ts';
-import type { RemoteObjectPayload } from '../../../scrutor/runtime/remote-payload.ts';
+import type { RemoteObjectPayload } from '../../../scrutor/runtime/objects/remote-payload.ts';
 import { type Frame, frames, mainFrame, reviewsFrame } from '../../recording/home-page/frames.ts';
 import { type Commands, type Domain, type LoadStage, refuse } from '../domain.ts';
 import { pageFunctions } from '../page-functions.ts';

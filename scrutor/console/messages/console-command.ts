@@ -1,6 +1,6 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console-message.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
+import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console/console-message.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
 import { SearchMarks } from './search-marks.ts';

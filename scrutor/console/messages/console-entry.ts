@@ -1,4 +1,4 @@
-import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 
 /** What the console view asks of whatever it lists: messages, and the commands that the user has typed. */
 export interface ConsoleEntry extends ConsoleMessage {

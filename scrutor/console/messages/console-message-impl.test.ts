@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, startModels, type TestBackend } from '../../network/testing.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { ConsoleCommandResult } from './console-command.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
 

@@ -10,8 +10,8 @@ import {
   MessageLevel,
   MessageSource,
   MessageType,
-} from '../../runtime/console-message.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
+} from '../../runtime/console/console-message.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';
 import type { ConsoleTable } from './console-table.ts';
 import { type FormattedMessage, formatMessage, isPlainText, plainTextOf } from './message-body.ts';

@@ -1,7 +1,7 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { DataGrid } from '../../grids/table/data-grid.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
-import type { PropertyPreview } from '../../runtime/remote-payload.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import type { PropertyPreview } from '../../runtime/objects/remote-payload.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 import { formatPreviewedProperty } from './values.ts';
 

@@ -2,7 +2,12 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
+import {
+  type CallFrame,
+  MessageLevel,
+  MessageSource,
+  MessageType,
+} from '../../runtime/console/console-message.ts';
 import {
   isExternalURL,
   linkifyRequestAsNode,

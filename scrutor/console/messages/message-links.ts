@@ -1,7 +1,7 @@
 import { CSSLocation } from '../../css/records/css-location.ts';
 import { DebuggerLocation } from '../../debugger/debugger-location.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { CallFrame } from '../../runtime/console-message.ts';
+import type { CallFrame } from '../../runtime/console/console-message.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
 

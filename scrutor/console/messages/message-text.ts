@@ -1,4 +1,9 @@
-import { type CallFrame, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
+import {
+  type CallFrame,
+  MessageLevel,
+  MessageSource,
+  MessageType,
+} from '../../runtime/console/console-message.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 
 const sourceLabels: Record<MessageSource, string> = {

@@ -1,6 +1,6 @@
 import { type Formatters, format } from '../../foundation/text/format.ts';
-import { MessageType } from '../../runtime/console-message.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { MessageType } from '../../runtime/console/console-message.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 import { createTable } from './console-table.ts';

@@ -5,8 +5,8 @@ import { appendNodeTree } from '../../nodes/node-tree.ts';
 import { createSpansForNodeTitle } from '../../objects/node-title.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
-import type { ObjectPreview, PropertyPreview } from '../../runtime/remote-payload.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import type { ObjectPreview, PropertyPreview } from '../../runtime/objects/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { acceptBreakpoint, callFrame, parseScript, pause, placeOf, startDebugger } from '../testing.ts';
 

@@ -3,7 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { DebuggerAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, textOf } from '../../protocol/foreign.ts';
-import { ConsoleMessage, type MessageLevel } from '../../runtime/console-message.ts';
+import { ConsoleMessage, type MessageLevel } from '../../runtime/console/console-message.ts';
 import type { Project } from '../../workspace/project.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';

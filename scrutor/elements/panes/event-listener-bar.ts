@@ -6,8 +6,8 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { linkifyNodeReference } from '../../nodes/node-labels.ts';
 import { appropriateSelectorFor } from '../../nodes/node-paths.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
-import { propertyFromPrimitiveValue, RemoteObject } from '../../runtime/remote-object.ts';
-import { RemoteObjectProperty } from '../../runtime/remote-object-property.ts';
+import { propertyFromPrimitiveValue, RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { RemoteObjectProperty } from '../../runtime/objects/remote-object-property.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
 
 /** Holds the objects of one list of listeners in the backend. */

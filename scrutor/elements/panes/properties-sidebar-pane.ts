@@ -3,7 +3,7 @@ import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { RuntimeAgent } from '../../protocol/agents.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { inheritanceChain } from '../page-functions.ts';
 

@@ -1,7 +1,7 @@
 import type { FormatterTable } from '../../audits/results/audit-formatters.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { appendNodeTree } from '../../nodes/node-tree.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { evaluate, evaluateOptionsOf } from '../server/evaluate.ts';
 import { Refusal } from '../server/extension-status.ts';
 import { Fields } from '../server/fields.ts';

@@ -1,5 +1,5 @@
 import { Velsor } from '../../foundation/velsor.ts';
-import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console-message.ts';
+import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console/console-message.ts';
 import type { Handlers } from '../server/extension-request.ts';
 import { ExtensionStatus } from '../server/extension-status.ts';
 import { consoleMessageRecord, consoleSeverityOf } from '../server/records.ts';

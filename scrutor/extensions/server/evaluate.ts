@@ -1,6 +1,6 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import { RuntimeAgent } from '../../protocol/agents.ts';
-import { type RemoteObjectPayload, remotePayloadOf } from '../../runtime/remote-payload.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from '../../runtime/objects/remote-payload.ts';
 import type { StatusRecord } from '../messages.ts';
 import { ExtensionStatus } from './extension-status.ts';
 import { Fields } from './fields.ts';

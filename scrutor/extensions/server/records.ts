@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
 import { oneOf } from '../../protocol/foreign.ts';
-import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { SourcesPanel } from '../../sources/sources-panel.ts';
 import { ConsoleSeverity, type ResourceRecord } from '../messages.ts';
 

@@ -6,7 +6,7 @@ import {
   type VelsorObject,
 } from '../../foundation/velsor-object.ts';
 import { HAREntry } from '../../network/har/har-entry.ts';
-import { ConsoleModel } from '../../runtime/console-model.ts';
+import { ConsoleModel } from '../../runtime/console/console-model.ts';
 import { Events } from '../messages.ts';
 import { consoleMessageRecord, resourceRecord, sourceSelectionRecord } from './records.ts';
 import type { RequestIds } from './request-ids.ts';

@@ -1,5 +1,5 @@
-import type { ObjectHandle } from '../../runtime/object-handle.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import type { ObjectHandle } from '../../runtime/objects/object-handle.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import type { StatusRecord } from '../messages.ts';
 import { type EvaluateOptions, evaluate } from '../server/evaluate.ts';

@@ -1,5 +1,5 @@
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
-import type { ObjectHandle } from '../../runtime/object-handle.ts';
+import type { ObjectHandle } from '../../runtime/objects/object-handle.ts';
 
 /** A value that an extension shows: open, and not to be edited. */
 export function createValueSection(object: ObjectHandle, title: string | undefined): ObjectPropertiesSection {

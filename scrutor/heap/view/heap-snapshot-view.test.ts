@@ -5,7 +5,7 @@ import type { DataGrid } from '../../grids/table/data-grid.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import type { ProfilesPanel } from '../../profiles/profiles-panel.ts';
 import { loadFile, showProfiles, sidebarRows } from '../../profiles/testing.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { HeapSnapshotProfileType } from '../heap-snapshot-profile-type.ts';

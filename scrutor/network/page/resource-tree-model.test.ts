@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { hostile, mutationsOf, startModels, type TestBackend } from '../testing.ts';
 import type { Resource } from './resource.ts';
 import { ResourceTreeModel } from './resource-tree-model.ts';

@@ -4,7 +4,7 @@ import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.t
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
 import { optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypeForProtocolName, resourceTypes } from '../resource-type.ts';

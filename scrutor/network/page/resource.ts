@@ -2,7 +2,7 @@ import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
-import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { Body } from '../body/body.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {

@@ -1,5 +1,5 @@
 import { numberOf, recordOf, textOf } from '../../protocol/foreign.ts';
-import { type CallFrame, callFramesOf } from '../../runtime/console-message.ts';
+import { type CallFrame, callFramesOf } from '../../runtime/console/console-message.ts';
 
 /** Phases of an exchange: `requestTime` in seconds, the others in ms after it, -1 for what did not happen. */
 export interface ResourceTiming {

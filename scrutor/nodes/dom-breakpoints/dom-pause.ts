@@ -1,6 +1,6 @@
 import { formatLocalized } from '../../foundation/text/ui-string.ts';
 import { isRecord, numberOf, oneOf } from '../../protocol/foreign.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { linkifyNodeById } from '../node-labels.ts';
 import { type DOMBreakpointType, domBreakpointLabels, domBreakpointTypes } from './dom-breakpoint-types.ts';
 

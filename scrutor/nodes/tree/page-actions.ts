@@ -1,6 +1,6 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
-import type { CallArgument } from '../../runtime/object-handle.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import type { CallArgument } from '../../runtime/objects/object-handle.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { scrollIntoView, toggleHidden } from './page-functions.ts';
 
 /** A pseudo element is hidden by a class of its element. */

@@ -1,7 +1,7 @@
 import './call-arguments.css';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { CallArgument } from './trace-log.ts';
 
 /** A value in one of the two grids, with what a click or a resting pointer needs to know of it. */

@@ -4,8 +4,8 @@ import {
   type ObjectType,
   objectSubtypes,
   objectTypes,
-} from '../../runtime/object-handle.ts';
-import { type RemoteObjectPayload, remotePayloadOf } from '../../runtime/remote-payload.ts';
+} from '../../runtime/objects/object-handle.ts';
+import { type RemoteObjectPayload, remotePayloadOf } from '../../runtime/objects/remote-payload.ts';
 
 /** A stretch of the calls that the page made on its canvases. */
 export interface TraceLog {

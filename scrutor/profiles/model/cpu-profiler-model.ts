@@ -5,7 +5,12 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ProfilerAgent, registerProfilerDispatcher } from '../../protocol/agents.ts';
 import { textOf } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
-import { ConsoleMessage, MessageLevel, MessageSource, MessageType } from '../../runtime/console-message.ts';
+import {
+  ConsoleMessage,
+  MessageLevel,
+  MessageSource,
+  MessageType,
+} from '../../runtime/console/console-message.ts';
 import { type CPUProfile, isCPUProfile } from './cpu-profile.ts';
 
 declare module '../../foundation/velsor.ts' {

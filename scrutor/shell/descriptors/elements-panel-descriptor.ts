@@ -3,7 +3,7 @@ import type { ElementsPanel } from '../../elements/elements-panel.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { menuTitle } from '../../host/platform.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
 import { PanelDescriptor, type PanelPiece } from '../panel-descriptor.ts';

@@ -1,7 +1,7 @@
 import './line-messages.css';
 import { createChild, createElementWithClass, createTextChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { TextEditor } from '../editor/text-editor.ts';
 
 interface RowMessage {

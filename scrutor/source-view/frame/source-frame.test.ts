@@ -3,7 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import { startModels } from '../../network/testing.ts';
-import { ConsoleMessage } from '../../runtime/console-message.ts';
+import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nextFrame, showRoot, TextProvider } from '../testing.ts';
 import { ResourceSourceFrame } from './resource-source-frame.ts';

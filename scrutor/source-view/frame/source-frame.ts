@@ -5,7 +5,7 @@ import type { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
-import type { ConsoleMessage } from '../../runtime/console-message.ts';
+import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { StatusBarText } from '../../ui/bar/status-bar-item.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';

@@ -7,7 +7,7 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
 import { textOf } from '../../protocol/foreign.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { LiveLocation } from '../../workspace/locations.ts';
 import { eventNameForUI } from '../panes/breakpoints/event-categories.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';

@@ -1,7 +1,7 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { loadFunctionDetails } from '../../runtime/function-details.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
+import { loadFunctionDetails } from '../../runtime/objects/function-details.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import {
   addDebuggerHelp,
   addressedFileOf,

@@ -5,7 +5,7 @@ import { Piece } from '../../foundation/piece.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkRequest } from '../../network/request/network-request.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { ShortcutsScreen } from '../../shell/shortcuts-screen.ts';
 import { gutterCell, insert } from '../../sources/editor/testing.ts';
 import { rowTitled } from '../../sources/navigator/testing.ts';

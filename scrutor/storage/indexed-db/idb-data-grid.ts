@@ -5,7 +5,7 @@ import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import { DataGrid } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
-import type { RemoteObject } from '../../runtime/remote-object.ts';
+import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { KeyPath } from '../model/indexed-db-keys.ts';
 import type { Entry, Index, ObjectStore } from '../model/indexed-db-model.ts';
 import { gridRowHeight } from '../storage-view.ts';

@@ -2,7 +2,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { IndexedDBAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, listOf, numberOf, textOf } from '../../protocol/foreign.ts';
-import { RemoteObject } from '../../runtime/remote-object.ts';
+import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { idbKeyPathFromKeyPath, type KeyPath, keyRangeFromIDBKeyRange } from './indexed-db-keys.ts';
 
 export class DatabaseId {

@@ -3,7 +3,7 @@ import { createChild } from '../../../foundation/page/elements.ts';
 import { trimMiddle, trimURL } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { HeapProfilerAgent } from '../../../protocol/agents.ts';
-import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import type { SerializedHeapSnapshotNode } from '../../channel/records.ts';
 import type { HeapSnapshotProxy } from '../../channel/snapshot-proxy.ts';
 import type { HeapSnapshotSortableDataGrid } from '../grids/sortable-data-grid.ts';

@@ -1,8 +1,8 @@
 import './request-json-view.css';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
-import { parseExactJSON } from '../../../runtime/exact-json.ts';
-import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { parseExactJSON } from '../../../runtime/objects/exact-json.ts';
+import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import { RequestView } from '../request-view.ts';
 
 /** A value, and what the body has around it. */

@@ -1,7 +1,7 @@
 import type { DataGrid } from '../../../grids/table/data-grid.ts';
 import { ObjectPopoverHelper, type ShowObjectCallback } from '../../../objects/object-popover-helper.ts';
 import { CanvasAgent } from '../../../protocol/agents.ts';
-import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import type { ArgumentElement } from '../call-arguments.ts';
 import { CallRow } from './call-row.ts';
 

@@ -2,7 +2,7 @@ import { AnchorBox } from '../../../foundation/page/elements.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { ObjectPopoverHelper } from '../../../objects/object-popover-helper.ts';
-import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import type { HighlightDescriptor, TextEditor } from '../../../source-view/editor/text-editor.ts';
 
 /** Where the pointer rests: on a name, or in the selection. */

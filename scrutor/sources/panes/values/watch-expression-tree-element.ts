@@ -2,8 +2,8 @@ import { createElementWithClass } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { EditingContext } from '../../../objects/object-property-tree.ts';
-import type { RemoteObject } from '../../../runtime/remote-object.ts';
-import { RemoteObjectProperty } from '../../../runtime/remote-object-property.ts';
+import type { RemoteObject } from '../../../runtime/objects/remote-object.ts';
+import { RemoteObjectProperty } from '../../../runtime/objects/remote-object-property.ts';
 import { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { RememberingPropertyTreeElement } from './remembering-rows.ts';
 

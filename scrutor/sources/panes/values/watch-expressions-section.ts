@@ -6,7 +6,7 @@ import { Velsor } from '../../../foundation/velsor.ts';
 import { menuTitle } from '../../../host/platform.ts';
 import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
 import { RuntimeAgent } from '../../../protocol/agents.ts';
-import { RemoteObject } from '../../../runtime/remote-object.ts';
+import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { createInfoElement } from '../../../ui/view/sidebar/sidebar-pane.ts';
 import { rememberingRowClass } from './remembering-rows.ts';

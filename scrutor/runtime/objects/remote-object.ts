@@ -1,6 +1,6 @@
-import { Velsor } from '../foundation/velsor.ts';
-import { DOMAgent, RuntimeAgent } from '../protocol/agents.ts';
-import { incompleteReply, isRecord, recordsOf, textOf } from '../protocol/foreign.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { DOMAgent, RuntimeAgent } from '../../protocol/agents.ts';
+import { incompleteReply, isRecord, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { LocalJSONObject } from './local-json-object.ts';
 import type {
   CallArgument,

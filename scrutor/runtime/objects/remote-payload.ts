@@ -1,4 +1,4 @@
-import { isRecord, oneOf, optionalTextOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import { isRecord, oneOf, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { type ObjectSubtype, type ObjectType, objectSubtypes, objectTypes } from './object-handle.ts';
 
 /** A value as the backend sends it: a primitive by value, an object by id. */

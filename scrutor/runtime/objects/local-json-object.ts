@@ -1,4 +1,4 @@
-import { isRecord } from '../protocol/foreign.ts';
+import { isRecord } from '../../protocol/foreign.ts';
 import type {
   CallArgument,
   ObjectHandle,

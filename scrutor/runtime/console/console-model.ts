@@ -1,8 +1,9 @@
-import { settings } from '../foundation/settings/settings.ts';
-import { VelsorObject } from '../foundation/velsor-object.ts';
-import { ConsoleAgent, registerConsoleDispatcher } from '../protocol/agents.ts';
-import { numberOf, optionalTextOf, textOf } from '../protocol/foreign.ts';
-import type { Dispatcher } from '../protocol/signatures.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { ConsoleAgent, registerConsoleDispatcher } from '../../protocol/agents.ts';
+import { numberOf, optionalTextOf, textOf } from '../../protocol/foreign.ts';
+import type { Dispatcher } from '../../protocol/signatures.ts';
+import { hasSourceMapRequestHeader } from '../source-map-request.ts';
 import {
   type CallFrame,
   ConsoleMessage,
@@ -11,9 +12,8 @@ import {
   type MessageSource,
   type MessageType,
 } from './console-message.ts';
-import { hasSourceMapRequestHeader } from './source-map-request.ts';
 
-declare module '../foundation/velsor.ts' {
+declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
     console: ConsoleModel;
   }

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { TestBackend } from '../network/testing.ts';
-import { incompleteReply } from '../protocol/foreign.ts';
+import { TestBackend } from '../../network/testing.ts';
+import { incompleteReply } from '../../protocol/foreign.ts';
+import { TestRuntime } from '../testing.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import { RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
 import { ScopeRemoteObject } from './scope-remote-object.ts';
-import { TestRuntime } from './testing.ts';
 
 let runtime: TestRuntime;
 

@@ -1,6 +1,6 @@
-import type { DebuggerLocation } from '../debugger/debugger-location.ts';
-import type { NetworkRequest } from '../network/request/network-request.ts';
-import { numberOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import type { DebuggerLocation } from '../../debugger/debugger-location.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { numberOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 
 export const MessageSource = {
   XML: 'xml',

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
-import { settings } from '../foundation/settings/settings.ts';
-import { Velsor } from '../foundation/velsor.ts';
-import { startModels, type TestBackend } from '../network/testing.ts';
+import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { startModels, type TestBackend } from '../../network/testing.ts';
 import { ConsoleMessage } from './console-message.ts';
 
 let backend: TestBackend;

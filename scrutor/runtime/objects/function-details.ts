@@ -1,5 +1,5 @@
-import { DebuggerAgent } from '../protocol/agents.ts';
-import { incompleteReply, isRecord, numberOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import { DebuggerAgent } from '../../protocol/agents.ts';
+import { incompleteReply, isRecord, numberOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import type { RemoteObject } from './remote-object.ts';
 import { type RemoteObjectPayload, remotePayloadOf } from './remote-payload.ts';
 

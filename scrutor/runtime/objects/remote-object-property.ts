@@ -1,4 +1,4 @@
-import { naturalOrderComparator } from '../foundation/lists.ts';
+import { naturalOrderComparator } from '../../foundation/lists.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import type { RemoteObject } from './remote-object.ts';
 

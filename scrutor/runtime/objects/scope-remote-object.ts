@@ -1,4 +1,4 @@
-import { DebuggerAgent } from '../protocol/agents.ts';
+import { DebuggerAgent } from '../../protocol/agents.ts';
 import type { PropertiesCallback } from './object-handle.ts';
 import { type AssignmentCallback, RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
