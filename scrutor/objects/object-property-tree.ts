@@ -6,7 +6,7 @@ import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { compareProperties, type RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
-import { PropertiesSection } from '../ui/tree/properties-section.ts';
+import { PropertiesSection } from '../ui/tree/section/properties-section.ts';
 import { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { bucketThreshold } from './array-functions.ts';

@@ -1,4 +1,4 @@
-import type { PropertiesTreeOutline } from '../ui/tree/properties-section.ts';
+import type { PropertiesTreeOutline } from '../ui/tree/section/properties-section.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import type { ObjectPropertiesSection } from './object-property-tree.ts';
 

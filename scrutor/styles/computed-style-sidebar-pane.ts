@@ -1,7 +1,7 @@
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
-import { Checkbox } from '../ui/tree/checkbox.ts';
 import { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
+import { Checkbox } from '../ui/widgets/checkbox.ts';
 import type { StylesSidebarPane } from './styles-sidebar-pane.ts';
 
 /** The values that the selected element ends up with. The Styles pane, which knows the rules behind them, fills it. */

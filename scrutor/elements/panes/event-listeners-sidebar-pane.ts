@@ -8,7 +8,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { RuntimeAgent } from '../../protocol/agents.ts';
 import { StatusBarComboBox } from '../../ui/bar/status-bar-item.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
-import { Section } from '../../ui/tree/section.ts';
+import { Section } from '../../ui/tree/section/section.ts';
 import { createInfoElement, SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { EventListenerBar, listenersObjectGroup } from './event-listener-bar.ts';
 

@@ -11,9 +11,9 @@ import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-de
 import type { ShortcutHandler } from '../../shell/panel.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { Checkbox } from '../../ui/tree/checkbox.ts';
-import { Placard } from '../../ui/tree/placard.ts';
 import { createInfoElement, SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
+import { Checkbox } from '../../ui/widgets/checkbox.ts';
+import { Placard } from '../../ui/widgets/placard.ts';
 import './call-stack-sidebar-pane.css';
 
 export interface CallStackSidebarPaneEvents {

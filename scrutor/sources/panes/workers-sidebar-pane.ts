@@ -2,8 +2,8 @@ import { createChild, createElementWithClass, setTextAndTitle } from '../../foun
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { WorkerAgent } from '../../protocol/agents.ts';
 import type { WorkerDescription, WorkerManager } from '../../shell/worker-manager.ts';
-import { Checkbox } from '../../ui/tree/checkbox.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
+import { Checkbox } from '../../ui/widgets/checkbox.ts';
 import './workers-sidebar-pane.css';
 
 /** The dedicated workers of the page; a click on one opens a front-end for it. */

@@ -1,7 +1,7 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import type { SetPseudoClassCallback } from '../../nodes/tree/node-menu.ts';
-import { Checkbox } from '../../ui/tree/checkbox.ts';
+import { Checkbox } from '../../ui/widgets/checkbox.ts';
 
 const stateRows = [
   ['active', 'hover'],

@@ -5,7 +5,7 @@ import type { DOMNode } from '../../dom/dom-node.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { compareTo } from '../../foundation/text/text.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
-import { PropertiesSection } from '../../ui/tree/properties-section.ts';
+import { PropertiesSection } from '../../ui/tree/section/properties-section.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { markParseError } from '../rows/parse-errors.ts';
 import { StylePropertyTreeElementBase } from '../rows/style-property-tree-element-base.ts';

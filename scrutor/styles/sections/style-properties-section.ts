@@ -9,7 +9,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, isBeingEdited, type MoveDirection, startEditing } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
-import { PropertiesSection } from '../../ui/tree/properties-section.ts';
+import { PropertiesSection } from '../../ui/tree/section/properties-section.ts';
 import { isBrowserRule, ruleEntry, type StyleRuleEntry } from '../cascade/style-rule-entry.ts';
 import { keepKeysForNextField } from '../editing/editor-move.ts';
 import { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';

@@ -2,7 +2,7 @@ import './summaries.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { PieChart } from '../../ui/tree/pie-chart.ts';
+import { PieChart } from '../../ui/widgets/pie-chart.ts';
 import { type CategoryName, categories, type TimeByCategory } from '../model/categories.ts';
 import {
   durationInSeconds,

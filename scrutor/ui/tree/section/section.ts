@@ -1,5 +1,5 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { consume } from '../../foundation/page/events.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { consume } from '../../../foundation/page/events.ts';
 import './section.css';
 
 const sections = new WeakMap<Element, Section>();

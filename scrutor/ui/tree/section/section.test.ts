@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { createChild } from '../../foundation/page/elements.ts';
+import { createChild } from '../../../foundation/page/elements.ts';
+import { TreeElement } from '../tree-element.ts';
 import { PropertiesSection } from './properties-section.ts';
-import { TreeElement } from './tree-element.ts';
-import '../base.css';
+import '../../base.css';
 
 afterEach(() => document.body.replaceChildren());
 

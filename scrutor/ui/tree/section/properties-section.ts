@@ -1,6 +1,6 @@
-import { createChild } from '../../foundation/page/elements.ts';
+import { createChild } from '../../../foundation/page/elements.ts';
+import { TreeOutline } from '../tree-outline.ts';
 import { Section } from './section.ts';
-import { TreeOutline } from './tree-outline.ts';
 
 /** The rows of a section; they find it through their `treeOutline`. */
 export class PropertiesTreeOutline extends TreeOutline {
