@@ -77,6 +77,10 @@ test('a link that waits for a double click follows a single one only', () => {
   click(createLink('http://h/2', { preventFollowOnDoubleClick: true }));
   vi.runAllTimers();
   expect(open.mock.calls.map(([url]) => url)).toEqual(['http://h/2']);
+  // Pressed by a key.
+  click(link, 0);
+  vi.runAllTimers();
+  expect(open).toHaveBeenLastCalledWith('http://h/1', '_blank', 'noopener');
 });
 
 test('a link with a target of its own waits as well, and then opens a tab whichever panel knows it', () => {

@@ -37,7 +37,8 @@ export function documentClick(event: MouseEvent): void {
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
   if (!link.preventFollowOnDoubleClick) follow(event.target as Element, link);
-  else if (event.detail === 1) {
+  // A key that presses the link counts no clicks.
+  else if (event.detail <= 1) {
     followLinkTimeout = window.setTimeout(() => follow(event.target as Element, link), doubleClickDelay);
   }
 }
