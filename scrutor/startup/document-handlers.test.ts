@@ -1,26 +1,60 @@
-import { expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createChild } from '../foundation/page/elements.ts';
 import { consume } from '../foundation/page/events.ts';
+import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import type { ScrutorView } from '../shell/scrutor-view.ts';
 import { type FocusElement, setCurrentFocusElement } from '../ui/input/focus.ts';
 import { addMainEventListeners } from './document-handlers.ts';
 
-test('the element with the focus is offered a key before the panel, and keeps the one that it takes', () => {
-  const handleShortcut = vi.fn();
+const handleShortcut = vi.fn();
+const drawer = { visible: () => false, show: vi.fn() };
+
+beforeAll(() => addMainEventListeners(document));
+
+beforeEach(() => {
+  vi.clearAllMocks();
   Velsor.scrutorView = {
     isCovered: () => false,
     currentPanel: () => ({ handleShortcut }),
+    drawer: () => drawer,
   } as unknown as ScrutorView;
-  addMainEventListeners(document);
+});
+
+function press(init: KeyboardEventInit, target: Element = document.body): boolean {
+  return target.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, cancelable: true, ...init }));
+}
+
+test('the element with the focus is offered a key before the panel, and keeps the one that it takes', () => {
   const element: FocusElement = createChild(document.body, 'button');
   element.handleKeyEvent = event => {
     if (event.key === 'a') consume(event);
   };
   setCurrentFocusElement(element);
 
-  const isLeftToBrowser = (key: string) =>
-    element.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-  expect(['a', 'b'].map(isLeftToBrowser)).toEqual([false, true]);
+  expect(['a', 'b'].map(key => press({ key }, element))).toEqual([false, true]);
   expect(handleShortcut.mock.calls.map(([event]) => event.key)).toEqual(['b']);
+});
+
+test('Esc opens the drawer, but not the one that ends the work of an input method', () => {
+  press({ key: 'Escape', isComposing: true });
+  expect(drawer.show).not.toHaveBeenCalled();
+  press({ key: 'Escape' });
+  expect(drawer.show).toHaveBeenCalledOnce();
+});
+
+test('in a host the keys zoom on every layout', () => {
+  const isStub = vi.spyOn(ScrutorFrontendHost, 'isStub', 'get').mockReturnValue(false);
+  const levels = [
+    { key: '+', code: 'BracketRight' },
+    { key: '+', code: 'NumpadAdd' },
+    { key: '-', code: 'Slash' },
+    { key: 'à', code: 'Digit0' },
+  ].map(init => {
+    press({ ...init, ctrlKey: true });
+    return settings.zoomLevel.get();
+  });
+  expect(levels).toEqual([1, 2, 1, 0]);
+  isStub.mockRestore();
 });

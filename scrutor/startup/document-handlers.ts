@@ -61,9 +61,19 @@ function documentKeyDown(event: KeyboardEvent): void {
   if (hasCommandKey && !event.altKey && !ScrutorFrontendHost.isStub) zoomByKey(event);
 }
 
+/** By key number: the digit row's 0 types another character on some layouts. */
+const zoomKeys = new Map<number, Parameters<typeof zoom>[0]>([
+  [107, 1],
+  [187, 1],
+  [109, -1],
+  [189, -1],
+  [48, 'reset'],
+  [96, 'reset'],
+]);
+
 function zoomByKey(event: KeyboardEvent): void {
-  const step = ({ '+': 1, '=': 1, '-': -1, _: -1, '0': 'reset' } as const)[event.key];
-  if (!step) return;
+  const step = zoomKeys.get(keyCodeOf(event));
+  if (!step || (step === 'reset' && event.shiftKey)) return;
   zoom(step);
   consume(event, true);
 }
@@ -78,9 +88,11 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
     return;
   }
   if (isHandled(event) || Velsor.scrutorView.isCovered()) return;
-  if (event.key === 'Escape') toggleDrawer();
-  const { Tilde } = KeyboardShortcut.Keys;
-  if (KeyboardShortcut.eventHasCtrlOrMeta(event) && keyCodeOf(event) === Tilde.code) showConsole();
+  const { Esc, Tilde } = KeyboardShortcut.Keys;
+  // An Esc that an input method takes has another number.
+  const keyCode = keyCodeOf(event);
+  if (keyCode === Esc.code) toggleDrawer();
+  if (keyCode === Tilde.code && KeyboardShortcut.eventHasCtrlOrMeta(event)) showConsole();
 }
 
 function toggleDrawer(): void {
