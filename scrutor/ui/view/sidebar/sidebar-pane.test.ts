@@ -36,6 +36,9 @@ test('panes in a stack expand under their titles', async () => {
   titles[1]!.focus();
   await userEvent.keyboard('{Enter}');
   expect([first.isShowing(), second.isShowing()]).toEqual([false, true]);
+  const space = new KeyboardEvent('keydown', { key: ' ', cancelable: true });
+  // Left to the browser, the key would scroll the stack.
+  expect([titles[1]!.dispatchEvent(space), second.isShowing()]).toEqual([false, false]);
 });
 
 test('panes in tabs are selected when expanded', () => {

@@ -92,7 +92,10 @@ export class SidebarPaneTitle {
     this.element.addEventListener('click', () => this._toggleExpanded());
     this.element.addEventListener('keydown', event => {
       if (event.target !== this.element) return;
-      if (isEnterKey(event) || keyCodeOf(event) === KeyboardShortcut.Keys.Space.code) this._toggleExpanded();
+      if (!isEnterKey(event) && keyCodeOf(event) !== KeyboardShortcut.Keys.Space.code) return;
+      // Space would scroll the panes by a page as well.
+      event.preventDefault();
+      this._toggleExpanded();
     });
     this.element.append(_pane.titleElement);
     _pane.setExpandCallback(() => this._expand());
