@@ -77,6 +77,11 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
     return new HeapSnapshotView(panel, this);
   }
 
+  /** The ids of a file mean nothing to it. */
+  backendKnowsObjects(): boolean {
+    return !this.fromFile();
+  }
+
   /** The class that the worker builds. */
   protected snapshotConstructorName(): string {
     return 'JSHeapSnapshot';
@@ -173,10 +178,7 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
 
   /** Asks for the text, which comes through `transferChunk` and ends with `finishHeapSnapshot`. */
   protected startSnapshotTransfer(): void {
-    const handler = this._transferHandler;
-    HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => {
-      if (this._transferHandler === handler) this.finishHeapSnapshot(error);
-    });
+    HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => this.finishHeapSnapshot(error));
   }
 
   protected finishHeapSnapshot(error: string | null): void {

@@ -41,10 +41,8 @@ export class HeapSnapshotProfileType
     Velsor.heapProfilerDispatcher.register(this);
   }
 
-  /** Objects of the page are looked for among the snapshots, not among the recordings. */
   override panelIsReady(): void {
-    if (this.id === HeapSnapshotProfileType.TypeId)
-      ContextMenu.registerProvider(new HeapObjectRevealer(this));
+    ContextMenu.registerProvider(new HeapObjectRevealer(this));
   }
 
   override fileExtension(): string {

@@ -38,9 +38,8 @@ export class HeapObjectRevealer implements ContextMenuProvider {
     return Velsor.scrutorView.currentPanel() === this._type.panel;
   }
 
-  /** In a file the same id is another object's. */
   private _liveSnapshots(): HeapProfileHeader[] {
-    return this._type.getProfiles().filter(header => !header.fromFile());
+    return this._type.getProfiles().filter(header => header.backendKnowsObjects());
   }
 }
 

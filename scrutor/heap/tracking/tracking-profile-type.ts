@@ -25,6 +25,9 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
     super(createWorker, TrackingHeapSnapshotProfileType.TypeId, UIString('Record Heap Allocations'));
   }
 
+  /** Objects of the page are looked for among the snapshots, not among the recordings. */
+  override panelIsReady(): void {}
+
   override hasTemporaryView(): boolean {
     return true;
   }

@@ -72,12 +72,7 @@ export class HeapSnapshotView extends View implements ProfileView {
     super();
     this.element.classList.add('heap-snapshot-view', 'vbox');
     this._baseSelector = new BaseSelector(profile, () => this._updateBase());
-    this._rowActions = new RowActions(
-      panel,
-      this.element,
-      snapshot => this._headerOf(snapshot),
-      header => this._backendKnowsObjectsOf(header),
-    );
+    this._rowActions = new RowActions(panel, this.element, snapshot => this._headerOf(snapshot));
     if (profile._profileSamples) this._trackingOverviewGrid = this._createTrackingOverview();
     for (const { title, grid } of this.views) {
       this.viewSelect.createOption(UIString(title));
@@ -244,11 +239,6 @@ export class HeapSnapshotView extends View implements ProfileView {
   }
 
   // Rows
-
-  /** The ids of a file mean nothing to the backend. */
-  protected _backendKnowsObjectsOf(header: HeapProfileHeader): boolean {
-    return !header.fromFile();
-  }
 
   private _selectionChanged({ selectedNode: row }: HeapSnapshotSortableDataGrid): void {
     if (row instanceof HeapSnapshotGenericObjectNode) {

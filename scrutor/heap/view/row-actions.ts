@@ -24,7 +24,6 @@ export class RowActions {
     private readonly _panel: ProfilesPanel,
     element: HTMLElement,
     private readonly _headerOf: (snapshot: HeapSnapshotProxy) => HeapProfileHeader | undefined,
-    private readonly _backendKnowsObjectsOf: (header: HeapProfileHeader) => boolean,
   ) {
     this._popoverHelper = new ObjectPopoverHelper<HTMLElement>(
       element,
@@ -61,8 +60,7 @@ export class RowActions {
 
   private _liveObjectRow(row: DataGridNode | undefined): HeapSnapshotGenericObjectNode | undefined {
     if (!(row instanceof HeapSnapshotGenericObjectNode)) return undefined;
-    const header = this._headerOf(row.snapshot);
-    return header && this._backendKnowsObjectsOf(header) ? row : undefined;
+    return this._headerOf(row.snapshot)?.backendKnowsObjects() ? row : undefined;
   }
 }
 

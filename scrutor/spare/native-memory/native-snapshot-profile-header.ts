@@ -29,6 +29,11 @@ export class NativeSnapshotProfileHeader extends HeapProfileHeader implements Ca
     return false;
   }
 
+  /** It would take a native id for that of a script's object. */
+  override backendKnowsObjects(): boolean {
+    return false;
+  }
+
   isCapturing(): boolean {
     return this.isTemporary && !this.hasFailed() && this.profileType().holds(this);
   }
@@ -65,8 +70,5 @@ export class NativeSnapshotProfileHeader extends HeapProfileHeader implements Ca
 }
 
 export class NativeHeapSnapshotView extends HeapSnapshotView {
-  /** It would take a native id for that of a script's object. */
-  protected override _backendKnowsObjectsOf(): boolean {
-    return false;
-  }
+  declare readonly profile: NativeSnapshotProfileHeader;
 }

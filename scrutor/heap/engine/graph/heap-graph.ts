@@ -110,11 +110,6 @@ export class HeapGraph {
     return Uint8Array.from(this.edgeTypes, type => Number(names.includes(type)));
   }
 
-  /** What the nodes' type fields are positions in. */
-  protected _nodeTypeList(): readonly string[] {
-    return this.nodeTypes;
-  }
-
   private _checkRoot(): void {
     if (!this.nodeCount) throw new Error('The snapshot has no nodes');
     if (this.rootOrdinal !== 0 && this.rootOrdinal !== this.nodeCount - 1) {
@@ -136,9 +131,8 @@ export class HeapGraph {
   }
 
   private _checkNodes(): void {
-    const typeCount = this._nodeTypeList().length;
     for (let node = 0; node < this._nodes.length; node += this.nodeFieldCount) {
-      checkBelow(this.nodeType(node), typeCount, 'node type');
+      checkBelow(this.nodeType(node), this.nodeTypes.length, 'node type');
       checkBelow(this.nodeName(node), this.strings.length, 'node name');
     }
   }

@@ -57,12 +57,13 @@ export class NativeHeapSnapshot extends HeapSnapshot<NativeHeapSnapshotNode, Nat
 
 /** A node's type is the name of its class among the strings, and every edge has a name there too. */
 class NativeHeapGraph extends HeapGraph {
-  override isNumbered(): boolean {
-    return false;
+  constructor({ snapshot, ...lists }: ParsedHeapSnapshot) {
+    const node_types = snapshot.meta.node_fields.map(() => lists.strings);
+    super({ ...lists, snapshot: { ...snapshot, meta: { ...snapshot.meta, node_types } } });
   }
 
-  protected override _nodeTypeList(): readonly string[] {
-    return this.strings;
+  override isNumbered(): boolean {
+    return false;
   }
 }
 
