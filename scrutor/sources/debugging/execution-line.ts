@@ -1,14 +1,32 @@
+import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
-import type { UILocation } from '../../workspace/locations.ts';
+import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
+import { JavaScriptSourceFrame } from '../editor/script/javascript-source-frame.ts';
 import type { StepIntoMarkup } from '../editor/script/step-into-markup.ts';
-import { ExecutionMark } from './execution-mark.ts';
+import type { SourceEditors } from '../files/source-editors.ts';
 
 /**
- * The line of the selected call frame is brought into view once; from then on the mark moves quietly, until the user
- * asks for something that leads to a new place.
+ * Marks the line at which a call frame stands, wherever mappings move it. The line is brought into view once; from
+ * then on the mark moves quietly, until the user asks for something that leads to a new place.
  */
-export class ExecutionLine extends ExecutionMark {
+export class ExecutionLine {
+  /** The one that has the mark. */
+  private _frame: JavaScriptSourceFrame | undefined;
+  private _location: LiveLocation | undefined;
   private _wasRevealed = false;
+
+  constructor(protected readonly _editors: SourceEditors) {}
+
+  follow(callFrame: DebuggerCallFrame): void {
+    this.clear();
+    this._location = callFrame.createLiveLocation(location => this._moveTo(location, callFrame));
+  }
+
+  clear(): void {
+    this._location?.dispose();
+    this._location = undefined;
+    this._removeMark();
+  }
 
   revealNext(): void {
     this._wasRevealed = false;
@@ -18,6 +36,20 @@ export class ExecutionLine extends ExecutionMark {
     return this._frame?.stepIntoMarkup();
   }
 
+  private _moveTo(location: UILocation, callFrame: DebuggerCallFrame): void {
+    this._removeMark();
+    const frame = this._editors.viewForFile(location.uiSourceCode);
+    if (frame instanceof JavaScriptSourceFrame) this._frame = frame;
+    this._frame?.setExecutionLine(location.lineNumber, callFrame);
+    this._reveal(location);
+  }
+
+  private _removeMark(): void {
+    this._frame?.clearExecutionLine();
+    this._frame = undefined;
+  }
+
+  /** Called for every place that the mark comes to. */
   protected _reveal({ uiSourceCode, lineNumber }: UILocation): void {
     if (this._wasRevealed) return;
     this._wasRevealed = true;

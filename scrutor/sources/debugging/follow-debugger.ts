@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { Panel } from '../../shell/panel.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';
 import type { DebuggerSidebar } from './debugger-sidebar.ts';
-import type { ExecutionMark } from './execution-mark.ts';
+import type { ExecutionLine } from './execution-line.ts';
 import type { PauseHandler } from './pause-handler.ts';
 
 /**
@@ -13,7 +13,7 @@ import type { PauseHandler } from './pause-handler.ts';
 export function followDebugger(
   panel: Panel & { sidebarPanes: DebuggerPanes },
   pauseHandler: PauseHandler,
-  mark: ExecutionMark,
+  line: ExecutionLine,
   sidebar: DebuggerSidebar,
 ): void {
   const { debuggerModel, scrutorView } = Velsor;
@@ -21,11 +21,11 @@ export function followDebugger(
     scrutorView.setCurrentPanel(panel),
   );
   pauseHandler.addEventListener('PauseShown', () => {
-    mark.clear();
+    line.clear();
     sidebar.showAndLock();
   });
-  pauseHandler.addEventListener('CallFrameShown', ({ data }) => mark.follow(data));
-  pauseHandler.addEventListener('Cleared', mark.clear, mark);
+  pauseHandler.addEventListener('CallFrameShown', ({ data }) => line.follow(data));
+  pauseHandler.addEventListener('Cleared', line.clear, line);
   pauseHandler.addEventListener('Resumed', sidebar.unlock, sidebar);
   panel.sidebarPanes.callstack.addEventListener('CallFrameSelected', ({ data }) =>
     debuggerModel.setSelectedCallFrame(data),

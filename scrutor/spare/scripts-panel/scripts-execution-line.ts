@@ -1,9 +1,9 @@
-import { ExecutionMark } from '../../sources/debugging/execution-mark.ts';
+import { ExecutionLine } from '../../sources/debugging/execution-line.ts';
 import type { UILocation } from '../../workspace/locations.ts';
 
 /** Takes the user wherever the mark goes, and leaves the caret where it is. */
-export class ScriptsExecutionLine extends ExecutionMark {
-  protected _reveal({ uiSourceCode, lineNumber }: UILocation): void {
+export class ScriptsExecutionLine extends ExecutionLine {
+  protected override _reveal({ uiSourceCode, lineNumber }: UILocation): void {
     const editors = this._editors;
     // The first key typed into a running script moves the mark to the debugger's copy; the user stays with the text.
     if (editors.currentFile?.scriptFile()?.isDivergingFromVM()) return;
