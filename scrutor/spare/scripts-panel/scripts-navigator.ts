@@ -1,5 +1,9 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
+import type { FileNavigator } from '../../sources/files/source-editors.ts';
+import type { RenameCallback } from '../../sources/navigator/navigator-file.ts';
 import type { SourceSelection } from '../../sources/navigator/navigator-view.ts';
-import { TabbedNavigator } from '../../sources/navigator/tabbed-navigator.ts';
+import { SourcesNavigator } from '../../sources/navigator/sources-navigator.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 
 export interface ScriptsNavigatorEvents {
@@ -10,8 +14,8 @@ export interface ScriptsNavigatorEvents {
   ItemSearchStarted: string;
 }
 
-/** The navigator of the Scripts panel. The only files that it asks to have made are snippets. */
-export class ScriptsNavigator extends TabbedNavigator<ScriptsNavigatorEvents> {
+/** The navigator of the Scripts panel: that of Sources under names of its own. It asks for new snippets only. */
+export class ScriptsNavigator extends VelsorObject<ScriptsNavigatorEvents> implements FileNavigator {
   static readonly Events = {
     ScriptSelected: 'ScriptSelected',
     SnippetCreationRequested: 'SnippetCreationRequested',
@@ -23,18 +27,43 @@ export class ScriptsNavigator extends TabbedNavigator<ScriptsNavigatorEvents> {
   static readonly ContentScriptsTab = 'contentScripts';
   static readonly SnippetsTab = 'snippets';
 
+  private readonly _navigator = new SourcesNavigator({
+    SourcesTab: ScriptsNavigator.ScriptsTab,
+    ContentScriptsTab: ScriptsNavigator.ContentScriptsTab,
+    SnippetsTab: ScriptsNavigator.SnippetsTab,
+  });
+
   constructor() {
-    const { ScriptsTab, ContentScriptsTab, SnippetsTab } = ScriptsNavigator;
-    super({ SourcesTab: ScriptsTab, ContentScriptsTab, SnippetsTab });
-    for (const tree of this._trees) {
-      tree.addEventListener('ItemSelected', ({ data }) =>
-        this.dispatchEventToListeners('ScriptSelected', data),
-      );
-      for (const type of ['ItemSearchStarted', 'ItemRenamingRequested'] as const)
-        tree.addEventListener(type, ({ data }) => this.dispatchEventToListeners(type, data));
-    }
-    this._snippetsView.addEventListener('ItemCreationRequested', () =>
-      this.dispatchEventToListeners('SnippetCreationRequested'),
+    super();
+    const navigator = this._navigator;
+    navigator.addEventListener('SourceSelected', ({ data }) =>
+      this.dispatchEventToListeners('ScriptSelected', data),
     );
+    for (const type of ['ItemSearchStarted', 'ItemRenamingRequested'] as const)
+      navigator.addEventListener(type, ({ data }) => this.dispatchEventToListeners(type, data));
+    navigator.addEventListener('ItemCreationRequested', ({ data }) => {
+      if (data.project === Velsor.scriptSnippetModel.project())
+        this.dispatchEventToListeners('SnippetCreationRequested');
+    });
+  }
+
+  get view(): SourcesNavigator['view'] {
+    return this._navigator.view;
+  }
+
+  addUISourceCode(uiSourceCode: UISourceCode): void {
+    this._navigator.addUISourceCode(uiSourceCode);
+  }
+
+  removeUISourceCode(uiSourceCode: UISourceCode): void {
+    this._navigator.removeUISourceCode(uiSourceCode);
+  }
+
+  revealUISourceCode(uiSourceCode: UISourceCode, select?: boolean): void {
+    this._navigator.revealUISourceCode(uiSourceCode, select);
+  }
+
+  rename(uiSourceCode: UISourceCode, callback?: RenameCallback): void {
+    this._navigator.rename(uiSourceCode, callback);
   }
 }
