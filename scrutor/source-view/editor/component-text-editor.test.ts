@@ -126,6 +126,14 @@ describe('beyond that', () => {
     expect(editor.element.childElementCount).toBe(0);
   });
 
+  test('whoever gets the focus in place of the text passes it on', () => {
+    for (const element of [editor.element, editor.element.querySelector<HTMLElement>('.cm-scroller')!]) {
+      (document.activeElement as HTMLElement).blur();
+      element.focus();
+      expect(document.activeElement).toBe(editor.element.querySelector('.cm-content'));
+    }
+  });
+
   test('the frames of a selected word go when the same letters are selected inside another', () => {
     editor.setText('foo food');
     editor.setSelection(new TextRange(0, 0, 0, 3));

@@ -82,13 +82,16 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     super();
     const { element } = this;
     element.classList.add('text-editor', 'fill');
-    // The text inside is reached by the Tab key; this element only passes the focus on.
+    // The text inside is reached by the Tab key.
     element.tabIndex = -1;
     this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));
     this._autocomplete = new AutocompleteController(this._component, element);
     this._cleanText = this._component.doc;
     this._applySettings();
-    element.addEventListener('focus', () => this.focus());
+    // This element and the scroller, which gets it from a press on the line numbers, only pass the focus on.
+    element.addEventListener('focusin', ({ target }) => {
+      if (target === element || (target as Element).matches('.cm-scroller')) this.focus();
+    });
     // The list of completions comes before the editor's own keys.
     element.addEventListener(
       'keydown',
