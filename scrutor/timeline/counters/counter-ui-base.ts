@@ -30,12 +30,25 @@ export abstract class CounterUIBase<Sample> {
     return this._swatch.checked;
   }
 
-  updateCurrentValue(sample: Sample): void {
-    this._valueElement.textContent = this._format(this.valueGetter(sample) ?? 0);
+  /** For the sample of this index. */
+  updateCurrentValue(samples: readonly Sample[], index: number): void {
+    this._valueElement.textContent = this._format(this._valueAt(samples, index) ?? 0);
   }
 
   clearCurrentValue(): void {
     this._valueElement.textContent = '';
+  }
+
+  /** There are no samples any more. */
+  clear(): void {
+    this.clearCurrentValue();
+  }
+
+  /** A sample without a value leaves the counter where it was. */
+  protected _valueAt(samples: readonly Sample[], index: number): number | undefined {
+    let value: number | undefined;
+    for (let i = index; value === undefined && i >= 0; i--) value = this.valueGetter(samples[i]);
+    return value;
   }
 
   protected abstract _format(value: number): string;

@@ -36,13 +36,18 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
     this._valueElement.style.color = counter.color;
   }
 
-  /** A sample without a value leaves the line where it is. The range is kept up while the line is switched off. */
+  override clear(): void {
+    super.clear();
+    this._rangeElement.textContent = '';
+  }
+
+  /** The range is kept up while the line is switched off. */
   drawGraph(context: CanvasRenderingContext2D, plot: Plot<Sample>): void {
     const steps = this._steps(plot);
     this._setRange(steps);
     if (!this.visible) return;
 
-    let y = this._yOf(plot, this.valueGetter(plot.samples[plot.minimumIndex]) ?? 0);
+    let y = this._yOfSample(plot, plot.minimumIndex);
     context.beginPath();
     context.moveTo(0, y);
     for (const { x, lowest, highest, last } of steps) {
@@ -62,11 +67,8 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
 
   drawMarker(context: CanvasRenderingContext2D, plot: Plot<Sample>, index: number, x: number): void {
     if (!this.visible) return;
-    let value: number | undefined;
-    for (let i = index; value === undefined && i >= plot.minimumIndex; i--)
-      value = this.valueGetter(plot.samples[i]);
     context.beginPath();
-    context.arc(x + 0.5, this._yOf(plot, value ?? 0), markerRadius, 0, 2 * Math.PI);
+    context.arc(x + 0.5, this._yOfSample(plot, index), markerRadius, 0, 2 * Math.PI);
     context.fillStyle = context.strokeStyle = this.graphColor;
     context.fill();
     context.stroke();
@@ -76,11 +78,12 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
     return UIString(this._currentValueFormat, value);
   }
 
-  private _steps({ columns, samples }: Plot<Sample>): Step[] {
+  private _steps({ columns, samples, minimumIndex }: Plot<Sample>): Step[] {
     return columns.map(({ x, first, last }) => {
       const step: Step = { x, lowest: Infinity, highest: -Infinity, last: undefined };
       for (let index = first; index <= last; index++) {
-        const value = this.valueGetter(samples[index]);
+        const value =
+          index === minimumIndex ? this._valueAt(samples, index) : this.valueGetter(samples[index]);
         if (value === undefined) continue;
         if (value < step.lowest) step.lowest = value;
         if (value > step.highest) step.highest = value;
@@ -97,6 +100,11 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
     this._lowest = hasValues ? lowest : 0;
     this._highest = (hasValues && highest) || 1;
     this._rangeElement.textContent = UIString('[%d:%d]', this._lowest, this._highest);
+  }
+
+  /** Before the first value the line lies at the bottom. */
+  private _yOfSample(plot: Plot<Sample>, index: number): number {
+    return this._yOf(plot, this._valueAt(plot.samples, index) ?? this._lowest);
   }
 
   /** Half a pixel off the grid, where a line of one pixel is sharp. */

@@ -65,6 +65,17 @@ test('the window decides which samples count', () => {
   expect(ranges()[1]).toBe('[400:400]');
 });
 
+test('a value changes below the bar of its record, also the last one', () => {
+  const { panel, graph, valuesAt } = show(sample(1000, 1), sample(1100, 2), sample(1300, 3));
+  panel.calculator.setDisplayWindow(15, 400);
+  graph.refresh();
+  const changes = [1.1, 1.3].map(time => panel.calculator.computePosition(time));
+  expect(changes.map(x => [x - 1, x + 1].map(near => valuesAt(near)[1]))).toEqual([
+    ['Nodes: 1', 'Nodes: 2'],
+    ['Nodes: 2', 'Nodes: 3'],
+  ]);
+});
+
 test('a column of many samples is drawn from its lowest to its highest value', () => {
   const samples = Array.from({ length: 20_000 }, (_, i) => sample(1000 + i / 50, i === 10_010 ? 100 : i % 2));
   const { graph, lines, onlyNodes } = show(...samples);
@@ -75,8 +86,8 @@ test('a column of many samples is drawn from its lowest to its highest value', (
   expect(paintedRuns(lines, { y: 30 })).toEqual([[200, 200]]);
 });
 
-test('the pointer shows the values of the sample before it, and a click reveals that', () => {
-  const { panel, model, all, valuesAt, mouse, texts } = show(
+test('the pointer shows the values that hold there, and a click reveals their sample', () => {
+  const { panel, model, graph, all, valuesAt, ranges, mouse, texts } = show(
     sample(1050, 5, { documents: 2 }),
     sample(1200, 6),
     sample(1200, 7),
@@ -84,7 +95,7 @@ test('the pointer shows the values of the sample before it, and a click reveals 
     sample(1400, 9),
   );
   expect(valuesAt(10)).toEqual(['Documents: 2', 'Nodes: 5', 'Listeners: 0']);
-  expect([199, 201, 350].map(x => valuesAt(x)[1])).toEqual(['Nodes: 5', 'Nodes: 7', 'Nodes: 0']);
+  expect([199, 201, 350].map(x => valuesAt(x)[1])).toEqual(['Nodes: 5', 'Nodes: 7', 'Nodes: 7']);
   all('.swatch-checkbox')[0].click();
   expect(valuesAt(10)).toEqual(['Nodes: 5', 'Listeners: 0']);
   mouse('mouseout', 10);
@@ -92,7 +103,10 @@ test('the pointer shows the values of the sample before it, and a click reveals 
 
   mouse('click', 10);
   mouse('click', 250);
+  valuesAt(250);
   model.reset();
+  graph.refresh();
+  expect([...texts('.memory-counter-value'), ...ranges()].join('')).toBe('');
   mouse('click', 250);
   expect(panel.revealRecordAt.mock.calls).toEqual([[1.05], [1.2]]);
 });
@@ -110,13 +124,25 @@ test('the marker leaves no trail where lines lie close', () => {
 
 test('samples of the GPU and of the page fill each other in', () => {
   vi.spyOn(experimentsSettings.gpuTimeline, 'isEnabled').mockReturnValue(true);
-  const { valuesAt } = show(sample(1000, 5), gpu(1100, 10), sample(1200, 6), gpu(1300, 20), sample(1400, 7));
-  expect([50, 150, 250, 350].map(x => valuesAt(x).filter((_, index) => index % 2))).toEqual([
+  const { panel, graph, valuesAt, ranges } = show(
+    sample(1000, 5),
+    gpu(1100, 10),
+    sample(1200, 6),
+    gpu(1300, 20),
+    sample(1350, 7),
+    sample(1400, 8),
+  );
+  const nodesAndGPU = (x: number) => valuesAt(x).filter((_, index) => index % 2);
+  expect([50, 150, 250, 320, 370].map(nodesAndGPU)).toEqual([
     ['Nodes: 5', 'GPU Memory [KB]: 10'],
     ['Nodes: 5', 'GPU Memory [KB]: 10'],
     ['Nodes: 6', 'GPU Memory [KB]: 10'],
     ['Nodes: 6', 'GPU Memory [KB]: 20'],
+    ['Nodes: 7', 'GPU Memory [KB]: 20'],
   ]);
+  panel.calculator.setWindow(1.36, 1.39);
+  graph.refresh();
+  expect([nodesAndGPU(200), ranges()[3]]).toEqual([['Nodes: 7', 'GPU Memory [KB]: 20'], '[20:20]']);
 });
 
 test('the side column follows the panel’s without an echo, also while hidden, and leads it when dragged', () => {

@@ -5,6 +5,7 @@ import { type Calculator, TimelineGrid } from '../../grids/time/timeline-grid.ts
 import { fitCanvas } from '../../ui/view/fit-canvas.ts';
 import { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../../ui/view/view.ts';
+import type { TimelineCalculator } from '../list/timeline-calculator.ts';
 import { forAllRecords, type TimelineEvent } from '../model/timeline-event.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';
 import type { CounterOwner, CounterUIBase } from './counter-ui-base.ts';
@@ -13,7 +14,7 @@ import { type Counter, Plot } from './plot.ts';
 /** What a graph of counters knows of the panel. Times are in seconds. */
 export interface CountersPanel {
   /** Its boundaries are the time window. */
-  readonly calculator: Calculator;
+  readonly calculator: Pick<TimelineCalculator, keyof Calculator | 'timeAt'>;
   revealRecordAt(time: number): void;
   setSidebarWidth(width: number): void;
 }
@@ -103,9 +104,10 @@ export abstract class MemoryStatistics<Sample extends Counter> extends View impl
       layer.scale(devicePixelRatio, devicePixelRatio);
     }
     this._plot = undefined;
+    if (!this._counters.length) for (const counterUI of this._counterUI) counterUI.clear();
     if (!this._counters.length || !clientWidth) return;
-    const { calculator } = this._panel;
-    const [minTime, maxTime] = [calculator.minimumBoundary() * 1000, calculator.maximumBoundary() * 1000];
+    // The window ends short of both edges, as it does for the bars above.
+    const [minTime, maxTime] = [0, clientWidth].map(x => this._panel.calculator.timeAt(x) * 1000);
     this._plot = new Plot(this._counters, minTime, maxTime, clientWidth, clientHeight);
     this._drawGraphs(this._graphLayer, this._plot);
   }
@@ -163,7 +165,7 @@ export abstract class MemoryStatistics<Sample extends Counter> extends View impl
     const x = this._markerXPosition;
     if (!plot || x === undefined) return;
     const index = plot.indexAt(x);
-    for (const counterUI of this._counterUI) counterUI.updateCurrentValue(plot.samples[index]);
+    for (const counterUI of this._counterUI) counterUI.updateCurrentValue(plot.samples, index);
     this._clearMarker();
     this._drawMarker(this._markerLayer, plot, index, x);
   }

@@ -50,9 +50,9 @@ export class Plot<Sample extends Counter> {
   }
 
   xOf(index: number): number {
-    if (index <= this.minimumIndex) return 0;
-    if (index >= this.maximumIndex) return this.width;
-    return ((this.samples[index].time - this._minTime) * this.width) / (this._maxTime - this._minTime);
+    const { time } = this.samples[index];
+    if (time <= this._minTime) return 0;
+    return Math.min(((time - this._minTime) * this.width) / (this._maxTime - this._minTime), this.width);
   }
 
   /** On a whole pixel, in a graph that reaches from the lowest value up to the highest. */
@@ -65,7 +65,7 @@ export class Plot<Sample extends Counter> {
   indexAt(x: number): number {
     if (x >= this.width) return this.maximumIndex;
     const time = this._minTime + (x / this.width) * (this._maxTime - this._minTime);
-    return Math.max(this.minimumIndex, Math.min(this._lastIndexUpTo(time), this.maximumIndex - 1));
+    return constrain(this._lastIndexUpTo(time), this.minimumIndex, this.maximumIndex);
   }
 
   private _lastIndexUpTo(limit: number): number {

@@ -1,8 +1,8 @@
 import { onTestFinished, vi } from 'vitest';
 import { showRoot } from '../../source-view/testing.ts';
+import { TimelineCalculator } from '../list/timeline-calculator.ts';
 import type { TimelineEvent } from '../model/timeline-event.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';
-import { TimelineOverviewCalculator } from '../overview/timeline-overview-calculator.ts';
 import { modelWith } from '../testing.ts';
 import type { CountersPanel, MemoryStatistics } from './memory-statistics.ts';
 import type { Counter } from './plot.ts';
@@ -15,8 +15,9 @@ export function showGraph<Sample extends Counter>(
   Graph: new (panel: CountersPanel, model: TimelineModel) => MemoryStatistics<Sample>,
   records: TimelineEvent[],
 ) {
-  const calculator = new TimelineOverviewCalculator();
+  const calculator = new TimelineCalculator({ minimumRecordTime: () => 1 });
   calculator.setWindow(1, 1.4);
+  calculator.setDisplayWindow(0, 400 + TimelineCalculator._minWidth);
   const panel = { calculator, revealRecordAt: vi.fn(), setSidebarWidth: vi.fn() };
   const model = modelWith();
   const graph = new Graph(panel, model);
