@@ -21,11 +21,10 @@ export class TimelineMemoryOverview extends TimelineOverviewBase {
 
   override update(): void {
     this.resetCanvas();
-    if (!this._model.records.length) return;
-    const sizes = this._heapSizes();
-    this._drawSteps(sizes);
-    this._maxHeapSizeLabel.textContent = bytesToString(sizes.largest);
-    this._minHeapSizeLabel.textContent = bytesToString(sizes.smallest);
+    const sizes = this._model.records.length ? this._heapSizes() : undefined;
+    if (sizes) this._drawSteps(sizes);
+    this._maxHeapSizeLabel.textContent = sizes ? bytesToString(sizes.largest) : '';
+    this._minHeapSizeLabel.textContent = sizes ? bytesToString(sizes.smallest) : '';
   }
 
   private _heapSizes(): HeapSizes {
@@ -68,7 +67,8 @@ export class TimelineMemoryOverview extends TimelineOverviewBase {
       y = yOf(size);
       context.lineTo(column, y);
     }
-    context.lineTo(width, y ?? graphHeight);
+    if (y === undefined) return;
+    context.lineTo(width, y);
     context.lineTo(width, height);
     context.lineTo(-1, height);
     context.closePath();
