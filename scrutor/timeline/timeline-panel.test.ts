@@ -162,6 +162,25 @@ test('a load ends the recording and holds the controls until it is done', async 
   ]);
 });
 
+test('while no record is selected, the details tell about the window, once the records are there', () => {
+  vi.useFakeTimers();
+  const { panel, backend } = showTimeline();
+  startRecording(backend);
+  push(backend, paint(1000), paint(1100));
+  vi.runAllTimers();
+  expect(detailsTitle()).toBe('DETAILS');
+  const parent = panel.element.parentElement!;
+  click(recordButton);
+  panel.detach();
+  backend.answer('Timeline.stop');
+  panel.show(parent);
+  expect(detailsTitle()).toBe('DETAILS: 0 – 102.000 ms');
+
+  rowTitled('Paint').click();
+  selectMode('Memory');
+  expect([selectedRow(), detailsTitle()]).toEqual(['Paint', 'DETAILS: Paint']);
+});
+
 test('moving the window drops the selection for a summary; Clear drops both', () => {
   showRecords(paint(1000), task(1100, 1200, record('Layout', 1100, 1200)));
   rowTitled('Layout').click();

@@ -116,6 +116,8 @@ export class TimelinePanel extends Panel {
   private _refreshTimeout?: number;
   /** The window of a new recording follows it until the rows fill the list, and stays on these. */
   private _automaticallySizeWindow = false;
+  /** Whether the details are to tell about the window that is drawn next, unless a record is selected. */
+  private _summaryIsDue = false;
 
   constructor() {
     super('timeline');
@@ -201,8 +203,9 @@ export class TimelinePanel extends Panel {
       if (!isLoading) this._refreshAll();
     });
     this._window.addEventListener('MovedByUser', () => {
+      this._automaticallySizeWindow = false;
+      this._list.selectedRecord = undefined;
       this._refreshAll();
-      this._selection.select(undefined);
     });
     this._filters.addEventListener('TextChanged', () => this._search.searchCanceled());
     this._filters.addEventListener('Changed', this._refreshRows, this);
@@ -246,7 +249,6 @@ export class TimelinePanel extends Panel {
     this._overviewPane.setOverviewControl(this._overviewControls[mode]);
     this._layout.showCounters(mode === 'Memory');
     this._refreshAll();
-    this._showWindowSummary();
   }
 
   /** A new controller cuts the records that are held into frames, and those that come. */
@@ -342,7 +344,6 @@ export class TimelinePanel extends Panel {
   private _fillViewWith(startTime: number, endTime: number): void {
     this._window.setTimes(startTime, endTime);
     this._refreshAll();
-    if (!this._list.selectedRecord) this._showWindowSummary();
   }
 
   // Details
@@ -356,7 +357,7 @@ export class TimelinePanel extends Panel {
 
   private _showWindowSummary(): void {
     if (!this.calculator.hasScale()) {
-      if (!this._list.selectedRecord) this._detailsView.clear();
+      this._detailsView.clear();
       return;
     }
     const { title, content } = windowSummary(
@@ -387,6 +388,7 @@ export class TimelinePanel extends Panel {
 
   private _refreshAll(): void {
     this._boundariesAreValid = false;
+    this._summaryIsDue = true;
     this._refreshRows();
   }
 
@@ -415,11 +417,16 @@ export class TimelinePanel extends Panel {
 
   private _closeInOnScreenful(): void {
     const screenful = this._list.screenful();
+    // Rows that the user opens afterwards must not move the window.
+    if (screenful || this._isComplete()) this._automaticallySizeWindow = false;
     if (!screenful) return;
-    this._automaticallySizeWindow = false;
     const { first, last } = screenful;
     this._window.setTimes(first?.startTime ?? this._model.minimumRecordTime(), last.endTime);
     this._invalidateRows();
+  }
+
+  private _isComplete(): boolean {
+    return this._model.records.length > 0 && this._model.state === 'idle' && !this._controls.isLoading;
   }
 
   private _updateCalculator(): void {
@@ -438,6 +445,8 @@ export class TimelinePanel extends Panel {
     this._lastFrameStatistics = frames.length ? new FrameStatistics(frames) : undefined;
     this._axis.draw(this._list.barsWidth, frames);
     if (this._mode === 'Memory') this._memoryStatistics.refresh();
+    if (this._summaryIsDue && !this._list.selectedRecord) this._showWindowSummary();
+    this._summaryIsDue = false;
   }
 }
 
