@@ -98,8 +98,11 @@ test('the bracket of a parent above the view still reaches its last child', () =
   rowTitled('Event(parent)').click();
   press('ArrowRight');
   press('End');
-  const bracket = find('#orphan-expand-elements .timeline-expandable').getBoundingClientRect();
-  expect(bracket.bottom).toBe(rowTitled('Event(e29)').getBoundingClientRect().bottom);
+  const bottom = (element: HTMLElement) => element.getBoundingClientRect().bottom;
+  const bracket = () => find('#orphan-expand-elements .timeline-expandable');
+  expect(bottom(bracket())).toBe(bottom(rowTitled('Event(e29)')));
+  press('PageUp');
+  expect(bottom(bracket())).toBeGreaterThan(bottom(find('.timeline-records')));
 });
 
 test('the keys walk the tree', () => {
@@ -122,6 +125,25 @@ test('the keys walk the tree', () => {
   for (const [key, selected, rowCount, isConsumed = true] of steps)
     expect([key, press(key), selectedRow(), rows().length]).toEqual([key, isConsumed, selected, rowCount]);
   expect(press('End', undefined, { shiftKey: true })).toBe(false);
+});
+
+test('Left finds the nearest row above a record whose parent is filtered out', () => {
+  const paint = record('Paint', 1002, 1003);
+  showRecords(record('Layout', 1000, 1010, { children: [event('inner', 1001, 1005, paint)] }));
+  click('.timeline-tree-item-expand-arrow');
+  click('.filter-checkbox-filter-scripting');
+  rowTitled('Paint').click();
+  press('ArrowLeft');
+  expect([rows(), selectedRow()]).toEqual([['Layout', 'Paint'], 'Layout']);
+});
+
+test('rows that are opened after a recording leave the window alone', () => {
+  const { panel, backend } = showTimeline();
+  startRecording(backend);
+  push(backend, event('parent', 1000, 1400, ...many(30)), ...many(2, 2000));
+  stopRecording(backend);
+  click('.timeline-tree-item-expand-arrow');
+  expect([panel.windowEndTime(), counter()]).toEqual([2.012, '33 of 3 records shown']);
 });
 
 test('the selected row comes into view whole, and never lies under the ruler', () => {
@@ -148,6 +170,7 @@ test('keys that are pressed in a field belong to it', () => {
 test.for([
   [1.004, layoutRow],
   [1.015, 'Event(a.b)'],
+  [1.036, 'Event(axb)'],
   [1.045, 'Paint'],
   [0.5, layoutRow],
 ] as const)('the record at %d s is %s', ([time, row]) => {

@@ -125,7 +125,7 @@ export class RecordList {
       row.update(records[start + offset]!, this._calculator, start + offset);
       row.renderAsSelected(row.record === this._selectedRecord);
     });
-    this._drawOrphanBrackets(records, start, end);
+    this._drawOrphanBrackets(records, start);
     return records.length;
   }
 
@@ -213,13 +213,12 @@ export class RecordList {
     }
   }
 
-  /** Of the records above the view whose last descendant is in it. */
-  private _drawOrphanBrackets(records: readonly TimelineRecord[], start: number, end: number): void {
+  /** Of the records above the view whose descendants reach into it. */
+  private _drawOrphanBrackets(records: readonly TimelineRecord[], start: number): void {
     this._orphanBracketsElement.replaceChildren();
     for (let index = start - 1; index >= 0; --index) {
       const record = records[index]!;
-      const lastDescendant = index + record.visibleChildrenCount;
-      if (lastDescendant >= start && lastDescendant < end) {
+      if (index + record.visibleChildrenCount >= start) {
         const position = this._calculator.computeBarGraphWindowPosition(record);
         new TimelineExpandableElement(this._orphanBracketsElement).update(record, index, position);
       }

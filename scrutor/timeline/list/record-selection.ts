@@ -26,10 +26,14 @@ export class RecordSelection {
     this._delegate.selected(record);
   }
 
-  /** The innermost record that ran at this time, in seconds; else the one that had ended last. */
+  /**
+   * The innermost record that ran at this time, in seconds; else the one that had ended last. Records that no row
+   * can stand for do not count.
+   */
   selectRecordAt(time: number): void {
     let found: TimelineRecord | undefined;
     forAllRecords(this._presentationModel.rootRecord().children, undefined, record => {
+      if (!this._presentationModel.isVisible(record)) return false;
       const isRunning = record.containsTime(time);
       if (isRunning || !found || (record.endTime < time && record.endTime > found.endTime)) found = record;
       return isRunning;
@@ -55,7 +59,8 @@ export class RecordSelection {
       case 'ArrowDown':
         return this._selectNeighbour(records[index + 1]);
       case 'ArrowLeft':
-        if ((record.collapsed || !record.expandable) && !record.parent?.isRoot()) this.select(record.parent);
+        if ((record.collapsed || !record.expandable) && !record.parent?.isRoot())
+          this.select(nearestAncestor(record, records) ?? record);
         else this._delegate.setCollapsed(record, true);
         return true;
       case 'ArrowRight':
@@ -85,4 +90,12 @@ export class RecordSelection {
     if (neighbour) this.select(neighbour);
     return Boolean(neighbour);
   }
+}
+
+/** Among the listed records: a filter may have left out the parent. */
+function nearestAncestor(
+  { parent }: TimelineRecord,
+  listed: readonly TimelineRecord[],
+): TimelineRecord | undefined {
+  return !parent || listed.includes(parent) ? parent : nearestAncestor(parent, listed);
 }
