@@ -32,6 +32,7 @@ const slowFrameLength = 1 / 30;
  * no time axis: a window begins and ends with a bar.
  */
 export class TimelineFrameOverview extends TimelineOverviewBase {
+  override readonly hasTimeAxis = false;
   private readonly _fillStyles = createCategoryFills(this._context, maxInnerBarWidth, 0);
   private _mainThreadFrames: TimelineFrame[] = [];
   private _backgroundFrames: TimelineFrame[] = [];

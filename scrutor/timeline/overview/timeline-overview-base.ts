@@ -21,6 +21,8 @@ export interface WindowBoundaries {
  * in the screen's pixels.
  */
 export abstract class TimelineOverviewBase extends View {
+  /** Whether the picture runs evenly with time. A ruler over any other would not tell the truth. */
+  readonly hasTimeAxis: boolean = true;
   protected readonly _canvas = createChild(this.element, 'canvas', 'fill');
   protected readonly _context = this._canvas.getContext('2d')!;
 

@@ -3,6 +3,7 @@ import { showRoot } from '../../source-view/testing.ts';
 import { dragBy } from '../../ui/input/testing.ts';
 import type { TimelineEvent } from '../model/timeline-event.ts';
 import { modelWith, record, task } from '../testing.ts';
+import { TimelineFrameOverview } from './timeline-frame-overview.ts';
 import { TimelineMemoryOverview } from './timeline-memory-overview.ts';
 import { TimelineOverviewPane } from './timeline-overview-pane.ts';
 
@@ -36,6 +37,15 @@ test('shows a ruler, and of the marks in one thousandth of the width the first t
     ['resources-green-divider', '25%'],
     ['resources-orange-divider', '50%'],
   ]);
+});
+
+test('a picture without a time axis has neither ruler nor marks', () => {
+  const { model, pane, control, all } = showPane(task(1000, 2000, record('TimeStamp', 1500)));
+  const lines = () => all('.resources-divider, .resources-event-divider').length > 0;
+  pane.setOverviewControl(new TimelineFrameOverview(model));
+  expect(lines()).toBe(false);
+  pane.setOverviewControl(control);
+  expect(lines()).toBe(true);
 });
 
 test('a recording without a span has no dividers, and its window is the whole strip', () => {

@@ -71,7 +71,9 @@ export class TimelineOverviewPane extends View<TimelineOverviewPaneEvents> {
   private _update(): void {
     clearTimeout(this._refreshTimeout);
     this._refreshTimeout = undefined;
-    this._overviewCalculator.setWindow(this._model.minimumRecordTime(), this._model.maximumRecordTime());
+    if (this._overviewControl?.hasTimeAxis)
+      this._overviewCalculator.setWindow(this._model.minimumRecordTime(), this._model.maximumRecordTime());
+    else this._overviewCalculator.reset();
     this._overviewCalculator.setDisplayWindow(0, this._overviewGrid.clientWidth);
     this._overviewControl?.update();
     this._overviewGrid.updateDividers(this._overviewCalculator);
