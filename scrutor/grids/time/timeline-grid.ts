@@ -80,6 +80,8 @@ export class TimelineGrid {
       const time = first + step * i;
       const position = calculator.computePosition(time);
       if (paddingLeft === 0 && position < freeZoneAtLeft) continue;
+      // Its line would be out of sight, and its label cut in the middle of the number.
+      if (position > width) break;
 
       divider ??= createChild(this.dividersElement, 'div', 'resources-divider');
       labelDivider ??= this._createLabelDivider();
