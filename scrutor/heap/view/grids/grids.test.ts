@@ -103,6 +103,15 @@ test('classes are sorted on the page, and ties go by name or, of distances, by r
   expect(workers[0].calls).toHaveLength(callCount);
 });
 
+test('a number that its column has no room for keeps its start', async () => {
+  const grid = await showSummary({ Big: { name: 'Big', size: 123_456_789 } });
+  grid.element.parentElement!.style.width = '300px';
+  const cell = rowNamed(grid, 'Big').element!.querySelector('.shallowSize-column')!;
+  const number = cell.querySelector('span')!;
+  expect(number.scrollWidth).toBeGreaterThan(number.clientWidth);
+  expect(number.getBoundingClientRect().left).toBeGreaterThan(cell.getBoundingClientRect().left);
+});
+
 test('an object is revealed in the middle of its class, and the paging rows fill the gaps once', async () => {
   const grid = await showSummary(instances('Item', 500, 1001));
   clickHeader(grid, 'object');
