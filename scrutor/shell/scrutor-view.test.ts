@@ -93,6 +93,8 @@ test('a panel that comes late is shown to whoever waits for it, and leaves alone
     const reveal = vi.fn((panel: Panel) => mainWindow.setCurrentPanel(panel));
     mainWindow.showPanel(name, reveal);
     expect([current(), lastActivePanel.get()]).toEqual([undefined, name]);
+    // As a click on the tab does.
+    document.getElementById(`tab-${name}`)!.focus();
     if (movesOn) mainWindow.showPanel('a');
     code.resolve(() => new Panel(name));
     await expect.poll(() => reveal).toHaveBeenCalledOnce();

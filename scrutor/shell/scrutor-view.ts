@@ -10,6 +10,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { Drawer } from '../ui/view/drawer.ts';
 import { SplitView } from '../ui/view/split-view.ts';
@@ -197,7 +198,7 @@ export class ScrutorView extends View {
           if (this._tabbedPane.visibleView !== panel) return;
           this._currentPanel = panel;
           // While it was on its way the user may have begun to type elsewhere.
-          if (document.activeElement === document.body) panel.focus();
+          if (!isBeingEdited(document.activeElement)) panel.focus();
         },
         failed,
       ),
