@@ -220,7 +220,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   }
 
   override ondelete(): boolean {
-    if (!this.treeOutline?._awaitedFields) this.remove();
+    this.remove();
     return true;
   }
 

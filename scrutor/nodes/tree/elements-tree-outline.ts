@@ -41,8 +41,6 @@ export class ElementsTreeOutline extends TreeOutline {
   /** The editor of "Edit as HTML", while one is open. */
   _multilineEditing: EditingSession | undefined;
   _visibleWidth: number | undefined;
-  /** Fields that are to open when the backend has answered. What is typed until then is not meant for the node. */
-  _awaitedFields = 0;
 
   private readonly _menu: NodeMenu;
   private _updater: ElementsTreeUpdater | undefined;
@@ -302,7 +300,7 @@ export class ElementsTreeOutline extends TreeOutline {
 
   private _onKeyDown(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
-    if (!row || this._awaitedFields || isBeingEdited(event.target as Node)) return;
+    if (!row || isBeingEdited(event.target as Node)) return;
     if (keyCodeOf(event) !== keyH || !KeyboardShortcut.hasNoModifiers(event)) return;
     toggleHiddenInPage(row.node);
     consume(event, true);

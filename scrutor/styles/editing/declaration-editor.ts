@@ -6,7 +6,7 @@ import { restoreURLs } from '../rows/property-value.ts';
 import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
 import { keywordsForProperty } from '../vocabulary/css-keywords.ts';
 import { CSSPropertyPrompt } from './css-property-prompt.ts';
-import { type Commit, keepKeysForNextField, leavesRow, planMove } from './editor-move.ts';
+import { type Commit, leavesRow, planMove } from './editor-move.ts';
 
 export type Field = 'name' | 'value';
 
@@ -150,9 +150,9 @@ export class DeclarationEditor {
       return;
     }
     row.section._afterUpdate = move;
-    keepKeysForNextField(direction);
     if (isChanged) row.writer.commit(textOf(commit));
     else row.writer.revert();
+    row.section.keepKeysForMove(direction);
   }
 
   private _close(): void {

@@ -63,6 +63,13 @@ describe('journeys with the keyboard', () => {
     expect(panes.pane.marks.isBusy).toBe(Boolean(next));
   });
 
+  test('whoever types faster than the backend answers loses no key', async () => {
+    panes = new PaneFixture(...rules);
+    await userEvent.click(panes.row('left', value));
+    await type('5{Tab}zz{Tab}6{Tab}width{Enter}7{Enter}{Tab}p{Tab}8');
+    expect([panes.declarations(), panes.field]).toEqual(['top: 0; left: 5; zz: 6; width: 7;', '[8]: 0;']);
+  });
+
   test('walking through sends nothing; a commit is one step of the undo, and rebuilds nothing', async () => {
     panes = new PaneFixture(...rules);
     const edited = vi.fn();

@@ -50,14 +50,6 @@ export function leavesRow({ field, direction }: Commit): boolean {
   return field === 'name' ? direction !== 'forward' : direction === 'forward';
 }
 
-/**
- * A field that closes gives the focus back, mostly to the tree of elements. While the next field waits for a reply
- * the user types on, and there Backspace would delete a node.
- */
-export function keepKeysForNextField(direction: MoveDirection): void {
-  if (direction && document.activeElement instanceof HTMLElement) document.activeElement.blur();
-}
-
 /** Declarations that do not reach the element are passed over. */
 function siblingOf(row: StylePropertyTreeElement, isForward: boolean): StylePropertyTreeElement | undefined {
   const rows = isForward ? row.section.rows : row.section.rows.toReversed();

@@ -4,7 +4,6 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { MoveDirection } from '../../ui/input/editing.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
-import { keepKeysForNextField } from '../editing/editor-move.ts';
 import type { SectionPane } from './section-pane.ts';
 import { StylePropertiesSection } from './style-properties-section.ts';
 
@@ -48,7 +47,7 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
       this.editingSelectorCancelled();
       endChange();
     };
-    keepKeysForNextField(direction);
+    this.keepKeysForMove(direction);
     Velsor.cssModel.addRule(this.pane.node?.id ?? 0, newText, accept, refuse);
   }
 

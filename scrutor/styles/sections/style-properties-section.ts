@@ -8,10 +8,10 @@ import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, isBeingEdited, type MoveDirection, startEditing } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { keepKeysForNextField } from '../../ui/input/type-ahead.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
 import { PropertiesSection } from '../../ui/tree/section/properties-section.ts';
 import { isBrowserRule, ruleEntry, type StyleRuleEntry } from '../cascade/style-rule-entry.ts';
-import { keepKeysForNextField } from '../editing/editor-move.ts';
 import { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
 import { createMediaElement, createRuleOrigin, showInSources } from './rule-origin.ts';
 import type { SectionPane } from './section-pane.ts';
@@ -188,7 +188,16 @@ export class StylePropertiesSection extends PropertiesSection {
       return;
     }
     this._afterUpdate = undefined;
-    this._waitingSteps.push(step);
+    this._waitingSteps.push(step, keepKeysForNextField());
+  }
+
+  /** To be called when a change has begun after which the editor moves on: what is typed until then goes with it. */
+  keepKeysForMove(direction: MoveDirection): void {
+    if (!direction || this.isSettled) return;
+    // The field that has closed gave the focus back, mostly to the tree of elements. If no field opens, the user may
+    // still be typing, and there Backspace would delete a node.
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    this._waitingSteps.push(keepKeysForNextField());
   }
 
   /** A late reply opens no field when the user is in another one, or elsewhere. */
@@ -280,7 +289,7 @@ export class StylePropertiesSection extends PropertiesSection {
       this.pane._refreshUpdate();
       finish();
     };
-    keepKeysForNextField(direction);
+    this.keepKeysForMove(direction);
     Velsor.cssModel.setRuleSelector(ruleId, this.pane.node?.id ?? 0, newText, accept, finish);
   }
 

@@ -91,16 +91,16 @@ test('the closing tag follows the name as it is typed, and the renamed element t
   expect(field()).toBe('id="a"');
 });
 
-test('what is typed before the next field is there neither deletes nor hides the node', async () => {
+test('what is typed before the next field is there goes into it, and neither deletes nor hides the node', async () => {
   const { backend, select } = openTree('<p id="a"></p>');
   const row = select('p');
   const harm = () => [...backend.sent('DOM.removeNode'), ...backend.sent('DOM.resolveNode')];
-  await userEvent.keyboard('{Enter}b{Tab}h{Backspace}{Delete}');
+  await userEvent.keyboard('{Enter}b{Tab}hd{Backspace}');
   backend.answer('DOM.setAttributesAsText');
   // The page has reported no change, so the row shows the value that it has.
-  expect([harm(), textOf(row)]).toEqual([[], '<p id="a" ></p>']);
+  expect([harm(), textOf(row)]).toEqual([[], '<p id="a"h></p>']);
 
-  await userEvent.keyboard('{Tab}nav{Enter}h{Backspace}');
+  await userEvent.keyboard('{Backspace}{Tab}nav{Enter}h{Backspace}');
   backend.refuse('DOM.setNodeName', 'No');
   expect(harm()).toEqual([]);
   await userEvent.keyboard('{Escape}{Backspace}');

@@ -3,6 +3,7 @@ import { consume } from '../../../foundation/page/events.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
+import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
 import type { ElementsTreeElement } from '../elements-tree-element.ts';
 import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
 import { markupWithEntities } from '../title/entities.ts';
@@ -29,12 +30,15 @@ export class HTMLEditor {
     const { node } = row;
     if (node.pseudoType()) return;
     const selected = row.treeOutline?.selectedDOMNode();
+    const typeKeptKeys = keepKeysForNextField();
     node.getOuterHTML((_error, html) => {
       const outline = row.treeOutline;
-      if (html === undefined || row.isBeingEdited) return;
-      if (!outline?.isVisible || outline.selectedDOMNode() !== selected) return;
-      // XML knows none of the entities' names.
-      this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
+      const isWanted = outline?.isVisible && outline.selectedDOMNode() === selected && !row.isBeingEdited;
+      if (isWanted && html !== undefined) {
+        // XML knows none of the entities' names.
+        this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
+      }
+      typeKeptKeys();
     });
   }
 

@@ -10,6 +10,7 @@ import {
   type MoveDirection,
   startEditing,
 } from '../../../ui/input/editing.ts';
+import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
 import { handleElementValueModifications } from '../../../ui/input/value-stepping.ts';
 import type { ElementsTreeElement } from '../elements-tree-element.ts';
 import { inlineTextOf } from '../listed-children.ts';
@@ -137,12 +138,12 @@ export class NodeEditor {
       return;
     }
     const selected = row.treeOutline?.selectedDOMNode();
-    const endWait = direction ? this._awaitNextField() : undefined;
+    const typeKeptKeys = direction && keepKeysForNextField();
     row.node.setAttribute(name, newText, () => {
-      endWait?.();
       // Also after a success: other markup for the same value changes nothing in the page.
       row.updateTitle();
       if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, direction);
+      if (typeKeptKeys) typeKeptKeys();
     });
   }
 
@@ -192,16 +193,16 @@ export class NodeEditor {
       return;
     }
     const edited = this._row.beforeEdit();
-    const endWait = this._awaitNextField();
+    const typeKeptKeys = keepKeysForNextField();
     node.setNodeName(newName, (error, nodeId) => {
-      endWait();
       if (error) {
         giveUp();
-        return;
+      } else {
+        const renamed = Velsor.domAgent.nodeForId(nodeId);
+        treeOutline?._selectNodeAfterEdit(renamed, edited);
+        treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
       }
-      const renamed = Velsor.domAgent.nodeForId(nodeId);
-      treeOutline?._selectNodeAfterEdit(renamed, edited);
-      treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
+      typeKeptKeys();
     });
   }
 
@@ -212,15 +213,6 @@ export class NodeEditor {
   }
 
   // The field
-
-  /** Returns what is to be called with the reply. */
-  private _awaitNextField(): () => void {
-    const outline = this._row.treeOutline;
-    if (outline) outline._awaitedFields++;
-    return () => {
-      if (outline) outline._awaitedFields--;
-    };
-  }
 
   /** Not when the user has turned to another node, or types elsewhere. */
   private _mayMoveOn(selected: DOMNode | undefined): boolean {

@@ -1,0 +1,49 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/page/elements.ts';
+import { startEditing } from './editing.ts';
+import { keepKeysForNextField } from './type-ahead.ts';
+
+function createField(text = ''): HTMLElement {
+  const field = createChild(document.body, 'div');
+  onTestFinished(() => field.remove());
+  field.textContent = text;
+  return field;
+}
+
+function open(field: HTMLElement): void {
+  startEditing(field);
+  window.getSelection()!.selectAllChildren(field);
+}
+
+test('what is typed ahead replaces what the next field has selected; a key may lead on to a third', async () => {
+  const [second, third] = [createField('old'), createField()];
+  const typeIntoSecond = keepKeysForNextField();
+  let typeIntoThird = () => {};
+  second.addEventListener('keydown', ({ key }) => {
+    if (key === 'Tab') typeIntoThird = keepKeysForNextField();
+  });
+  await userEvent.keyboard('neww{Backspace}{Tab}more');
+  open(second);
+  typeIntoSecond();
+  expect([second.textContent, third.textContent]).toEqual(['new', '']);
+  open(third);
+  typeIntoThird();
+  expect([second.textContent, third.textContent]).toEqual(['new', 'more']);
+});
+
+test('keys are dropped when no field opens, and when the user has turned elsewhere', async () => {
+  const field = createField();
+  keepKeysForNextField()();
+  const typeIntoNone = keepKeysForNextField();
+  await userEvent.keyboard('a');
+  typeIntoNone();
+
+  const typeTooLate = keepKeysForNextField();
+  await userEvent.keyboard('b');
+  await userEvent.click(document.body);
+  open(field);
+  await userEvent.keyboard('c');
+  typeTooLate();
+  expect(field.textContent).toBe('c');
+});

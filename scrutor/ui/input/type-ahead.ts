@@ -1,0 +1,67 @@
+import { consume } from '../../foundation/page/events.ts';
+import { isBeingEdited } from './editing.ts';
+
+/** A backend that takes longer to answer, in ms, may never do so; the keys are then free again. */
+const longestWait = 5000;
+
+/** One for each field that is to open when the backend has answered. */
+const waits = new Set<object>();
+let heldKeys: KeyboardEvent[] = [];
+let listeners = new AbortController();
+let waitingSince = 0;
+
+/**
+ * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
+ * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it.
+ */
+export function keepKeysForNextField(): () => void {
+  if (!waits.size) {
+    listeners = new AbortController();
+    const { signal } = listeners;
+    window.addEventListener('keydown', onKeyDown, { capture: true, signal });
+    window.addEventListener('pointerdown', giveUp, { capture: true, signal });
+  }
+  const wait = {};
+  waits.add(wait);
+  waitingSince = performance.now();
+  return () => {
+    if (!waits.delete(wait) || waits.size) return;
+    listeners.abort();
+    typeHeldKeys();
+  };
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  if (performance.now() - waitingSince > longestWait) giveUp();
+  else if (!isCommand(event)) {
+    heldKeys.push(event);
+    consume(event, true);
+  }
+}
+
+function isCommand(event: KeyboardEvent): boolean {
+  const hasCommandKey = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+  return hasCommandKey || /^(F\d+|Shift|Control|Alt|AltGraph|Meta)$/.test(event.key);
+}
+
+function giveUp(): void {
+  waits.clear();
+  listeners.abort();
+  heldKeys = [];
+}
+
+/** One of the keys may lead on to a further field, for which the others then wait. */
+function typeHeldKeys(): void {
+  while (heldKeys.length && !waits.size) {
+    const field = document.activeElement;
+    if (!field || !isBeingEdited(field)) giveUp();
+    else typeInto(field, heldKeys.shift()!);
+  }
+}
+
+function typeInto(field: Element, event: KeyboardEvent): void {
+  // Whoever handles the key in the field does so first, as with a real one.
+  if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) return;
+  if ([...event.key].length === 1) document.execCommand('insertText', false, event.key);
+  else if (event.key === 'Backspace') document.execCommand('delete');
+}
