@@ -165,7 +165,7 @@ test('damaged files say why they fail, and harm neither other profiles nor the n
     .poll(async () => (await profiles.errors()).filter(text => text.includes('Failed to load')))
     .toEqual([
       expect.stringMatching(/'cut': .*JSON/),
-      "Failed to load 'list': The file holds no CPU profile.",
+      "Failed to load 'list': The file holds no CPU profile such as Scrutor saves.",
     ]);
 
   await record(profiles);

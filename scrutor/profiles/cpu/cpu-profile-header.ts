@@ -137,6 +137,6 @@ export class CPUProfileHeader
 
 function parseProfile(text: string): CPUProfile {
   const value: unknown = JSON.parse(text);
-  if (!isCPUProfile(value)) throw new Error(UIString('The file holds no CPU profile.'));
+  if (!isCPUProfile(value)) throw new Error(UIString('The file holds no CPU profile such as Scrutor saves.'));
   return value;
 }
