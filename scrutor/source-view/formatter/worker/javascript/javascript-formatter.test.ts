@@ -58,7 +58,7 @@ const g = async (a) => ({b}), h = a => b => {
   ],
   [
     'objects',
-    'a={b:1,"c":[d,{e}]};f({g:1,h:function(){i},get j(){return{k:l=>m}},...n})',
+    'a={b:1,"c":[d,{e}]};f({g:1,h:function(){i},get j(){return{k:l=>m}},...n});o={p:{q:r(()=>{s}),t:1}}',
     `a = {b: 1,"c": [d, {e}]};
 f({
     g: 1,
@@ -69,7 +69,15 @@ f({
         return {k: l => m}
     },
     ...n
-})
+});
+o = {
+    p: {
+        q: r(() => {
+            s
+        }),
+        t: 1
+    }
+}
 `,
   ],
   [

@@ -1,17 +1,19 @@
-import type { AnyNode, Node, Program, Property, SpreadElement } from 'acorn';
+import type { AnyNode, Node, Program } from 'acorn';
 import type { TokenNotes } from './token-notes.ts';
 
 /** Notes for every token of the program how it is to be set off from the one before it. */
 export function layOut(program: Program, notes: TokenNotes): void {
   // A list in place of recursion: sums of some thousand terms are trees of that depth.
   const nodes: AnyNode[] = [program];
-  for (let node = nodes.pop(); node; node = nodes.pop()) {
-    (rules[node.type] as ((node: AnyNode, notes: TokenNotes) => void) | undefined)?.(node, notes);
+  for (const node of nodes) {
     for (const value of Object.values(node)) {
       if (isNode(value)) nodes.push(value);
       else if (Array.isArray(value)) for (const part of value) if (isNode(part)) nodes.push(part);
     }
   }
+  // The parts before the whole, whose layout may depend on theirs.
+  for (const node of nodes.reverse())
+    (rules[node.type] as ((node: AnyNode, notes: TokenNotes) => void) | undefined)?.(node, notes);
 }
 
 function isNode(value: unknown): value is AnyNode {
@@ -132,8 +134,10 @@ const rules: Rules = {
   },
 
   ObjectExpression({ start, properties, end }, notes) {
-    if (properties.some(hasBlock)) lines(notes.at(start), properties, end, notes);
-    else notes.enclose(notes.at(start), notes.at(end - 1));
+    const [open, close] = [notes.at(start), notes.at(end - 1)];
+    // Beside a member that takes several lines, the others would be hard to find.
+    if (notes.hasBreakBetween(open, close)) lines(open, properties, end, notes);
+    else notes.enclose(open, close);
   },
   ObjectPattern({ start, properties, end }, notes) {
     notes.enclose(notes.at(start), notes.at(end - 1));
@@ -231,13 +235,6 @@ function binary({ left }: { left: Node }, notes: TokenNotes): void {
 function operator({ end }: Node, notes: TokenNotes): void {
   const token = notes.at(end);
   notes.blank(token, token + 1);
-}
-
-/** A member that takes several lines itself: the others would be hard to find between its braces. */
-function hasBlock(member: Property | SpreadElement): boolean {
-  if (member.type === 'SpreadElement') return false;
-  const { value } = member;
-  return value.type === 'ClassExpression' || ('body' in value && value.body.type === 'BlockStatement');
 }
 
 /** What is separated by commas. */

@@ -64,6 +64,11 @@ export class TokenNotes {
     return this._breaks[token] > 0;
   }
 
+  /** Whether the text between the two tokens takes several lines, as far as it has notes by now. */
+  hasBreakBetween(open: number, close: number): boolean {
+    return this._breaks.subarray(open + 1, close).includes(1);
+  }
+
   isClosing(token: number): boolean {
     return this._closings[token] > 0;
   }
