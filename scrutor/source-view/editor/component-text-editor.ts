@@ -3,7 +3,7 @@ import './marks/marks.css';
 import { history, isolateHistory, redo, undo } from '@codemirror/commands';
 import { bracketMatching, indentUnit, type Language } from '@codemirror/language';
 import { EditorState, type Extension, type StateCommand, Transaction } from '@codemirror/state';
-import { type Command, EditorView, keymap, lineNumbers } from '@codemirror/view';
+import { type Command, EditorView, lineNumbers } from '@codemirror/view';
 import { consume } from '../../foundation/page/events.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
@@ -14,7 +14,7 @@ import { View } from '../../ui/view/view.ts';
 import { AutocompleteController } from './completion/autocomplete-controller.ts';
 import { EditorComponent, type Update } from './component.ts';
 import { guessIndentation } from './indentation.ts';
-import { editorKeymap } from './keys/editor-keymap.ts';
+import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
 import { syntax, tokenAt } from './language/syntax.ts';
 import {
@@ -127,7 +127,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       history(),
       bracketMatching(),
       noOptions,
-      keymap.of(editorKeymap(isMac(), commands)),
+      editorKeys(isMac(), commands),
       lineValues,
       rangeMarks,
       lineWidgets,

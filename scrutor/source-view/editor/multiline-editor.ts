@@ -8,7 +8,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import type { MultilineEditor, MultilineOptions } from '../../ui/input/multiline-editor.ts';
-import { editorKeymap } from './keys/editor-keymap.ts';
+import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
 import { syntax } from './language/syntax.ts';
 
@@ -42,9 +42,7 @@ export function createMultilineEditor(parent: Element, options: MultilineOptions
       bracketMatching(),
       closeBrackets(),
       smartIndent ? [] : Prec.high(keymap.of([{ key: 'Enter', run: insertNewline }])),
-      keymap.of(
-        editorKeymap(isMac(), { undoAndReveal: undo, redoAndReveal: redo, autocomplete: () => false }),
-      ),
+      editorKeys(isMac(), { undoAndReveal: undo, redoAndReveal: redo, autocomplete: () => false }),
       lineWrapping ? EditorView.lineWrapping : [],
       colours.of([]),
     ],

@@ -1,5 +1,6 @@
 import { indentUnit, matchBrackets } from '@codemirror/language';
-import type { Command } from '@codemirror/view';
+import type { Extension } from '@codemirror/state';
+import { type Command, EditorView } from '@codemirror/view';
 import { indentationOf, type } from './line-keys.ts';
 
 /** A line break after "{" goes one unit deeper; a "}" right of the caret gets a line of its own. */
@@ -13,17 +14,17 @@ export const openBlock: Command = view => {
   return type(view, isClosed ? `${opened}\n${indentation}` : opened, opened.length);
 };
 
-/** On a line of blanks, "}" goes below the beginning of the line that opened the block. */
-export const closeBlock: Command = view => {
+/**
+ * On a line of blanks, "}" goes below the beginning of the line that opened the block. No binding of a key: on many
+ * keyboards the sign takes Alt and another one.
+ */
+export const closeBlock: Extension = EditorView.inputHandler.of((view, from, to, text) => {
   const { state } = view;
-  const { from, to, empty } = state.selection.main;
   const line = state.doc.lineAt(from);
-  if (state.readOnly || to > line.to || indentationOf(line.text) !== line.text) return false;
-  if (!empty) return false;
-
+  if (text !== '}' || from !== to || state.readOnly || indentationOf(line.text) !== line.text) return false;
   const typed = state.update({ changes: { from, insert: '}' } });
   const match = matchBrackets(typed.state, from + 1, -1);
-  if (!match?.matched || !match.end) return type(view, '}');
+  if (!match?.matched || !match.end) return false;
   const closed = `${indentationOf(typed.state.doc.lineAt(match.end.from).text)}}`;
   view.dispatch({
     changes: { from: line.from, to: from, insert: closed },
@@ -32,4 +33,4 @@ export const closeBlock: Command = view => {
     userEvent: 'input',
   });
   return true;
-};
+});

@@ -82,6 +82,12 @@ test.each([
   expect(markedText()).toBe(after);
 });
 
+test('a } goes below its line whatever keys have brought it', async () => {
+  setMarkedText('  {\n      |');
+  document.execCommand('insertText', false, '}');
+  await expect.poll(markedText).toBe('  {\n  }|');
+});
+
 test('an undone edit comes into view, and nothing can be typed in a text to be read', async () => {
   editor.setText('x\n'.repeat(500));
   const far = TextRange.createFromLocation(400, 0);

@@ -36,7 +36,8 @@ import {
   selectPageUp,
   toggleLineComment,
 } from '@codemirror/commands';
-import type { Command, KeyBinding } from '@codemirror/view';
+import type { Extension } from '@codemirror/state';
+import { type Command, type KeyBinding, keymap } from '@codemirror/view';
 import { closeBlock, openBlock } from './block-indent.ts';
 import { indentOrInsertTab, smartNewlineAndIndent } from './line-keys.ts';
 import { deleteLineBreakBefore, toNextLine, toPreviousLine } from './word-movement.ts';
@@ -48,12 +49,15 @@ export interface EditorCommands {
   autocomplete: Command;
 }
 
+export function editorKeys(isMac: boolean, commands: EditorCommands): Extension {
+  return [closeBlock, keymap.of(keyBindings(isMac, commands))];
+}
+
 /** The first command that does not decline the key has it. */
-export function editorKeymap(isMac: boolean, commands: EditorCommands): KeyBinding[] {
+function keyBindings(isMac: boolean, commands: EditorCommands): KeyBinding[] {
   const word = isMac ? 'Alt' : 'Ctrl';
   return [
     { key: 'Enter', run: openBlock },
-    { key: '}', run: closeBlock },
     { key: `${word}-ArrowLeft`, run: toPreviousLine(false), shift: toPreviousLine(true) },
     { key: `${word}-ArrowRight`, run: toNextLine(false), shift: toNextLine(true) },
     { key: `${word}-Backspace`, run: deleteLineBreakBefore },
