@@ -73,6 +73,8 @@ test.each([
   ['by words over a line break, left', 'ab\n|cd', `{${word}>}{ArrowLeft}{/${word}}`, 'ab|\ncd'],
   ['by words over a line break, right', 'ab|\ncd', `{${word}>}{ArrowRight}{/${word}}`, 'ab\n|cd'],
   ['the same, selecting', 'ab\n|cd', `{${word}>}{Shift>}{ArrowLeft}{/Shift}{/${word}}`, 'ab[\n]cd'],
+  ['by words through blanks, left', 'ab\n  |cd', `{${word}>}{ArrowLeft}{/${word}}`, 'ab\n|  cd'],
+  ['by words through blanks, right', 'ab|  \ncd', `{${word}>}{ArrowRight}{/${word}}`, 'ab  |\ncd'],
   ['by words inside a line', 'ab cd|', `{${word}>}{ArrowLeft}{/${word}}`, 'ab |cd'],
   ['a word deleted at the start of a line', 'ab cd\n|e', `{${word}>}{Backspace}{/${word}}`, 'ab cd|e'],
   ['a bracket closed', '|', '(a', '(a|)'],

@@ -2,12 +2,18 @@ import { deleteCharBackwardStrict } from '@codemirror/commands';
 import { EditorSelection } from '@codemirror/state';
 import type { Command, EditorView } from '@codemirror/view';
 
-/** Movement by words stops at the edges of a line. These take the step to the next one, and decline elsewhere. */
+/**
+ * Movement by words stops at the edges of a line, and goes on to the next line from there. The library's own passes
+ * over the blanks there, the line break and the word behind it in one step. These decline elsewhere.
+ */
 
 export function toPreviousLine(extend: boolean): Command {
   return view => {
-    const { head } = view.state.selection.main;
-    return view.state.doc.lineAt(head).from === head && head > 0 && moveTo(view, head - 1, extend);
+    const { doc, selection } = view.state;
+    const { head } = selection.main;
+    const { from, text } = doc.lineAt(head);
+    if (head === 0 || /\S/.test(text.slice(0, head - from))) return false;
+    return moveTo(view, head > from ? from : head - 1, extend);
   };
 }
 
@@ -15,7 +21,9 @@ export function toNextLine(extend: boolean): Command {
   return view => {
     const { doc, selection } = view.state;
     const { head } = selection.main;
-    return doc.lineAt(head).to === head && head < doc.length && moveTo(view, head + 1, extend);
+    const { from, to, text } = doc.lineAt(head);
+    if (head === doc.length || /\S/.test(text.slice(head - from))) return false;
+    return moveTo(view, head < to ? to : head + 1, extend);
   };
 }
 
