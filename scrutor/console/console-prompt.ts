@@ -36,8 +36,16 @@ export class ConsolePrompt {
     const proxy = this.prompt.attach(this.element);
     proxy.classList.add('console-prompt-row');
     proxy.addEventListener('keydown', event => this._keyDown(event));
+    // The list would stay over whatever the user has turned to.
+    proxy.addEventListener('focusout', () => this.withdrawCompletions());
     this.prompt.setHistoryData(settings.consoleHistory.get());
     this._registerShortcuts();
+  }
+
+  /** Leaves only what the user has typed. */
+  withdrawCompletions(): void {
+    this.prompt.hideSuggestBox();
+    this.prompt.clearAutoComplete(true);
   }
 
   /** Runs the expression and leaves the text that the user is typing. */

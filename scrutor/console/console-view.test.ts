@@ -336,6 +336,17 @@ describe('prompt', () => {
     expect(view.defaultFocusedElement().textContent).toBe('half');
   });
 
+  test('takes its proposals back when the user turns to something else', async () => {
+    Velsor.runtimeModel.completionsForTextPrompt = (_proxy, _word, _force, ready) =>
+      ready(['colour', 'column']);
+    const list = () => document.querySelector('.suggest-box');
+    view.afterShow();
+    await userEvent.keyboard('col');
+    await expect.poll(list).not.toBeNull();
+    view.defaultFocusedElement().blur();
+    expect([list(), view.defaultFocusedElement().textContent]).toEqual([null, 'col']);
+  });
+
   test('clears the console with Ctrl+L', async () => {
     report({ text: 'old' });
     view.afterShow();

@@ -220,8 +220,7 @@ export class ConsoleView extends View {
   }
 
   override willHide(): void {
-    this.prompt.hideSuggestBox();
-    this.prompt.clearAutoComplete(true);
+    this._prompt.withdrawCompletions();
   }
 
   /** The user has opened the console and wants to type. */
