@@ -221,6 +221,19 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
   getSelection()!.removeAllRanges();
 });
 
+test('keys scroll the list as soon as the grid has the focus, be there a selected row or not', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000));
+  await settle();
+  for (const select of [() => {}, () => nodes[0].select()]) {
+    select();
+    grid.element.focus();
+    await userEvent.keyboard('{End}');
+    await expect.poll(() => grid.isScrolledToLastRow()).toBe(true);
+    await userEvent.keyboard('{Home}');
+    await expect.poll(() => grid.scrollContainer.scrollTop).toBe(0);
+  }
+});
+
 test('a row that fails to draw itself does not keep the others from it', async () => {
   const { grid, nodes } = showNumbers(upTo(3));
   nodes[1].createCells = () => {

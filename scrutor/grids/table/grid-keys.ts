@@ -4,6 +4,9 @@ import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
 import { editFirstCell } from './editing/cell-editing.ts';
 
+/** Those with which a browser scrolls what has the focus. */
+const scrollingKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' ']);
+
 /** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
 export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
   // A cell that is edited, a selector in the header or a button in a row has keys of its own.
@@ -11,9 +14,11 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
     if (grid.editingNode && event.key === 'Tab') leaveCell(event);
     return;
   }
+  if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   const row = grid.selectedNode;
-  if (!row || event.shiftKey || event.metaKey || event.ctrlKey) return;
-  if (handleKey(grid, row, event)) consume(event, true);
+  if (row && handleKey(grid, row, event)) consume(event, true);
+  // The Tab key and a click on the header lead to the whole grid, which does not scroll.
+  else if (scrollingKeys.has(event.key)) grid.scrollContainer.focus({ preventScroll: true });
 }
 
 /**
