@@ -152,6 +152,13 @@ test.each([
   expect([frame.style.left, frame.style.top]).toEqual([`${10 + left}px`, `${5 + top}px`]);
 });
 
+test('lies inside the window also where its panel is a narrow column at the right', async () => {
+  anchor.style.cssText = `position: absolute; right: 0; top: 5px; width: 200px; height: ${innerHeight - 5}px`;
+  await open(new Names(['apple']));
+  const { left, right } = document.querySelector('.dialog')!.getBoundingClientRect();
+  expect([left >= 0, right <= innerWidth]).toEqual([true, true]);
+});
+
 test('marks the characters of a query', () => {
   const provider = new SelectionDialogContentProvider();
   const marked = (text: string, query: string) => {

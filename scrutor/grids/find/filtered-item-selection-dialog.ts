@@ -60,16 +60,22 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
     this._scheduleFilter();
   }
 
-  /** Two thirds of the element's size, but never too small to work with. */
+  /** Two thirds of the element's size, but never too small to work with, and inside the window. */
   override position(dialogElement: HTMLElement, relativeToElement: HTMLElement): void {
     const { offsetWidth, offsetHeight } = relativeToElement;
     const width = Math.max((offsetWidth * 2) / 3, 500);
     const height = Math.max((offsetHeight * 2) / 3, 204);
     const { x, y } = offsetRelativeToWindow(relativeToElement, window);
     const inset = (outer: number, inner: number) => Math.max((outer - inner) / 2 - frameMargin, frameMargin);
+    const keepInside = (start: number, inner: number, view: number) =>
+      Math.max(Math.min(start, view - inner - 2 * frameMargin), 0);
 
     this.element.style.width = `${width}px`;
-    positionAt(dialogElement, x + inset(offsetWidth, width), y + inset(offsetHeight, height));
+    positionAt(
+      dialogElement,
+      keepInside(x + inset(offsetWidth, width), this.element.offsetWidth, window.innerWidth),
+      keepInside(y + inset(offsetHeight, height), height, window.innerHeight),
+    );
     this._dialogHeight = height;
     this._updateShowMatchingItems();
     this._viewportControl.refresh();
