@@ -110,6 +110,8 @@ test('the keys skip what cannot be chosen; the handler finds the menu gone and t
   menu.show();
   mouse('mouseup', item('Off'));
   expect(menus()).toHaveLength(1);
+  // Whatever took the focus meanwhile, the keys are the menu's.
+  field.focus();
   press('ArrowUp', 'ArrowRight', 'Escape');
   expect(menus()).toEqual([]);
   expect(document.activeElement).toBe(field);

@@ -67,7 +67,7 @@ export class SoftContextMenu {
 
     // On the window, since keys that work everywhere listen on the document before anything inside it.
     const { signal } = this._closed;
-    window.addEventListener('keydown', event => this._focusedMenu()?._keyDown(event), {
+    window.addEventListener('keydown', event => this._focusedMenu()._keyDown(event), {
       capture: true,
       signal,
     });
@@ -248,12 +248,10 @@ export class SoftContextMenu {
     setCurrentFocusElement(this._element);
   }
 
-  /** None while something outside the menus has the focus. */
-  private _focusedMenu(): SoftContextMenu | undefined {
-    const { activeElement } = document;
-    if (!isSelfOrAncestor(this._glassPane!, activeElement)) return undefined;
+  /** Whose keys these are: the top-level menu's too when the focus has slipped away, since the menus stay in view. */
+  private _focusedMenu(): SoftContextMenu {
     let menu: SoftContextMenu | undefined = this;
-    while (menu && menu._element !== activeElement) menu = menu._subMenu;
+    while (menu && menu._element !== document.activeElement) menu = menu._subMenu;
     return menu ?? this;
   }
 
