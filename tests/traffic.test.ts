@@ -99,6 +99,17 @@ describe('the traffic list', () => {
     expect(await found(window).textContent()).toBe('1 of 3');
   });
 
+  test('is moved by keys as soon as it is there', async ({ phone, open }) => {
+    const window = await open();
+    for (let id = 1; id <= 100; ++id) await pass(phone, `${id}`, `http://api.test/no-${id}.`, 1024);
+    // The list follows its end.
+    await nameOf(window, 'no-100.').waitFor();
+    await window.keyboard.press('Home');
+    await nameOf(window, 'no-1.').waitFor();
+    await window.keyboard.press('End');
+    await nameOf(window, 'no-100.').waitFor();
+  });
+
   test('gives way to the details of a request, and comes back', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);

@@ -4,9 +4,16 @@ import type { PhoneListView } from './phone-list-view.ts';
 
 /** A tab that is one list, with the list's controls in the bar above it. */
 export class PhoneListPanel<Entry extends object> extends Panel {
-  constructor(name: string, view: PhoneListView<Entry>) {
+  constructor(
+    name: string,
+    private readonly _view: PhoneListView<Entry>,
+  ) {
     super(name);
-    createChild(this.element, 'div', 'panel-status-bar').append(...view.statusBarItems);
-    view.show(this.element);
+    createChild(this.element, 'div', 'panel-status-bar').append(..._view.statusBarItems);
+    _view.show(this.element);
+  }
+
+  override defaultFocusedElement(): HTMLElement {
+    return this._view.defaultFocusedElement();
   }
 }

@@ -97,6 +97,10 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     return [this._autorefreshToggle.element, this._options.scopeBar.element];
   }
 
+  override defaultFocusedElement(): HTMLElement {
+    return this._dataGrid.element;
+  }
+
   get useLargeRows(): boolean {
     return settings.resourcesLargeRows.get();
   }

@@ -111,6 +111,11 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     );
   }
 
+  /** Keys move through the list as soon as the tab is selected. */
+  override defaultFocusedElement(): HTMLElement {
+    return this._networkLogView.defaultFocusedElement();
+  }
+
   // List and details
 
   private _toggleGridMode(): void {

@@ -207,6 +207,10 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     return [this._dataGrid.scrollContainer];
   }
 
+  override defaultFocusedElement(): HTMLElement {
+    return this._dataGrid.element;
+  }
+
   override wasShown(): void {
     if (this._needsRefresh) this.refresh(sliceTime);
   }
