@@ -229,6 +229,18 @@ describe('the cells', () => {
     expect([...cellsOf('walk'), view.percentButton.toggled]).toEqual(['50.00%', '100.00%', 'walk', true]);
   });
 
+  test('of a row that stays follow what is left out, and what is in focus', () => {
+    show(sample, 'Tree');
+    expect(cellsOf('main')[0]).toBe('1.0\u2009ms');
+    press(view.excludeButton, 'main load');
+    expect(cellsOf('main')[0]).toBe('3.0\u2009ms');
+    present('Heavy');
+    press(view.percentButton);
+    expect(cellsOf('parse')[1]).toBe('35.00%');
+    press(view.focusButton, 'parse');
+    expect(cellsOf('parse')[1]).toBe('100.00%');
+  });
+
   test('are 0 in a profile without hits', () => {
     show({ head: { children: [{ functionName: 'f' } as never] }, startTime: 1, endTime: 2 }, 'Heavy');
     expect(cellsOf('f')).toEqual(['0.0\u2009ms', '0.0\u2009ms', 'f']);

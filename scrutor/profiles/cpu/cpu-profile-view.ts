@@ -228,6 +228,8 @@ export class CPUProfileView extends View implements ProfileView {
 
   private _changeTree(change: (tree: ProfileDataGridTree) => void): void {
     this.refresh(change);
+    // Rows that are still in view have kept their cells.
+    this.refreshVisibleData();
     this._searchAgain();
   }
 
