@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { Velsor } from '../../foundation/velsor.ts';
 import { TestPanel } from '../testing.ts';
 
 function showDatabase() {
@@ -20,9 +21,15 @@ function showDatabase() {
   });
 }
 
-test('a database that is opened twice lists its tables once, and a late list finds no row to fill', () => {
+test('a database that is opened twice has one row, which lists its tables once; a late list finds none', () => {
   const shown = showDatabase();
+  shown.backend.report('Database.addDatabase', { database: { id: '1', name: 'db' } });
+  expect(shown.namesBelow('Web SQL')).toEqual(['db']);
   const row = shown.row('Web SQL', 'db');
+  shown.choose('Web SQL');
+  shown.panel.selectDatabase(Velsor.databaseModel.databaseForId('1'));
+  expect(row.selected).toBe(true);
+
   for (const step of ['expand', 'collapse', 'expand'] as const) row[step]();
   shown.listTables('old');
   shown.listTables('b', 'A', 'a', 'B');

@@ -12,7 +12,8 @@ import { DatabaseTableView } from './database-table-view.ts';
 /** The SQL databases, each with its tables. */
 export class DatabasesSection implements StorageSection {
   private readonly _category: StorageCategoryTreeElement;
-  private readonly _elements = new Map<Database, DatabaseTreeElement>();
+  /** By the database's id. */
+  private readonly _elements = new Map<string, DatabaseTreeElement>();
 
   constructor(private readonly _viewArea: ViewArea) {
     this._category = new StorageCategoryTreeElement(_viewArea, UIString('Web SQL'), 'Databases', [
@@ -38,14 +39,16 @@ export class DatabasesSection implements StorageSection {
 
   /** Of a database that is not listed, only the view is shown. */
   select(database: Database): void {
-    const element = this._elements.get(database);
+    const element = this._elements.get(database.id);
     if (element) element.revealAndSelect();
     else this._viewArea.showView(new DatabaseQueryView(database));
   }
 
+  /** A page may open the same one several times. */
   private _add(database: Database): void {
+    if (this._elements.has(database.id)) return;
     const element = new DatabaseTreeElement(this._viewArea, database);
-    this._elements.set(database, element);
+    this._elements.set(database.id, element);
     this._category.appendChild(element);
   }
 }
