@@ -52,13 +52,11 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
     context.moveTo(0, y);
     for (const { x, lowest, highest, last } of steps) {
       if (last === undefined) continue;
-      context.lineTo(x + 0.5, y);
-      if (lowest < highest) {
-        context.lineTo(x + 0.5, this._yOf(plot, lowest));
-        context.lineTo(x + 0.5, this._yOf(plot, highest));
-      }
-      y = this._yOf(plot, last);
-      context.lineTo(x + 0.5, y);
+      const [yOfLowest, yOfHighest, yOfLast] = [lowest, highest, last].map(value => this._yOf(plot, value));
+      // A level is one stroke: a line of many pieces looks dashed.
+      if (yOfLowest === y && yOfHighest === y) continue;
+      for (const to of [y, yOfLowest, yOfHighest, yOfLast]) context.lineTo(x + 0.5, to);
+      y = yOfLast;
     }
     context.lineTo(plot.width, y);
     context.strokeStyle = this.graphColor;

@@ -86,6 +86,14 @@ test('a column of many samples is drawn from its lowest to its highest value', (
   expect(paintedRuns(lines, { y: 30 })).toEqual([[200, 200]]);
 });
 
+test('a level is drawn in one stroke, however many samples it has', () => {
+  const { graph, onlyNodes } = show(...Array.from({ length: 100 }, (_, i) => sample(1000 + 4 * i, 7)));
+  onlyNodes();
+  const lineTo = vi.spyOn(CanvasRenderingContext2D.prototype, 'lineTo');
+  graph.refresh();
+  expect(lineTo).toHaveBeenCalledOnce();
+});
+
 test('the pointer shows the values that hold there, and a click reveals their sample', () => {
   const { panel, model, graph, all, valuesAt, ranges, mouse, texts } = show(
     sample(1050, 5, { documents: 2 }),
