@@ -159,13 +159,14 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   Velsor.showErrorMessage = vi.fn();
   const row = select('p');
   const open = async () => {
-    await userEvent.keyboard('{F2}');
+    await userEvent.keyboard('{F2}{Backspace}');
     backend.answer('DOM.getOuterHTML', { outerHTML: '<p>a\u00a0b</p>' });
     return tree.element.querySelector('textarea')!;
   };
   expect((await open()).value).toBe('<p>a&nbsp;b</p>');
   await userEvent.keyboard('{F2}');
   expect([backend.sent('DOM.setOuterHTML'), textOf(row)]).toEqual([[], '<p>a&nbsp;b</p>']);
+  expect(backend.sent('DOM.removeNode')).toEqual([]);
 
   (await open()).value = '<p class="open';
   await userEvent.keyboard('{Control>}{Enter}{/Control}');

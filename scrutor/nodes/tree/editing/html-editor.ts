@@ -30,15 +30,15 @@ export class HTMLEditor {
     const { node } = row;
     if (node.pseudoType()) return;
     const selected = row.treeOutline?.selectedDOMNode();
-    const typeKeptKeys = keepKeysForNextField();
+    // Nobody types into markup that they have not seen, but Backspace would delete the node.
+    const dropKeptKeys = keepKeysForNextField();
     node.getOuterHTML((_error, html) => {
+      dropKeptKeys();
       const outline = row.treeOutline;
-      const isWanted = outline?.isVisible && outline.selectedDOMNode() === selected && !row.isBeingEdited;
-      if (isWanted && html !== undefined) {
-        // XML knows none of the entities' names.
-        this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
-      }
-      typeKeptKeys();
+      if (html === undefined || row.isBeingEdited) return;
+      if (!outline?.isVisible || outline.selectedDOMNode() !== selected) return;
+      // XML knows none of the entities' names.
+      this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
     });
   }
 
