@@ -163,12 +163,16 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   remove(): void {
     const { node, treeOutline } = this;
     if (node.pseudoType() || !node.parentNode || node.parentNode.nodeType() === Node.DOCUMENT_NODE) return;
+    const selectedRow = treeOutline?.selectedTreeElement;
     node.removeNode(error => {
       if (error) return;
       // A batch may have taken the row already.
       const row = treeOutline?.getCachedTreeElement(node);
       row?.parent?.removeChild(row);
       treeOutline?._updateModifiedNodes();
+      // What is selected instead may lie out of view, and the next Delete would take it unseen.
+      const newSelectedRow = treeOutline?.selectedTreeElement;
+      if (newSelectedRow !== selectedRow) newSelectedRow?.reveal();
     });
   }
 

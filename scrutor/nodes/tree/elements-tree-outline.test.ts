@@ -102,6 +102,20 @@ test('Delete selects the row before; a row that a batch has taken, and the root 
   expect(backend.sent('DOM.removeNode')).toEqual([]);
 });
 
+test('what Delete selects comes into view, also the start of a long list', async () => {
+  const { backend, page, tree, row, select } = openTree(`<ul>${'<li></li>'.repeat(60)}</ul><p></p>`);
+  row('ul').expand();
+  select('p');
+  await userEvent.keyboard('{Delete}');
+  page.remove('p');
+  backend.answer('DOM.removeNode');
+  const [item, view] = [tree.selectedTreeElement!.listItemElement!, tree.element.parentElement!].map(
+    element => element.getBoundingClientRect(),
+  );
+  expect(tree.selectedDOMNode()).toBe(page.node('ul'));
+  expect(item.top).toBeGreaterThanOrEqual(view.top);
+});
+
 test('H hides a pseudo element through its element, and shows it again', async () => {
   const { backend, page, tree } = openTree('<p></p>');
   const pseudoElement = { nodeId: 90, nodeType: 1, pseudoType: 'before' };
