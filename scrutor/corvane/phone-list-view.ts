@@ -122,7 +122,7 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     else stop(onReply);
   }
 
-  private _scopesChanged(): void {
+  protected _scopesChanged(): void {
     this.searchCanceled();
     this._dataGrid.updateFilter();
     this._updateSummaryBar();

@@ -36,7 +36,7 @@ describe('log', () => {
     expect(column(2)[0]).toBe('1001');
   });
 
-  test('follows new entries while its end is in view, also when it is hidden meanwhile', async () => {
+  test('follows new entries while its end is in view, also when it is hidden or narrowed down meanwhile', async () => {
     await push(entries(1, 50));
     expect(isScrolledToBottom(scroller())).toBe(true);
     const parent = view.element.parentElement!;
@@ -47,6 +47,11 @@ describe('log', () => {
     await nextFrame();
     expect(isScrolledToBottom(scroller())).toBe(true);
     expect(column(2)).toContain('100');
+    for (const level of ['ERROR', 'Verbose']) {
+      click(level);
+      await nextFrame();
+    }
+    expect(isScrolledToBottom(scroller())).toBe(true);
 
     scroller().scrollTop = 410;
     await nextFrame();

@@ -2,6 +2,7 @@ import './logs-view.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { EndWatch } from '../../grids/log/log-grid.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { recordsOf } from '../../protocol/foreign.ts';
 import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
@@ -36,6 +37,7 @@ const droppedAtOnce = 500;
 /** The phone's log, newest last. */
 export class LogsView extends PhoneListView<LogEntry> {
   private readonly _clearButton = new StatusBarButton(UIString('Clear'), 'clear-status-bar-item');
+  private readonly _endWatch = new EndWatch(this._dataGrid);
 
   constructor() {
     super({
@@ -81,7 +83,13 @@ export class LogsView extends PhoneListView<LogEntry> {
     rootNode.appendChild(row);
   }
 
+  protected override _scopesChanged(): void {
+    super._scopesChanged();
+    if (this._endWatch.isFollowed) this._dataGrid.scrollToLastRow();
+  }
+
   private _clear(): void {
+    this._endWatch.reset();
     this._dataGrid.rootNode.removeChildren();
     this._updateSummaryBar();
   }

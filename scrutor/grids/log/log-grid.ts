@@ -1,5 +1,9 @@
 import './log-grid.css';
-import { createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
+import {
+  createElementWithClass,
+  enableStyleClass,
+  isScrolledToBottom,
+} from '../../foundation/page/elements.ts';
 import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ColumnDescriptor } from '../table/columns/columns.ts';
@@ -22,6 +26,29 @@ export function createLogGrid(name: string, columns: ColumnDescriptor[]): DataGr
 export function setLargeRows(grid: DataGrid, large: boolean): void {
   enableStyleClass(grid.element, 'small', !large);
   grid.rowHeight = large ? largeRowHeight : smallRowHeight;
+}
+
+/**
+ * Knows whether the user watches the newest rows, also while a filter leaves so few that all are in view: then
+ * what held before goes on.
+ */
+export class EndWatch {
+  private _isFollowed = true;
+
+  constructor({ scrollContainer: scroller }: DataGrid) {
+    scroller.addEventListener('scroll', () => {
+      if (scroller.scrollHeight > scroller.clientHeight) this._isFollowed = isScrolledToBottom(scroller);
+    });
+  }
+
+  get isFollowed(): boolean {
+    return this._isFollowed;
+  }
+
+  /** The list is empty and begins anew. */
+  reset(): void {
+    this._isFollowed = true;
+  }
 }
 
 /** To be called when the user has chosen another order. */

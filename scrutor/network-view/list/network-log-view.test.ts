@@ -176,6 +176,31 @@ test('filters hide rows, mark what they found and count what is left', async () 
   expect(names()).toEqual(['style']);
 });
 
+test('after a filter the list shows the newest again, or what is around the request that was picked', async () => {
+  for (let number = 1; number <= 100; number++) receive(`http://api.test/no-${number}.`);
+  await refresh();
+  const scroller = list.elementsToRestoreScrollPositionsFor()[0]!;
+  const isInView = (name: string) => {
+    const row = rows().find(row => cellsOf(row)[0]!.startsWith(name));
+    const [top, edge] = [row, scroller].map(element => element?.getBoundingClientRect().top ?? -1);
+    return top! >= edge! && top! < edge! + scroller.clientHeight;
+  };
+  await expect.poll(() => isInView('no-100.')).toBe(true);
+  await filter('no-50.');
+  expect(names()).toEqual(['no-50.']);
+  await filter('');
+  expect(isInView('no-100.')).toBe(true);
+
+  await filter('no-50.');
+  list._allowRequestSelection = true;
+  rows()[0]!
+    .querySelector('td')!
+    .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await filter('no-7');
+  await filter('');
+  expect(isInView('no-50.')).toBe(true);
+});
+
 test('a long name is cut at the edge of its cell, also when a mark divides it into short pieces', async () => {
   await filter('MARK');
   const half = 'n'.repeat(22);

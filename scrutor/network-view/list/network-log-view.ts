@@ -4,7 +4,7 @@ import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import { announceSort, createLogGrid, setLargeRows } from '../../grids/log/log-grid.ts';
+import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids/log/log-grid.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
@@ -105,6 +105,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _search = new RequestSearch(this);
   private readonly _timelineSelector = createTimelineSelector(() => this._sortByTimeline());
   private readonly _dataGrid = createLogGrid('networkLog', createColumns(this._timelineSelector));
+  private readonly _endWatch = new EndWatch(this._dataGrid);
   private readonly _scale = new WaterfallScale(this._dataGrid);
   private readonly _summaryBar: SummaryBar;
   private readonly _popovers = new RequestPopovers(
@@ -307,6 +308,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._search.cancel();
     this._popovers.hide();
     this._highlightedRow = undefined;
+    this._endWatch.reset();
     this._scale.reset();
     this._requests = [];
     this._requestsById.clear();
@@ -413,13 +415,20 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
+    const grid = this._dataGrid;
+    const { selectedNode } = grid;
+    // Unless the user has scrolled away from it.
+    const picked = selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
     // The root's children stand as they came, that is by their numbers.
-    const changed = this.filters.updateAll(this._dataGrid.rootNode.children as NetworkDataGridNode[]);
-    this._dataGrid.updateFilter(changed, true);
+    const changed = this.filters.updateAll(grid.rootNode.children as NetworkDataGridNode[]);
+    grid.updateFilter(changed, true);
     this._summaryBar.countShownRows();
     // Rows that come have their marks. Written now, before the browser lays out the letter: once, not twice.
     const shown = [...this._rowsInPage];
-    this._dataGrid.writePage();
+    // Who filters, picks a request and ends the filter sees what is around it; who only looked, the newest as before.
+    if (picked && !picked.isFilteredOut()) picked.reveal();
+    else if (this._endWatch.isFollowed) grid.scrollToLastRow();
+    grid.writePage();
     for (const row of shown) row.refreshMarks();
     if (!this.useLargeRows && this.filters.showsPathMatches()) this._toggleLargerRequests();
     this._updateSummaryBar();
