@@ -95,6 +95,16 @@ test('a long value is cut in its cell, and edited whole', async () => {
   expect([await shown.gridRows(), shown.writes()]).toEqual([cut, [`a=${value}!`]]);
 });
 
+test('a text of several lines is in view whole when its edit begins', async () => {
+  const keys = Array.from({ length: 100 }, (_, index) => `k${index}`);
+  const shown = await showItems(Object.fromEntries(keys.map(key => [key, 'line\n'.repeat(8)])));
+  const view = shown.panel.element.querySelector('.data-container')!;
+  const bottom = (element: Element) => element.getBoundingClientRect().bottom;
+  const lastInView = keys.findIndex((_, row) => bottom(shown.cell(row + 1, 1)) > bottom(view));
+  shown.edit(lastInView, 1);
+  expect(bottom(view.querySelector('.editing')!)).toBeLessThanOrEqual(bottom(view));
+});
+
 test('a refused value is reported, and of two loads only the newer counts', async () => {
   const shown = await showItems({ a: '1' });
   shown.edit(0, 1);

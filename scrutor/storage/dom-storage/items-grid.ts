@@ -43,6 +43,10 @@ export class ItemsGrid {
     this._grid.element.classList.add('dom-storage-items');
     this._grid.rowHeight = gridRowHeight;
     this._grid.setName('DOMStorageItemsView');
+    // An editor of several lines reaches further down than its row.
+    this._grid.element.addEventListener('focusin', ({ target }) => {
+      if (this._grid.editingNode) (target as Element).scrollIntoView({ block: 'nearest' });
+    });
     this._grid.addEventListener('EditingEnded', ({ data: row }) => {
       if (row.parent && !isCreationRow(row) && this._rows.get(keyOf(row)) !== row)
         row.parent.removeChild(row);
