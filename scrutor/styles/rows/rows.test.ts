@@ -51,6 +51,7 @@ test('an address links relative to its sheet, and is edited in full', async () =
   expect(link.textContent).toContain('…');
   panes.row('background', '.value').click();
   expect(panes.field).toBe(`background: [url(${address})];`);
+  expect(panes.row('background', '.editing').offsetWidth).toBeLessThan(panes.pane.element.offsetWidth);
 });
 
 test('a disabled declaration of several lines shows its whole value', () => {
