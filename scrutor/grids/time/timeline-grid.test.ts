@@ -28,7 +28,7 @@ function draw(calculator: Calculator, width = 640): string[] {
 test.each([
   ['64 px are enough for a step', range(0, 1), 0.1, 10, '0.00'],
   ['the first 50 px stay free', range(0, 1, 0, 0), 0.1, 9, '0.10'],
-  ['one step more past the right edge', range(0, 1, 0, 20), 0.1, 11, '0.00'],
+  ['up to the right edge, without a label that the left one would cut', range(0, 1, 0, 20), 0.1, 11, ''],
   ['a tenth of the power', range(0, 0.4), 0.05, 8, '0.00'],
   ['half of the power', range(0, 3), 0.5, 6, '0.00'],
   ['the power itself', range(0, 6), 1, 6, '0.00'],

@@ -32,6 +32,8 @@ export interface Calculator {
 const minimumSlice = 64;
 /** In px; a label to the left of a divider in there would be cut off. */
 const freeZoneAtLeft = 50;
+/** Of a character in a label, in px: rather too much than too little. */
+const characterWidth = 6;
 
 /** A time ruler behind a chart: lines at round times with their labels, lines for events, and two curtains. */
 export class TimelineGrid {
@@ -85,9 +87,10 @@ export class TimelineGrid {
 
       divider ??= createChild(this.dividersElement, 'div', 'resources-divider');
       labelDivider ??= this._createLabelDivider();
-      labelDivider.firstElementChild!.textContent = calculator.formatTime(
-        time - calculator.minimumBoundary(),
-      );
+      const label = calculator.formatTime(time - calculator.minimumBoundary());
+      // "34.70 s" must not read ".70 s".
+      const isCut = paddingLeft !== undefined && label.length * characterWidth > position;
+      labelDivider.firstElementChild!.textContent = isCut ? '' : label;
       divider.style.left = labelDivider.style.left = `${(100 * position) / width}%`;
       divider = divider.nextElementSibling as HTMLElement | null;
       labelDivider = labelDivider.nextElementSibling as HTMLElement | null;
