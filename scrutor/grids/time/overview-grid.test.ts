@@ -78,6 +78,13 @@ test('the wheel zooms around the pointer and scrolls sideways', () => {
   expect(edges()).toEqual([0, 500]);
 });
 
+test('the wheel leads out again, however far it has zoomed in', () => {
+  for (const deltaY of [-100_000, -100_000]) turnWheel({ deltaY });
+  expect(overview.windowRight).toBeGreaterThan(overview.windowLeft);
+  turnWheel({ deltaY: 100_000 });
+  expect(edges()).toEqual([0, 500]);
+});
+
 test('disabled, it can still be moved; a reset enables it without a word', () => {
   overview.setWindow(0.2, 0.5);
   overview.setResizeEnabled(false);

@@ -10,6 +10,11 @@ export interface OverviewGridEvents {
 
 /** The narrowest window that a click or a drag makes, in px. Half of it is the narrowest that is drawn. */
 const minSelectableSize = 14;
+/**
+ * The narrowest window that zooming makes, as a fraction of the strip. The charts' times have 24 bits, so
+ * there is little to see in less, and a window without any width could not be zoomed out of.
+ */
+const minZoomedSize = 1e-6;
 /** A dragged edge this close to the side of the strip snaps to it, in px. */
 const snapDistance = 10;
 /** Px of sideways movement for each unit of the wheel. */
@@ -85,15 +90,13 @@ export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
     );
   }
 
-  /** Makes the window wider by the factor, up to the whole strip; the reference point keeps its place in it. */
+  /** Makes the window wider by the factor, within its limits; the reference point keeps its place in it. */
   zoom(factor: number, referencePoint: number): void {
-    const { windowLeft: left, windowRight: right } = this;
-    const size = Math.min(factor * (right - left), 1);
-    if (size === 1) factor = 1 / (right - left);
-    this.setWindow(
-      constrain(referencePoint + (left - referencePoint) * factor, 0, 1 - size),
-      constrain(referencePoint + (right - referencePoint) * factor, size, 1),
-    );
+    const formerSize = Math.max(this.windowRight - this.windowLeft, minZoomedSize);
+    const size = constrain(factor * formerSize, minZoomedSize, 1);
+    const left = referencePoint + (this.windowLeft - referencePoint) * (size / formerSize);
+    const windowLeft = constrain(left, 0, 1 - size);
+    this.setWindow(windowLeft, windowLeft + size);
   }
 
   private _draw(): void {
