@@ -58,3 +58,18 @@ test('in a host the keys zoom on every layout', () => {
   expect(levels).toEqual([1, 2, 1, 0]);
   isStub.mockRestore();
 });
+
+test('the menu key opens the menu of the selected row, not of what lies in the middle of the list', () => {
+  const list = createChild(document.body, 'ol');
+  const row = createChild(list, 'li', 'selected');
+  const clicked: (EventTarget | null)[] = [];
+  list.addEventListener('contextmenu', event => {
+    clicked.push(event.target);
+    consume(event);
+  });
+  list.tabIndex = 0;
+  list.focus();
+  for (const button of [-1, 2]) list.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, button }));
+  expect(clicked).toEqual([row, list]);
+  list.remove();
+});

@@ -107,5 +107,22 @@ function documentCopy(event: ClipboardEvent): void {
 
 /** A view that has shown a menu of its own has handled the event. */
 function contextMenuEventFired(event: MouseEvent): void {
+  const row = rowForMenuKey(event);
+  if (row) showMenuOf(row, event);
   if (isHandled(event)) event.preventDefault();
+}
+
+const rightButton = 2;
+
+/** The menu key names the list that has the focus, and its middle. What is meant is the selected row. */
+function rowForMenuKey({ target, button }: MouseEvent): Element | null {
+  const isOnList = button !== rightButton && target instanceof Element && target === document.activeElement;
+  return isOnList ? target.querySelector('li.selected, tr.selected') : null;
+}
+
+function showMenuOf(row: Element, event: MouseEvent): void {
+  const { left: clientX, bottom: clientY } = row.getBoundingClientRect();
+  const onRow = new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX, clientY });
+  row.dispatchEvent(onRow);
+  if (isHandled(onRow)) consume(event);
 }

@@ -156,7 +156,7 @@ test('each part of a row has its menu', () => {
   expect(labelsAt(row('p'), '.gravik-html-text-node')).toBe(`Edit Text, ${nodeItems}`);
   expect(labelsAt(row('ul'), '.bogus')).toBe(`Add Attribute, ${tagItems}`);
   const comment = row(page.node('p').nextSibling!);
-  expect(labelsAt(comment, '.gravik-html-comment')).toBe(nodeItems.replace('Copy CSS Path, ', ''));
+  expect(labelsAt(comment, '.highlight')).toBe(nodeItems.replace('Copy CSS Path, ', ''));
   expect(labelsAt(row('li').parent!.children[500], 'button')).toBe('');
 
   const copyText = vi.spyOn(ScrutorFrontendHost, 'copyText');

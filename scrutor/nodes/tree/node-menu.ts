@@ -17,6 +17,7 @@ export type ContextMenuCallback = (contextMenu: ContextMenu, node: DOMNode) => v
 /** The pseudo class comes without its colon. */
 export type SetPseudoClassCallback = (nodeId: number, pseudoClass: string, enable: boolean) => void;
 
+const textTypes: number[] = [Node.TEXT_NODE, Node.CDATA_SECTION_NODE];
 const forceablePseudoClasses = ['active', 'hover', 'focus', 'visited'];
 
 /** What a right click offers for each part of a row. */
@@ -32,14 +33,14 @@ export class NodeMenu {
     const row = clickedRow.treeOutline?.getCachedTreeElement(node) ?? clickedRow;
     menu.appendApplicableItems(clicked);
     menu.appendSeparator();
-    if (isInText(clicked)) {
+    if (isInText(clicked) || textTypes.includes(node.nodeType())) {
       menu.appendItem(menuTitle('Edit Text', 'Edit text'), () => row.editor.editText());
       appendNodeItems(menu, row);
     } else if (node.pseudoType()) {
       appendScrollItem(menu, node);
     } else if (node.nodeType() === Node.ELEMENT_NODE) {
       this._appendTagItems(menu, row, clicked);
-    } else if (clicked.closest('.gravik-html-comment')) {
+    } else if (node.nodeType() === Node.COMMENT_NODE) {
       appendNodeItems(menu, row);
     }
   }
