@@ -18,6 +18,7 @@ function draw(...records: TimelineEvent[]) {
     model,
     control,
     labels,
+    isEmpty: () => paintedRuns(canvas, { x: 50 }).length === 0,
     topAt: (x: number) => paintedRuns(canvas, { x })[0][0],
   };
 }
@@ -34,11 +35,9 @@ test('steps from the smallest heap up to the largest, with the highest of each c
   expect(labels()).toEqual(['', '']);
 });
 
-test('equal sizes lie flat; without a span or a figure there are labels all the same', () => {
+test('equal sizes lie flat; without a span there are labels all the same, without a figure nothing', () => {
   expect(draw(heap(1000, 10), heap(1100, 10)).topAt(50)).toBe(57);
   expect(draw(heap(1000, 10)).labels()).toEqual(['10.0\u2009KB', '10.0\u2009KB']);
-  expect(draw(record('Layout', 1000, 1100, { usedHeapSize: 'much' })).labels()).toEqual([
-    '0\u2009B',
-    '0\u2009B',
-  ]);
+  const { labels, isEmpty } = draw(record('Layout', 1000, 1100, { usedHeapSize: 'much' }));
+  expect([labels(), isEmpty()]).toEqual([['', ''], true]);
 });

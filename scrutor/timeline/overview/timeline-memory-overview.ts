@@ -21,10 +21,11 @@ export class TimelineMemoryOverview extends TimelineOverviewBase {
 
   override update(): void {
     this.resetCanvas();
-    const sizes = this._model.records.length ? this._heapSizes() : undefined;
-    if (sizes) this._drawSteps(sizes);
-    this._maxHeapSizeLabel.textContent = sizes ? bytesToString(sizes.largest) : '';
-    this._minHeapSizeLabel.textContent = sizes ? bytesToString(sizes.smallest) : '';
+    const sizes = this._heapSizes();
+    this._drawSteps(sizes);
+    const { largest, smallest } = sizes;
+    this._maxHeapSizeLabel.textContent = largest ? bytesToString(largest) : '';
+    this._minHeapSizeLabel.textContent = largest ? bytesToString(smallest) : '';
   }
 
   private _heapSizes(): HeapSizes {
