@@ -32,14 +32,15 @@ export abstract class CounterUIBase<Sample> {
 
   /** For the sample of this index. */
   updateCurrentValue(samples: readonly Sample[], index: number): void {
-    this._valueElement.textContent = this._format(this._valueAt(samples, index) ?? 0);
+    const value = this._valueAt(samples, index);
+    this._valueElement.textContent = value === undefined ? '' : this._format(value);
   }
 
   clearCurrentValue(): void {
     this._valueElement.textContent = '';
   }
 
-  /** There are no samples any more. */
+  /** It has no values: nothing that was shown of it stays. */
   clear(): void {
     this.clearCurrentValue();
   }

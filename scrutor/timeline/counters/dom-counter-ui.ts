@@ -10,12 +10,12 @@ export interface CounterDescription<Sample> {
   valueGetter(sample: Sample): number | undefined;
 }
 
-/** What the samples of one column do to a line. Without values, the lowest lies above the highest. */
+/** What the samples of one column do to a line. */
 interface Step {
   x: number;
   lowest: number;
   highest: number;
-  last: number | undefined;
+  last: number;
 }
 
 const markerRadius = 2;
@@ -44,14 +44,15 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
   /** The range is kept up while the line is switched off. */
   drawGraph(context: CanvasRenderingContext2D, plot: Plot<Sample>): void {
     const steps = this._steps(plot);
-    this._setRange(steps);
-    if (!this.visible) return;
+    if (steps.length) this._setRange(steps);
+    else this.clear();
+    if (!steps.length || !this.visible) return;
 
-    let y = this._yOfSample(plot, plot.minimumIndex);
+    // Before the first value the line lies at the bottom.
+    let y = this._yOf(plot, this._valueAt(plot.samples, plot.minimumIndex) ?? this._lowest);
     context.beginPath();
     context.moveTo(0, y);
     for (const { x, lowest, highest, last } of steps) {
-      if (last === undefined) continue;
       const [yOfLowest, yOfHighest, yOfLast] = [lowest, highest, last].map(value => this._yOf(plot, value));
       // A level is one stroke: a line of many pieces looks dashed.
       if (yOfLowest === y && yOfHighest === y) continue;
@@ -64,9 +65,10 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
   }
 
   drawMarker(context: CanvasRenderingContext2D, plot: Plot<Sample>, index: number, x: number): void {
-    if (!this.visible) return;
+    const value = this._valueAt(plot.samples, index);
+    if (!this.visible || value === undefined) return;
     context.beginPath();
-    context.arc(x + 0.5, this._yOfSample(plot, index), markerRadius, 0, 2 * Math.PI);
+    context.arc(x + 0.5, this._yOf(plot, value), markerRadius, 0, 2 * Math.PI);
     context.fillStyle = context.strokeStyle = this.graphColor;
     context.fill();
     context.stroke();
@@ -77,32 +79,25 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
   }
 
   private _steps({ columns, samples, minimumIndex }: Plot<Sample>): Step[] {
-    return columns.map(({ x, first, last }) => {
-      const step: Step = { x, lowest: Infinity, highest: -Infinity, last: undefined };
+    return columns.flatMap(({ x, first, last }) => {
+      let step: Step | undefined;
       for (let index = first; index <= last; index++) {
         const value =
           index === minimumIndex ? this._valueAt(samples, index) : this.valueGetter(samples[index]);
         if (value === undefined) continue;
+        step ??= { x, lowest: value, highest: value, last: value };
         if (value < step.lowest) step.lowest = value;
         if (value > step.highest) step.highest = value;
         step.last = value;
       }
-      return step;
+      return step ?? [];
     });
   }
 
   private _setRange(steps: Step[]): void {
-    const lowest = Math.min(...steps.map(step => step.lowest));
-    const highest = Math.max(...steps.map(step => step.highest));
-    const hasValues = lowest <= highest;
-    this._lowest = hasValues ? lowest : 0;
-    this._highest = (hasValues && highest) || 1;
+    this._lowest = Math.min(...steps.map(step => step.lowest));
+    this._highest = Math.max(...steps.map(step => step.highest)) || 1;
     this._rangeElement.textContent = UIString('[%d:%d]', this._lowest, this._highest);
-  }
-
-  /** Before the first value the line lies at the bottom. */
-  private _yOfSample(plot: Plot<Sample>, index: number): number {
-    return this._yOf(plot, this._valueAt(plot.samples, index) ?? this._lowest);
   }
 
   /** Half a pixel off the grid, where a line of one pixel is sharp. */

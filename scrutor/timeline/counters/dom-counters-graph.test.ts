@@ -153,6 +153,15 @@ test('samples of the GPU and of the page fill each other in', () => {
   expect([nodesAndGPU(200), ranges()[3]]).toEqual([['Nodes: 7', 'GPU Memory [KB]: 20'], '[20:20]']);
 });
 
+test('a counter without any value has neither a line nor a figure', () => {
+  const { lines, ranges, valuesAt } = show(sample(1000), sample(1200));
+  expect([ranges(), valuesAt(300)]).toEqual([
+    ['[0:1]', '', '[0:1]'],
+    ['Documents: 0', '', 'Listeners: 0'],
+  ]);
+  expect(pixelAt(lines, 300, 110)).toEqual([0, 0, 0xdd, 255]);
+});
+
 test('the side column follows the panel’s without an echo, also while hidden, and leads it when dragged', () => {
   const { panel, graph, root, all } = show();
   graph.setSidebarWidth(150);
