@@ -167,6 +167,8 @@ export class TabbedPaneTab {
   private _closeTabs(ids: string[]): void {
     if (this._delegate) this._delegate.closeTabs(this._tabbedPane, ids);
     else this._tabbedPane.closeTabs(ids, true);
+    // The press gave it to a tab, which is gone.
+    this._tabbedPane.focus();
   }
 
   private _showContextMenu(event: MouseEvent): void {

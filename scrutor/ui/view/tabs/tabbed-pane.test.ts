@@ -125,8 +125,11 @@ test('the mouse selects, closes and reorders', async () => {
   expect(closed).toEqual([['C']]);
   expect(pane.selectedTabId).toBe('B');
   pane.setTabDelegate(undefined);
+  const field = document.createElement('input');
+  pane.visibleView!.element.append(field);
+  pane.visibleView!.setDefaultFocusedElement(field);
   await userEvent.click(tab('C'), { button: 'middle' });
-  expect(pane.allTabs().join('')).toBe('BA');
+  expect([pane.allTabs().join(''), document.activeElement]).toEqual(['BA', field]);
 });
 
 test('title, icon and view of a tab can change', () => {
