@@ -114,6 +114,9 @@ describe('beyond that', () => {
     await nextFrame();
     editor.scrollToLine(999);
     expect(editor.firstVisibleLine()).toBe(999);
+    editor.scrollToLine(0);
+    await nextFrame();
+    expect(editor.element.querySelector('.cm-scroller')!.scrollTop).toBe(0);
     editor.setText('one');
     await nextFrame();
     const { scrollHeight, clientHeight } = editor.element.querySelector('.cm-scroller')!;

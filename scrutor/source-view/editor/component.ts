@@ -23,6 +23,9 @@ export interface EditorTarget {
   dispatch(...specs: (TransactionSpec | Transaction)[]): void;
 }
 
+/** More than is free above the first line, in px: all of that comes into view with it. */
+const topMargin = 10;
+
 /**
  * A text with all that belongs to it, and elements for it only between `open` and `close`. The library's view
  * listens to the window as long as it lives, and would so keep every text that was ever looked at.
@@ -109,7 +112,8 @@ export class EditorComponent implements EditorTarget {
   scrollToLine(line: number): void {
     this._firstLine = Math.min(line, this.state.doc.lines - 1);
     const position = offsetOf(this.state.doc, line, 0);
-    this._scroll(EditorView.scrollIntoView(position, { y: 'start', x: 'end', yMargin: 0 }));
+    const yMargin = line > 0 ? 0 : topMargin;
+    this._scroll(EditorView.scrollIntoView(position, { y: 'start', x: 'end', yMargin }));
   }
 
   /** What is out of view comes to its middle. In a long line that may be one of its rows, or far to the right. */
