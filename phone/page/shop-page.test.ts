@@ -60,7 +60,8 @@ test('every resource of the tree was loaded by its frame in the recording, with 
 test('a reload navigates, plays the exchanges and ends with the load events, in its own window only', async () => {
   const phone = await startPhone();
   const [window, other] = await Promise.all([TestWindow.open(phone, 2), TestWindow.open(phone, 2)]);
-  const before = await treeOf(window);
+  const [before, ofOther] = await Promise.all([treeOf(window), treeOf(other)]);
+  expect(ofOther.frame.loaderId).not.toBe(before.frame.loaderId);
   await window.ask('Runtime.enable');
   window.events.length = 0;
   await window.ask('Page.reload');
@@ -85,7 +86,7 @@ test('a reload navigates, plays the exchanges and ends with the load events, in 
   expect(await window.ask('Network.getResponseBody', { requestId })).toMatchObject({
     body: expect.stringContaining('Bags that last'),
   });
-  expect(await treeOf(other)).toEqual(before);
+  expect(await treeOf(other)).toEqual(ofOther);
   expect(other.events).toEqual([]);
 });
 

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { now } from '../clock.ts';
 import type { BodyRecord, Report } from '../messages.ts';
 import type { Recording } from '../recording/recording.ts';
@@ -33,7 +34,11 @@ const internalErrorCode = -32603;
  * nor ask for the time.
  */
 export class ShopPage implements Source {
-  readonly send: Report = (method, params) => this.report(method, params);
+  readonly #visit = randomUUID();
+  readonly send: Report = (method, params: { loaderId?: string }) => {
+    const { loaderId } = params;
+    this.report(method, loaderId ? { ...params, loaderId: this.ownLoader(loaderId) } : params);
+  };
   readonly timers = new Timers();
   readonly objects = new RemoteObjects();
   hasPlayedRecording = false;
@@ -68,6 +73,14 @@ export class ShopPage implements Source {
   /** Seconds since 1970 on the page's clock, which runs on from the end of the recording. */
   now(): number {
     return this.recording.endTime + now() - this.#openedAt;
+  }
+
+  /**
+   * The recording's name for a loader is the same in every window. The front-end would take their documents for one,
+   * and bring back in the next window what was edited in the last.
+   */
+  ownLoader(loaderId: string): string {
+    return `${loaderId}.${this.#visit}`;
   }
 
   open(): void {

@@ -1,5 +1,6 @@
 import type { BodyRecord } from '../../messages.ts';
 import { frames } from '../../recording/home-page/frames.ts';
+import { loaderIdOf } from '../../recording/home-page/loading.ts';
 import type { Commands, Domain } from '../domain.ts';
 import { searchIn } from '../search.ts';
 import type { ShopPage } from '../shop-page.ts';
@@ -8,7 +9,7 @@ import { contentOf, resourceTree, type ShownFrames, textAt } from './resources.t
 
 /** The page's frames, what they have loaded, and loading them again. */
 export class FramesDomain implements Domain {
-  readonly #shown: ShownFrames = new Map(frames.map(frame => [frame, 1]));
+  readonly #shown: ShownFrames;
   readonly #reloads: Reload[] = [];
 
   readonly commands: Commands = {
@@ -29,7 +30,9 @@ export class FramesDomain implements Domain {
     'Page.reload': () => this.reload(),
   };
 
-  constructor(private readonly page: ShopPage) {}
+  constructor(private readonly page: ShopPage) {
+    this.#shown = new Map(frames.map(frame => [frame, page.ownLoader(loaderIdOf(frame, 1))]));
+  }
 
   /** Begins after the reply, and takes about as long as it did in the recording. */
   reload(): void {

@@ -1,6 +1,6 @@
 import type { BodyRecord } from '../../messages.ts';
 import { type Frame, mainFrame, reviewsFrame } from '../../recording/home-page/frames.ts';
-import { recordHomePage } from '../../recording/home-page/loading.ts';
+import { loaderIdOf, recordHomePage } from '../../recording/home-page/loading.ts';
 import { Recorder } from '../../recording/recorder.ts';
 import { type RecordedEvent, Recording } from '../../recording/recording.ts';
 import type { ShopPage } from '../shop-page.ts';
@@ -108,7 +108,8 @@ export class Reload {
   }
 
   #navigate(frame: Frame): void {
-    this.shown.set(frame, this.load);
-    this.page.send('Page.frameNavigated', { frame: framePayload(frame, this.load) });
+    const loaderId = this.page.ownLoader(loaderIdOf(frame, this.load));
+    this.shown.set(frame, loaderId);
+    this.page.send('Page.frameNavigated', { frame: framePayload(frame, loaderId) });
   }
 }

@@ -1,14 +1,13 @@
 import type { BodyRecord } from '../../messages.ts';
 import { cartScript } from '../../recording/home-page/addresses.ts';
 import { type Frame, frames, mainFrame } from '../../recording/home-page/frames.ts';
-import { loaderIdOf } from '../../recording/home-page/loading.ts';
 import { cartMapFiles } from '../../recording/home-page/scripts.ts';
 import type { RecordedExchange } from '../../recording/recorder.ts';
 import { bodyRecord, mimeTypeOf, resourceTypeOf } from '../../traffic/content-type.ts';
 import { refuse } from '../domain.ts';
 
-/** For each frame that is there, the load that its document came with. */
-export type ShownFrames = Map<Frame, number>;
+/** For each frame that is there, the loader of its document. */
+export type ShownFrames = Map<Frame, string>;
 
 export function resourceTree(shown: ShownFrames, listsFiles: boolean, frame = mainFrame): object {
   const files = listsFiles ? frame.exchanges.filter(isResource) : [];
@@ -23,13 +22,13 @@ export function resourceTree(shown: ShownFrames, listsFiles: boolean, frame = ma
   };
 }
 
-export function framePayload(frame: Frame, load: number): object {
+export function framePayload(frame: Frame, loaderId: string): object {
   const { id, parentId, name, document } = frame;
   return {
     id,
     parentId,
     name,
-    loaderId: loaderIdOf(frame, load),
+    loaderId,
     url: document.url,
     securityOrigin: new URL(document.url).origin,
     mimeType: mimeTypeOf(document.contentType),
