@@ -22,8 +22,8 @@ export interface Calculator {
   maximumBoundary(): number;
   boundarySpan(): number;
   /**
-   * Above 0: where the range starts, in px; one more step is then drawn past the right edge. Exactly 0: the
-   * first 50 px stay free of dividers.
+   * Above 0: where the range starts, in px; dividers then go on behind its end, up to the right edge. Exactly 0:
+   * the first 50 px stay free of dividers.
    */
   paddingLeft?: number;
 }
