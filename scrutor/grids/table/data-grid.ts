@@ -268,6 +268,11 @@ export class DataGrid extends View<DataGridEvents> {
     this._window.write();
   }
 
+  /** More changes are on their way: the page waits for the next `writePage`, or for a scroll. */
+  postponePage(): void {
+    this._window.postpone();
+  }
+
   /** For the rows: the list has changed. */
   rowsChanged(): void {
     this._window.markStale();

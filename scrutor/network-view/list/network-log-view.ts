@@ -55,6 +55,9 @@ const refreshDelay = 500;
  */
 const sliceTime = 12;
 
+/** While slices are to come, the list is drawn only so often, in milliseconds: a picture takes as long as a slice. */
+const drawingPause = 250;
+
 /**
  * The list of the traffic, newest last. It lives as long as the window.
  *
@@ -82,6 +85,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private readonly _requestsById = new Map<string, NetworkRequest>();
   private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
   private readonly _staleRows = new Backlog<NetworkDataGridNode>(rows => this._takeIn(rows));
+  /** Taken in, but not yet drawn: more slices are to come. */
+  private _undrawnRows: NetworkDataGridNode[] = [];
+  private _undrawnSince = 0;
   private _needsRefresh = false;
   private _refreshTimeout?: number;
   private _highlightedRow?: NetworkDataGridNode;
@@ -276,16 +282,25 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
     const grid = this._dataGrid;
     const followsEnd = grid.isScrolledToLastRow();
-    const rows = this._staleRows.workUntil(deadline);
+    if (this._undrawnRows.length && performance.now() - this._undrawnSince > drawingPause)
+      this._drawChanges();
+    if (!this._undrawnRows.length) this._undrawnSince = performance.now();
+    this._undrawnRows = this._undrawnRows.concat(this._staleRows.workUntil(deadline));
+    if (followsEnd) grid.scrollToLastRow();
+    if (this._staleRows.isEmpty || performance.now() < deadline) this._drawChanges();
+    else grid.postponePage();
     if (!this._staleRows.isEmpty) this._scheduleRefresh(0);
+  }
+
+  private _drawChanges(): void {
+    const rows = this._undrawnRows;
+    this._undrawnRows = [];
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // Measures itself, which costs nothing as long as nothing has been written.
     if (isScaleChanged) this._updateTimeRuler();
-    if (followsEnd) grid.scrollToLastRow();
     // Rows that leave need no new texts, and those that come have them.
     const shown = rows.filter(row => row._element);
-    // With more to come and no time left, the grid is left to write before the next frame.
-    if (this._staleRows.isEmpty || performance.now() < deadline) grid.writePage();
+    this._dataGrid.writePage();
     for (const row of shown) row.refreshRequest();
     for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
@@ -316,6 +331,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this.facts.clear();
     this.filters.clear();
     this._staleRows.clear();
+    this._undrawnRows = [];
     this._rows.clear();
     this._dataGrid.rootNode.removeChildren();
     this._summaryBar.reset();

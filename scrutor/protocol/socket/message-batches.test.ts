@@ -41,10 +41,10 @@ test.for([reply, '{"method":"Debugger.paused"}', '{"method":"Page.screencastFram
 );
 
 test('a burst comes in parts, complete and in order', () => {
-  const burst = Array.from({ length: 1000 }, (_, index) => event(index));
+  const burst = Array.from({ length: 3000 }, (_, index) => event(index));
   for (const message of burst) batches.add(message);
-  batches.add(event(1000) + ' '.repeat(1_000_000));
+  batches.add(event(3000) + ' '.repeat(1_000_000));
   vi.runAllTimers();
   expect(delivered.length).toBeGreaterThan(3);
-  expect(delivered.flat().map(text => text.trim())).toEqual([...burst, event(1000)]);
+  expect(delivered.flat().map(text => text.trim())).toEqual([...burst, event(3000)]);
 });

@@ -1,8 +1,8 @@
 /** Events wait at most so long for others, in milliseconds; the first one after a pause does not wait. */
 const GatherTime = 100;
 
-/** A batch is handled in one go, which must not take long. */
-const MaxMessages = 300;
+/** A batch is handled in one go, which must not take long: some 10 ms. Handing one over costs as much as many messages. */
+const MaxMessages = 1000;
 const MaxCharacters = 500_000;
 
 /** Only an event begins like this; what begins otherwise may be a reply, and somebody waits for that. */

@@ -87,6 +87,12 @@ export class RowWindow {
     });
   }
 
+  /** Takes back the write before the next frame. It comes with the next change, scroll or question. */
+  postpone(): void {
+    cancelAnimationFrame(this._frame);
+    this._frame = 0;
+  }
+
   /** Reads the view's size and place: a grid without height draws no row. */
   measure(): void {
     const endsAt = this._offset + this._viewHeight;
