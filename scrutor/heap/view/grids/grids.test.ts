@@ -3,6 +3,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
+import type { DataGridNode } from '../../../grids/table/data-grid-node.ts';
 import type { ShowMoreDataGridNode } from '../../../grids/table/paging-node.ts';
 import { showGrid } from '../../../grids/table/testing.ts';
 import { postTask } from '../../../host/post-task.ts';
@@ -132,6 +133,22 @@ test('an object is revealed in the middle of its class, and the paging rows fill
   (rowNamed(grid, '…150') as ShowMoreDataGridNode).showAll.click();
   await idle();
   expect(namesOf(grid).slice(1)).toEqual(Array.from({ length: 500 }, (_, n) => `  Item @${1001 + 2 * n}`));
+});
+
+test('what comes in place of a paging row at the top of the view is in view', async () => {
+  const others = Array.from({ length: 30 }, (_, n) => [`other${n}`, { name: `Other${n}`, size: 1 }]);
+  const grid = await showSummary({ ...instances('Many', 250, 1001), ...Object.fromEntries(others) });
+  await open(grid, 'Many');
+  const paging = rowNamed(grid, '…150') as ShowMoreDataGridNode;
+  paging.reveal();
+  const topOf = (row: DataGridNode) =>
+    row.element!.getBoundingClientRect().top - grid.scrollContainer.getBoundingClientRect().top;
+  grid.scrollContainer.scrollTop += topOf(paging);
+  grid.scrollContainer.dispatchEvent(new Event('scroll'));
+  expect(topOf(paging)).toBeCloseTo(0);
+  paging.showNext.click();
+  await idle();
+  expect(topOf(rowNamed(grid, 'Many').children[100])).toBeCloseTo(0);
 });
 
 test('a sort keeps what is open, fetches as many rows as there were and releases those that it drops', async () => {

@@ -146,7 +146,8 @@ export class ChildRows<Item> {
 
     let index = this._row.children.lastIndexOf(gap.row);
     const before = this._insertGap(gap.from, from, index);
-    index += before.length;
+    // Behind the paging row: a view that begins with it goes on with what comes in its place.
+    index += before.length + 1;
     for (let position = from; position < to; ++position) {
       this._insertChild(items[position - startPosition], position, index++);
     }
