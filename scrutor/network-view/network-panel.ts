@@ -2,6 +2,7 @@ import './network-panel.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../foundation/page/elements.ts';
 import { consume } from '../foundation/page/events.ts';
 import { keyCodeOf } from '../foundation/page/keys.ts';
+import { isAncestor } from '../foundation/page/nodes.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -111,9 +112,10 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     );
   }
 
-  /** Keys move through the list as soon as the tab is selected. */
+  /** Keys move through the list as soon as the tab is selected. A focus in the details stays there. */
   override defaultFocusedElement(): HTMLElement {
-    return this._networkLogView.defaultFocusedElement();
+    const hasFocus = isAncestor(this.element, document.activeElement);
+    return hasFocus ? this.element : this._networkLogView.defaultFocusedElement();
   }
 
   // List and details
