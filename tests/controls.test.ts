@@ -72,3 +72,21 @@ test('tabs without room are in a list beside the others', async ({ open }) => {
   await page.locator('.toolbar #tab-logs.selected').waitFor();
   expect(await list.locator('option').allTextContents()).not.toContain('Logs');
 });
+
+test('a finger drags what the mouse can drag', async ({ open }) => {
+  const page = await open();
+  await page.locator('.panel.visible').waitFor();
+  await page.getByTitle('Show console.').click();
+  const drawer = page.locator('.drawer');
+  const height = async () => (await drawer.boundingBox())!.height;
+  await expect.poll(height).toBe(200);
+
+  const barY = (await drawer.boundingBox())!.y + 10;
+  const finger = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map(y => ({ x: 900, y })) });
+  await touch('touchStart', barY);
+  for (const distance of [20, 60, 100]) await touch('touchMove', barY - distance);
+  await touch('touchEnd');
+  await expect.poll(height).toBe(300);
+});

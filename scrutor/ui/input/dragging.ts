@@ -28,7 +28,13 @@ export function installDragHandle(
   dragEnd: DragEnd | undefined,
   cursor: string,
 ): void {
+  keepTouches(element);
   element.addEventListener('pointerdown', event => elementDragStart(dragStart, drag, dragEnd, cursor, event));
+}
+
+/** A finger that drags the element would scroll the page after the first move, which ends the drag. */
+export function keepTouches(element: HTMLElement): void {
+  element.style.touchAction = 'none';
 }
 
 /**

@@ -2,7 +2,7 @@ import './split-view.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import type { EventTable } from '../../foundation/velsor-object.ts';
-import { elementDragStart } from '../input/dragging.ts';
+import { elementDragStart, keepTouches } from '../input/dragging.ts';
 import { View } from './view.ts';
 
 /** Serves both orientations when a split view is made without sizes. */
@@ -198,6 +198,7 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
   /** Makes the element, a tab strip say, drag the border between the panes. */
   installResizer(element: HTMLElement): void {
     element.addEventListener('pointerdown', this._onDragStart);
+    keepTouches(element);
     element.style.cursor = this._resizeCursor();
     this._resizerElements.add(element);
   }
@@ -205,6 +206,7 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
   uninstallResizer(element: HTMLElement): void {
     element.removeEventListener('pointerdown', this._onDragStart);
     element.style.removeProperty('cursor');
+    element.style.removeProperty('touch-action');
     this._resizerElements.delete(element);
   }
 
