@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { startEditing } from './editing.ts';
@@ -46,4 +46,17 @@ test('keys are dropped when no field opens, and when the user has turned elsewhe
   await userEvent.keyboard('c');
   typeTooLate();
   expect(field.textContent).toBe('c');
+});
+
+test('a backend that never answers does not keep the keys for ever', async () => {
+  const field = createField();
+  keepKeysForNextField();
+  open(field);
+  await userEvent.keyboard('a');
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 60_000);
+  await userEvent.keyboard('b');
+  clock.mockRestore();
+  await userEvent.keyboard('c');
+  expect(field.textContent).toBe('bc');
 });
