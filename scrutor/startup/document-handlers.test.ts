@@ -60,7 +60,7 @@ test('in a host the keys zoom on every layout', () => {
 });
 
 test('the menu key opens the menu of the selected row, not of what lies in the middle of the list', () => {
-  const list = createChild(document.body, 'ol');
+  const list = createChild(document.body, 'ol', 'tree-outline');
   const row = createChild(list, 'li', 'selected');
   const clicked: (EventTarget | null)[] = [];
   list.addEventListener('contextmenu', event => {

@@ -114,10 +114,11 @@ function contextMenuEventFired(event: MouseEvent): void {
 
 const rightButton = 2;
 
-/** The menu key names the list that has the focus, and its middle. What is meant is the selected row. */
+/** The menu key names the tree or table that has the focus, and its middle. What is meant is the selected row. */
 function rowForMenuKey({ target, button }: MouseEvent): Element | null {
-  const isOnList = button !== rightButton && target instanceof Element && target === document.activeElement;
-  return isOnList ? target.querySelector('li.selected, tr.selected') : null;
+  if (button === rightButton || !(target instanceof Element) || target !== document.activeElement)
+    return null;
+  return target.matches('.tree-outline, .data-container') ? target.querySelector('.selected') : null;
 }
 
 function showMenuOf(row: Element, event: MouseEvent): void {
