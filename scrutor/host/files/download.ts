@@ -4,12 +4,18 @@
  */
 const blobLength = 200_000;
 
+/**
+ * So many blobs become one. To put one together and to give it an address, the page waits for 0.1 ms for each of its
+ * parts: a file of 300 MB would stop it for as long as a person notices.
+ */
+const mostBlobs = 50;
+
 /** How long the address of a download stays: the browser has to begin with it, not to finish. */
 const addressLifetime = 3000;
 
 /** Gathers the pieces of a file and hands it to the browser as a download. */
 export class Download {
-  private readonly _blobs: Blob[] = [];
+  private _blobs: Blob[] = [];
   /** What is in no blob yet. */
   private _text = '';
 
@@ -28,7 +34,7 @@ export class Download {
 
   appendBytes(bytes: Uint8Array<ArrayBuffer>): void {
     this._flush();
-    this._blobs.push(new Blob([bytes]));
+    this._add(new Blob([bytes]));
   }
 
   save(fileName: string): void {
@@ -43,7 +49,12 @@ export class Download {
   }
 
   private _flush(length = this._text.length): void {
-    this._blobs.push(new Blob([this._text.slice(0, length)]));
+    this._add(new Blob([this._text.slice(0, length)]));
     this._text = this._text.slice(length);
+  }
+
+  private _add(blob: Blob): void {
+    this._blobs.push(blob);
+    if (this._blobs.length === mostBlobs) this._blobs = [new Blob(this._blobs)];
   }
 }

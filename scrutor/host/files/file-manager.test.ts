@@ -109,7 +109,7 @@ test('a stream ends its file after the last piece, and once', async () => {
 });
 
 test('a long piece arrives whole, with no character cut in two', async () => {
-  const text = `a${'😀'.repeat(350_000)}`;
+  const text = `a${'😀'.repeat(5_500_000)}`;
   const stream = new FileOutputStream();
   await new Promise(accepted => stream.open('long.txt', accepted));
   await new Promise(written => stream.write(text, written));
