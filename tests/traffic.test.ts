@@ -67,7 +67,7 @@ describe('the traffic list', () => {
       await pass(phone, `${id}`, `http://api.test/${id > 7 ? 'img' : 'doc'}/${id}`, 1024);
     await expect.poll(() => row.count()).toBe(10);
     await window.getByTitle('Filter').click();
-    await window.getByPlaceholder('Filter').fill('IMG');
+    await window.keyboard.type('IMG');
     await expect.poll(() => row.count()).toBe(3);
     expect(await window.locator('.highlighted-search-result').allTextContents()).toEqual([
       'img',

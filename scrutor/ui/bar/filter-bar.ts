@@ -71,6 +71,8 @@ export class FilterBar extends VelsorObject<FilterBarEvents> {
     this._filtersShown = !this._filtersShown;
     this._updateFilterButton();
     this.dispatchEventToListeners(FilterBar.Events.FiltersToggled, this._filtersShown);
+    // Who opens the row wants to type, and the next blank would press the button again.
+    if (this._filtersShown) this._element.querySelector('input')?.focus();
   }
 
   private _updateFilterButton(): void {
