@@ -7,9 +7,9 @@ const tab = (page: Page, name: string) => page.locator('.tabbed-pane-header-tab'
 const row = (page: Page, name: string) => page.locator('.network-item', { hasText: name });
 const logsPanel = (page: Page) => page.locator('.panel.logs.visible');
 
-/** Loads the window anew, with the requests for the piece of Logs in the test's hands. */
-async function reloadWith(page: Page, serveLogs: (route: Route) => Promise<void>): Promise<void> {
-  await page.route('**/logs-panel-*.js', serveLogs);
+/** Loads the window anew, with the requests for a panel's piece in the test's hands. */
+async function reloadWith(page: Page, serve: (route: Route) => Promise<void>, panel = 'logs'): Promise<void> {
+  await page.route(`**/${panel}-panel-*.js`, serve);
   await page.reload();
 }
 
@@ -29,6 +29,21 @@ describe('a panel that comes after the traffic', () => {
     expect(await page.locator('.main-window-panels').innerText()).toBe('');
     release();
     await logsPanel(page).waitFor();
+  });
+
+  test('gets what is typed after its key, also when it comes late', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    let release = () => {};
+    const released = new Promise<void>(resolve => (release = resolve));
+    await reloadWith(page, route => released.then(() => route.continue()), 'sources');
+    await row(page, 'shop.test').first().waitFor();
+    await page.keyboard.press('Control+P');
+    await page.keyboard.type('cart');
+    release();
+    await page.locator('.filtered-item-list-dialog-item', { hasText: 'cart.ts' }).waitFor();
+    await page.keyboard.type('.ts:12');
+    await page.keyboard.press('Enter');
+    await page.getByText('Line 12, Column').waitFor();
   });
 
   test('says that it could not be loaded, and comes at the next click', async ({ open }) => {

@@ -7,6 +7,7 @@ import { type FunctionDetails, loadFunctionDetails } from '../../runtime/objects
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { SourcesPanel } from '../../sources/sources-panel.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
+import { keepKeysForNextField } from '../../ui/input/type-ahead.ts';
 import type { ResourceLink } from '../../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../../ui/menu/context-menu.ts';
 import type { UILocation } from '../../workspace/locations.ts';
@@ -64,7 +65,7 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
     if (![...GoToSource, ...SearchAllSources].some(isPressed)) return;
     consume(event, true);
     if (scrutorView.isCovered()) return;
-    if (GoToSource.some(isPressed)) scrutorView.showPanel('sources', panel => panel.showGoToSourceDialog());
+    if (GoToSource.some(isPressed)) goToSource();
     else if (advancedSearchController) advancedSearchController.handleShortcut(event);
     else scrutorView.showPanel('sources', () => Velsor.advancedSearchController.show());
   }
@@ -94,6 +95,18 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
       appendDefinitionItem(contextMenu, target, SourcesPanelDescriptor.showFunctionDefinition);
     }
   }
+}
+
+/** What is typed from now on is meant for the dialog, also while the panel's code is on its way. */
+function goToSource(): void {
+  const { scrutorView } = Velsor;
+  const typeKeptKeys = keepKeysForNextField();
+  const open = (panel: SourcesPanel) => {
+    panel.showGoToSourceDialog();
+    typeKeptKeys();
+  };
+  scrutorView.showPanel('sources');
+  scrutorView.withPanel('sources', open, typeKeptKeys);
 }
 
 /** Lists those of the keys that the table has. */
