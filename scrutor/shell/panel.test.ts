@@ -63,3 +63,16 @@ test('Esc cancels a field before it closes the find bar', () => {
     [1, false],
   ]);
 });
+
+test('the focus begins in the sidebar’s tree, and stays wherever else in the panel it is', () => {
+  const panel = new ListPanel();
+  panel.createSidebarViewWithTree();
+  panel.show(document.body);
+  panel.focus();
+  expect(document.activeElement).toBe(panel.sidebarTreeElement);
+  const field = createChild(panel.splitView!.mainElement, 'input');
+  field.focus();
+  panel.focus();
+  expect(document.activeElement).toBe(field);
+  panel.detach();
+});

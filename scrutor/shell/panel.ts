@@ -46,8 +46,10 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
 
   reset(): void {}
 
+  /** The tree of the sidebar, if there is one. A focus inside the panel stays where it is. */
   override defaultFocusedElement(): HTMLElement {
-    return this.sidebarTreeElement ?? this.element;
+    const hasFocus = isAncestor(this.element, document.activeElement);
+    return hasFocus ? this.element : (this.sidebarTreeElement ?? this.element);
   }
 
   /** The bar that this panel's find keys open. */
