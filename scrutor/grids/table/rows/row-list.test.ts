@@ -8,6 +8,8 @@ interface Row extends ListedRow {
 const createRow = (name: number): Row => ({ name, _block: undefined, _listedHeight: GridHeight, _index: 0 });
 
 const nameOf = ({ name }: Row) => name;
+/** As one text, since thousands of list items take long to compare. */
+const namesOf = (rows: Iterable<Row>) => Array.from(rows, nameOf).join();
 
 /** The same numbers in every run. */
 function createRandom(): (below: number) => number {
@@ -41,13 +43,14 @@ test('agrees with a plain list through thousands of random changes', () => {
       const first = random(plain.length);
       const last = Math.min(plain.length - 1, first + random(kind === 7 ? 600 : 2));
       list.remove(plain[first], plain[last]);
-      for (const row of plain.splice(first, last - first + 1)) expect(list.has(row)).toBe(false);
+      const removed = plain.splice(first, last - first + 1);
+      expect(removed.filter(row => list.has(row))).toEqual([]);
     } else {
       list.setHeight(plain[random(plain.length)], [0, GridHeight, 32][random(3)]);
     }
     if (step % 50 || !plain.length) continue;
 
-    expect([...list].map(nameOf)).toEqual(plain.map(nameOf));
+    expect(namesOf(list)).toBe(namesOf(plain));
     expect(list.length).toBe(plain.length);
     expect(list.height).toBe(plain.reduce((sum, row) => sum + heightOf(row), 0));
     const row = plain[random(plain.length)];
@@ -56,7 +59,7 @@ test('agrees with a plain list through thousands of random changes', () => {
     expect(list.offsetOf(row)).toBe(offset);
     expect(list.neighbour(row, 1)).toBe(plain.slice(index + 1).find(heightOf));
     expect(list.neighbour(row, -1)).toBe(plain.slice(0, index).findLast(heightOf));
-    expect([...list.after(row)].map(nameOf)).toEqual(plain.slice(index + 1).map(nameOf));
+    expect(namesOf(list.after(row))).toBe(namesOf(plain.slice(index + 1)));
     expect(list.lastThatPasses(other => plain.indexOf(other) <= index)).toBe(row);
     if (!heightOf(row)) continue;
     const { rows, top } = list.between(offset, offset + 1);
