@@ -47,6 +47,17 @@ test('marks ranges however the text is split, and takes them away again', () => 
       ],
       'a<bc>[<de>]f',
     ],
+    [
+      'abcdef|[ghi]|jk',
+      [
+        [1, 1],
+        [3, 1],
+        [5, 2],
+        [8, 1],
+        [10, 1],
+      ],
+      'a<b>c<d>e<fg>[h<i>]j<k>',
+    ],
     ['ab|cd', [[2, 2]], 'ab<cd>'],
     [
       'abc',

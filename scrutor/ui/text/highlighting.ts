@@ -45,6 +45,11 @@ export function highlightRangesWithStyleClass(
   const pieces = textPieces(element);
   const highlights: HTMLElement[] = [];
   let startIndex = 0;
+  /** Its node still has to lose what stands before it by now: once, since each time copies all the rest. */
+  let cutPiece: Piece | undefined;
+  const shorten = (piece: Piece | undefined) => {
+    if (piece) changeText(piece.node, text.substring(piece.offset, endOf(piece)), changes);
+  };
 
   for (const { offset, length } of ranges) {
     const end = offset + length;
@@ -55,10 +60,10 @@ export function highlightRangesWithStyleClass(
     const last = pieces[endIndex];
     if (!first || !last) break;
 
+    if (cutPiece !== first) shorten(cutPiece);
     const highlight = createElementWithClass('span', styleClass);
     highlight.textContent = text.substring(offset, end);
-    const before = first.node.data.substring(0, offset - first.offset);
-    changeText(last.node, last.node.data.substring(end - last.offset), changes);
+    const before = text.substring(first.offset, offset);
     if (first === last) {
       insert(highlight, last.node.parentNode!, last.node, changes);
       insert(new Text(before), last.node.parentNode!, highlight, changes);
@@ -70,9 +75,11 @@ export function highlightRangesWithStyleClass(
     highlights.push(highlight);
 
     startIndex = endIndex;
+    last.length = endOf(last) - end;
     last.offset = end;
-    last.length = last.node.length;
+    cutPiece = last;
   }
+  shorten(cutPiece);
   return highlights;
 }
 
