@@ -5,12 +5,18 @@ import { NavigationBar } from './navigation-bar.ts';
 
 let backend: TestBackend;
 let bar: HTMLElement;
+const focusPage = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers();
   backend = startModels();
-  bar = new NavigationBar(() => {}).element;
-  return () => vi.useRealTimers();
+  focusPage.mockReset();
+  bar = new NavigationBar(focusPage).element;
+  document.body.append(bar);
+  return () => {
+    bar.remove();
+    vi.useRealTimers();
+  };
 });
 
 const field = () => bar.querySelector('input')!;
@@ -34,6 +40,26 @@ test('walks the history, and keeps it when a reply has none', () => {
   Velsor.resourceTreeModel.dispatchEventToListeners('InspectedURLChanged', 'file:///a');
   answerHistory(0, 'file:///a', 'https://shop.test/');
   expect(state()).toEqual([true, false, 'file:///a']);
+});
+
+test('a page that moves on leaves a half-typed address, and a button at the end hands the focus on', () => {
+  const moveOn = (...history: Parameters<typeof answerHistory>) => {
+    Velsor.resourceTreeModel.dispatchEventToListeners('InspectedURLChanged', '');
+    answerHistory(...history);
+  };
+  answerHistory(0, 'http://a/');
+  field().focus();
+  moveOn(1, 'http://a/', 'http://b/');
+  expect(field().value).toBe('b/');
+  field().value = 'b/c';
+  moveOn(2, 'http://a/', 'http://b/', 'http://d/');
+  expect(field().value).toBe('b/c');
+
+  button('back').focus();
+  moveOn(1, 'http://a/', 'http://b/');
+  expect([field().value, focusPage.mock.calls.length]).toEqual(['b/', 0]);
+  moveOn(0, 'http://a/', 'http://b/');
+  expect(focusPage).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -25,8 +25,8 @@ export class NavigationBar {
   private _historyIndex = 0;
   private _historyEntries: HistoryEntry[] = [];
 
-  /** `_navigated` hears that an address has been entered. */
-  constructor(private readonly _navigated: () => void) {
+  /** `_focusPage` gives the focus on, once an address has been entered or the history has come to its end. */
+  constructor(private readonly _focusPage: () => void) {
     this.element.style.height = `${navigationBarHeight}px`;
     this._back.setEnabled(false);
     this._forward.setEnabled(false);
@@ -62,12 +62,23 @@ export class NavigationBar {
         url: textOf(url),
       }));
       if (error || !entries?.[index]) return;
+      // A page that moves on by itself takes nobody's half-typed address away.
+      const isTyping = document.activeElement === this._urlField && this._isEdited();
       this._historyIndex = index;
       this._historyEntries = entries;
       this._back.setEnabled(index > 0);
       this._forward.setEnabled(index < entries.length - 1);
-      this._urlField.value = shownAddress(entries[index].url);
+      if (!isTyping) this._urlField.value = shownAddress(entries[index].url);
+      if (this.element.querySelector('button:disabled:focus')) this._focusPage();
     });
+  }
+
+  private get _currentURL(): string {
+    return this._historyEntries[this._historyIndex]?.url ?? '';
+  }
+
+  private _isEdited(): boolean {
+    return this._urlField.value !== shownAddress(this._currentURL);
   }
 
   private _navigateToHistoryEntry(offset: -1 | 1): void {
@@ -80,9 +91,8 @@ export class NavigationBar {
   private _urlKeyUp(event: KeyboardEvent): void {
     const text = this._urlField.value;
     if (!isEnterKey(event) || !text) return;
-    const current = this._historyEntries[this._historyIndex]?.url;
-    PageAgent.navigate(current && text === shownAddress(current) ? current : completedAddress(text));
-    this._navigated();
+    PageAgent.navigate(this._isEdited() ? completedAddress(text) : this._currentURL);
+    this._focusPage();
   }
 }
 
