@@ -64,6 +64,22 @@ test('the button shows the shop, drag and wheel scroll it, and switched off it g
   await expect.poll(() => sent(phone, /(start|stop)Screencast/).at(-1)?.method).toBe('Page.stopScreencast');
 });
 
+test('a finger scrolls the shop, and a second one does not disturb it', async ({ open, phone }) => {
+  const page = await openMirror(open);
+  const fingers = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...ys: number[]) =>
+    fingers.send('Input.dispatchTouchEvent', { type, touchPoints: ys.map((y, id) => ({ id, x: 200, y })) });
+  await touch('touchStart', 400);
+  for (const y of [380, 340]) await touch('touchMove', y);
+  await touch('touchStart', 340, 200);
+  for (const y of [320, 300]) await touch('touchMove', y, 200);
+  await touch('touchEnd');
+  await expect.poll(heading(page)).not.toBe(olive);
+  const felt = () => sent(phone, /^Input/).map(({ params }) => params.type);
+  await expect.poll(() => felt().at(-1)).toBe('scrollEnd');
+  expect(felt().filter(type => type !== 'scrollUpdate')).toEqual(['scrollBegin', 'scrollEnd']);
+});
+
 test('a hovered row of Elements is tinted on the picture, and a node is picked there', async ({ open }) => {
   const page = await openMirror(open);
   await page.click('#tab-elements');

@@ -64,7 +64,7 @@ test('picking: a move highlights, a click chooses, and the page feels neither', 
   Velsor.domAgent.addEventListener('InspectNodeRequested', ({ data }) => picked(data));
   await mirror.showFrame(2, { pageScaleFactor: 2 });
   Velsor.domAgent.setInspectModeEnabled(true, false);
-  for (const x of [10, 20, 31]) mirror.mouse('mousemove', x, 40);
+  for (const x of [10, 20, 31]) mirror.mouse('pointermove', x, 40);
   backend.answer('DOM.getNodeForLocation', 'nothing there');
   expect(mirror.sent('DOM.getNodeForLocation')).toEqual([{ x: 16, y: 20 }]);
   backend.answer('DOM.getNodeForLocation', { nodeId: page.id('b') });
@@ -75,7 +75,7 @@ test('picking: a move highlights, a click chooses, and the page feels neither', 
   backend.answer('DOM.getNodeForLocation', { nodeId: page.id('b') });
   expect([picked.mock.calls, mirror.sent('Input.dispatchMouseEvent')]).toEqual([[[page.id('b')]], []]);
 
-  mirror.mouse('mousemove', 50, 50);
+  mirror.mouse('pointermove', 50, 50);
   Velsor.domAgent.setInspectModeEnabled(false, false);
   backend.answer('DOM.getNodeForLocation', { nodeId: page.id('i') });
   expect([title(mirror), mirror.sent('DOM.getBoxModel')]).toEqual([undefined, []]);

@@ -62,7 +62,7 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
 
   /** A mouse event while the user picks, at a point of the page's viewport. */
   pick(eventType: string, point: Point): void {
-    if (eventType === 'mousemove') {
+    if (eventType === 'pointermove') {
       this._hovers.preview(done => this._hover(point, done));
       return;
     }

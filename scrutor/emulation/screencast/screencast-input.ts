@@ -3,8 +3,6 @@ import { wheelDeltas } from '../../grids/time/overview-window.ts';
 import { InputAgent } from '../../protocol/agents.ts';
 import type { Point } from './screencast-picture.ts';
 
-type Button = 'left' | 'middle' | 'right';
-
 /** How much one turn of the wheel with Alt zooms. */
 const wheelPinchScale = 1.1;
 
@@ -14,49 +12,34 @@ const keyEventTypes = new Map([
   ['keypress', 'char'],
 ]);
 
-/** The mouse as a finger on the device: the left button scrolls and clicks, the middle one taps, the right pinches. */
+/** From the moment when a pointer goes down until it comes up, whichever other buttons are pressed meanwhile. */
+interface Press {
+  button: number;
+  start: Point;
+  last: Point;
+}
+
+/** A pointer as a finger on the device: the left button scrolls and clicks, the middle one taps, the right pinches. */
 export class TouchGestures {
-  private _lastScrollPosition: Point | undefined;
-  private _pinchStart: Point | undefined;
+  private _press: Press | undefined;
 
   /** `position` is where the event lies on the device's screen. */
   forward(event: MouseEvent, position: Point): void {
-    switch (buttonOf(event)) {
-      case 'left':
-        this._forwardLeft(event, position);
-        this._lastScrollPosition = position;
-        break;
-      case 'middle':
-        if (event.type === 'mousedown') sendGesture('tapDown', event, position);
-        if (event.type === 'mouseup') sendGesture('tap', event, position);
-        break;
-      case 'right':
-        this._forwardRight(event, position);
-    }
-  }
-
-  private _forwardLeft(event: MouseEvent, position: Point): void {
     if (event instanceof WheelEvent) forwardWheel(event, position);
-    else if (event.type === 'mousedown') sendGesture('scrollBegin', event, position);
-    else if (event.type === 'mouseup') sendGesture('scrollEnd', event, position);
     else if (event.type === 'click') forwardClick(event, position);
-    else {
-      const from = this._lastScrollPosition ?? position;
-      const [dx, dy] = [position.x - from.x, position.y - from.y];
-      if (dx || dy) sendGesture('scrollUpdate', event, position, dx, dy);
-    }
+    else this._forwardPress(event, position);
   }
 
-  private _forwardRight(event: MouseEvent, position: Point): void {
-    if (event.type === 'mousedown') {
-      this._pinchStart = position;
-      sendGesture('pinchBegin', event, position);
-    } else if (event.type === 'mouseup') sendGesture('pinchEnd', event, position);
-    else if (event.type === 'mousemove') {
-      const start = this._pinchStart ?? position;
-      const [dx, dy] = [position.x - start.x, position.y - start.y];
-      if (dx || dy) sendGesture('pinchUpdate', event, start, 0, 0, (dy < 0 ? 0.999 : 1.001) ** Math.abs(dy));
-    }
+  private _forwardPress(event: MouseEvent, position: Point): void {
+    if (event.type === 'pointerdown') this._press = { button: event.button, start: position, last: position };
+    if (!this._press) return;
+    const { button, start, last } = this._press;
+    this._press.last = position;
+    if (event.type === 'pointerup') this._press = undefined;
+
+    if (button === 0) forwardScroll(event, position, last);
+    if (button === 1) forwardTap(event, position);
+    if (button === 2) forwardPinch(event, position, start);
   }
 }
 
@@ -81,12 +64,23 @@ export function forwardKey(event: KeyboardEvent): void {
   });
 }
 
-/** A wheel counts as the left button. A move names the buttons that are held, the other events their own. */
-function buttonOf({ type, button, buttons }: MouseEvent): Button | undefined {
-  if (type === 'wheel') return 'left';
-  if (type !== 'mousemove') return (['left', 'middle', 'right'] as const)[button];
-  if (buttons & 1) return 'left';
-  return buttons & 2 ? 'right' : undefined;
+function forwardScroll(event: MouseEvent, position: Point, last: Point): void {
+  const [dx, dy] = [position.x - last.x, position.y - last.y];
+  if (event.type === 'pointerdown') sendGesture('scrollBegin', event, position);
+  else if (event.type === 'pointerup') sendGesture('scrollEnd', event, position);
+  else if (dx || dy) sendGesture('scrollUpdate', event, position, dx, dy);
+}
+
+function forwardTap(event: MouseEvent, position: Point): void {
+  if (event.type === 'pointerdown') sendGesture('tapDown', event, position);
+  if (event.type === 'pointerup') sendGesture('tap', event, position);
+}
+
+function forwardPinch(event: MouseEvent, position: Point, start: Point): void {
+  const [dx, dy] = [position.x - start.x, position.y - start.y];
+  if (event.type === 'pointerdown') sendGesture('pinchBegin', event, position);
+  else if (event.type === 'pointerup') sendGesture('pinchEnd', event, position);
+  else if (dx || dy) sendGesture('pinchUpdate', event, start, 0, 0, (dy < 0 ? 0.999 : 1.001) ** Math.abs(dy));
 }
 
 function forwardWheel(event: WheelEvent, position: Point): void {

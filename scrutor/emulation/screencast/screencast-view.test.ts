@@ -97,8 +97,7 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
     'a click',
     [
       ['pointerdown', 10, 30],
-      ['mousedown', 10, 30],
-      ['mouseup', 10, 30],
+      ['pointerup', 10, 30],
       ['click', 10, 30],
     ],
     [
@@ -109,25 +108,25 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
     ],
   ],
   [
-    'a drag, which ends in no click',
+    'a drag, which ends in no click, and with whichever button comes up last',
     [
       ['pointerdown', 10, 30],
-      ['mousedown', 10, 30],
       ['pointermove', 10, 34, { buttons: 1 }],
-      ['mousemove', 10, 34, { buttons: 1 }],
-      ['mousemove', 10, 34, { buttons: 1 }],
+      ['pointermove', 10, 34, { buttons: 3 }],
+      ['pointerup', 10, 34, { button: 2 }],
       ['click', 10, 30],
     ],
     [
       ['scrollBegin', 10, 10],
       ['scrollUpdate', 10, 14, 0, 4],
+      ['scrollEnd', 10, 14],
     ],
   ],
   [
     'a move without a button',
     [
-      ['mousemove', 10, 30],
-      ['mousemove', 20, 30],
+      ['pointermove', 10, 30],
+      ['pointermove', 20, 30],
     ],
     [],
   ],
@@ -152,8 +151,8 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
   [
     'the middle button',
     [
-      ['mousedown', 10, 30, { button: 1 }],
-      ['mouseup', 10, 30, { button: 1 }],
+      ['pointerdown', 10, 30, { button: 1 }],
+      ['pointerup', 10, 30, { button: 1 }],
     ],
     [
       ['tapDown', 10, 10],
@@ -163,9 +162,9 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
   [
     'the right button',
     [
-      ['mousedown', 10, 50, { button: 2 }],
-      ['mousemove', 10, 40, { buttons: 2 }],
-      ['mouseup', 10, 40, { button: 2 }],
+      ['pointerdown', 10, 50, { button: 2 }],
+      ['pointermove', 10, 40, { buttons: 2 }],
+      ['pointerup', 10, 40, { button: 2 }],
     ],
     [
       ['pinchBegin', 10, 30],
@@ -175,7 +174,7 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
   ],
 ])('what the device feels of %s', async ([, events, expected]) => {
   const mirror = new Mirror(startDevice());
-  mirror.mouse('mousedown', 0, 0);
+  mirror.mouse('pointerdown', 0, 0);
   await mirror.showFrame(10, zoomedIn);
   for (const event of events) mirror.mouse(...event);
   const felt = mirror.backend.commands

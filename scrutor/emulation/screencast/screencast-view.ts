@@ -4,6 +4,7 @@ import { consume, consumeEvent } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { PageAgent } from '../../protocol/agents.ts';
+import { keepTouches } from '../../ui/input/dragging.ts';
 import { markBeingEdited } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { View } from '../../ui/view/view.ts';
@@ -80,10 +81,18 @@ export class ScreencastView extends View {
     const { canvas } = this._picture;
     // Keys that mean something in a text are the page's, and no shortcuts of the window.
     markBeingEdited(canvas, true);
-    for (const type of ['mousedown', 'mouseup', 'mousemove', 'wheel', 'click'] as const) {
+    keepTouches(canvas);
+    for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const) {
+      // A second finger would drag the page to and fro.
+      canvas.addEventListener(type, event => event.isPrimary && this._handleMouseEvent(event));
+      this._glassPaneElement.addEventListener(type, consumeEvent);
+    }
+    for (const type of ['wheel', 'click'] as const) {
       canvas.addEventListener(type, event => this._handleMouseEvent(event), { passive: false });
       this._glassPaneElement.addEventListener(type, consumeEvent);
     }
+    // It would begin to select text, or to scroll with the middle button.
+    canvas.addEventListener('mousedown', event => event.preventDefault());
     for (const element of [canvas, this._glassPaneElement])
       element.addEventListener('contextmenu', event => consume(event, true));
     for (const type of ['keydown', 'keyup', 'keypress'] as const)
@@ -180,8 +189,8 @@ export class ScreencastView extends View {
       return;
     }
     this._gestures.forward(event, position);
-    event.preventDefault();
-    if (event.type === 'mousedown') this._picture.canvas.focus();
+    if (event.type === 'wheel') event.preventDefault();
+    if (event.type === 'pointerdown') this._picture.canvas.focus();
   }
 
   private _handleKeyEvent(event: KeyboardEvent): void {

@@ -67,7 +67,14 @@ export class Mirror {
   /** At a place of the canvas. */
   mouse(type: string, x: number, y: number, init: WheelEventInit = {}): MouseEvent {
     const { left, top } = this.canvas.getBoundingClientRect();
-    const whole = { bubbles: true, cancelable: true, clientX: left + x, clientY: top + y, ...init };
+    const whole = {
+      bubbles: true,
+      cancelable: true,
+      isPrimary: true,
+      clientX: left + x,
+      clientY: top + y,
+      ...init,
+    };
     const event = type === 'wheel' ? new WheelEvent(type, whole) : new PointerEvent(type, whole);
     this.canvas.dispatchEvent(event);
     return event;
