@@ -175,6 +175,15 @@ describe('runs', () => {
     expect(texts('.children .audit-row')).toEqual([invalid, `a ${invalid}1`, invalid, invalid, 'b']);
   });
 
+  test('have texts to select, and a click that ends with a selection opens nothing', () => {
+    showRun(ruleResult('A', 'info'));
+    const [line] = all('.audit-result');
+    window.getSelection()!.selectAllChildren(line);
+    line.click();
+    expect([window.getSelection()!.toString(), all('.audit-row')]).toEqual(['A', [line]]);
+    window.getSelection()!.removeAllRanges();
+  });
+
   test('make the rows of a group when it opens, 200 and then 1,000 at a time', () => {
     const result = new AuditRuleResult('Many');
     result.addChild('These:', true).addURLs(Array.from({ length: 1300 }, (_, index) => `http://a/${index}`));

@@ -60,8 +60,9 @@ class ResultRow extends TreeElement {
     if (!this._result.expanded) super.collapse();
   }
 
-  /** The whole line opens and closes the row, but for its links and trees. */
+  /** The whole line opens and closes the row, but for its links and trees, and not when its text was selected. */
   private _clicked(event: MouseEvent): void {
+    if (window.getSelection()?.isCollapsed === false) return;
     const isOnTheLine = enclosingNodeOrSelfWithNodeName(event.target, 'li') === this.listItemElement;
     if (!isOnTheLine || enclosingNodeOrSelfWithNodeName(event.target, 'a')) return;
     if (this.isEventWithinDisclosureTriangle(event)) return;
