@@ -153,6 +153,16 @@ describe('the replay', () => {
     expect(waiting(backend)).toEqual(['replayTraceLog(log, 3)']);
   });
 
+  test('stays at the call that the user looks at while a running capture has no news', () => {
+    const backend = showTraceLog({ calls: callsOf('---'), alive: true });
+    answerReplay(backend);
+    step('next-step');
+    answerReplay(backend);
+    vi.advanceTimersByTime(500);
+    backend.answer('Canvas.getTraceLog', { traceLog: { calls: [], startOffset: 3, alive: true } });
+    expect(waiting(backend).join()).not.toContain('replay');
+  });
+
   test('is asked for once at a time, then for the call that is selected by then', () => {
     const backend = showTraceLog({ calls: callsOf('---d') });
     for (const name of ['next-step', 'next-step']) step(name);

@@ -160,7 +160,8 @@ export class CanvasProfileView extends View {
       this._log.flattenSingleFrame();
     }
     this.profile._updateCapturingStatus(traceLog);
-    this._log.selectLast();
+    // Who looks at an earlier call is left there until there is news.
+    if (traceLog.calls.length) this._log.selectLast();
   }
 
   /** One replay at a time: the next goes to whichever call is selected when this one is answered. */
