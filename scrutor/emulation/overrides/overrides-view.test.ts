@@ -147,15 +147,14 @@ describe('the User Agent tab', () => {
     expect(sent().at(-1)).toBe(`setUserAgentOverride(${userAgents[0][1]})`);
   });
 
-  test('a double click frees the text; leaving it stores it and finds its browser', () => {
+  test('a double click frees the text; a changed one is stored and finds its browser', () => {
     const { box, list, all } = showTab(UserAgentTab);
     const [field] = all<HTMLInputElement>('[type="text"]');
     const state = () => [list.selectedOptions[0].text, field.readOnly, settings.userAgent.get()];
     const retype = (text: string) => {
       field.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
       expect(field.readOnly).toBe(false);
-      field.value = text;
-      field.dispatchEvent(new FocusEvent('blur'));
+      edit(field, text, 'change');
     };
     box('Spoof').click();
     retype(' Mine/1');

@@ -49,7 +49,8 @@ export class UserAgentTab extends OverridesTab {
       list.value = other;
       this._userAgentChanged();
     });
-    field.addEventListener('blur', () => {
+    // After Enter as well: whoever then reloads the page by a key never leaves the field.
+    field.addEventListener('change', () => {
       if (field.value !== userAgent.get()) userAgent.set(field.value);
     });
     return fieldset;
