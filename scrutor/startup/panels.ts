@@ -25,7 +25,7 @@ const pieces = {
   resources: panelPiece(async () => (await import('../storage/resources-panel.ts')).ResourcesPanel),
   sources: panelPiece(async () => (await import('../sources/sources-panel.ts')).SourcesPanel),
   timeline: panelPiece(async () => (await import('../timeline/timeline-panel.ts')).TimelinePanel),
-  profiles: new Piece(async () => (await import('./profiles-panel.ts')).createProfilesPanel),
+  profiles: new Piece(async () => (await import('./create-profiles-panel.ts')).createProfilesPanel),
   layers: panelPiece(async () => (await import('../emulation/layers/layers-panel.ts')).LayersPanel),
   audits: panelPiece(async () => (await import('../audits/audits-panel.ts')).AuditsPanel),
   threeDim: panelPiece(
