@@ -10,7 +10,7 @@ import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
-import { type AnimationController, animateStyle } from '../input/style-animation.ts';
+import { type AnimationController, animateStyle } from './style-animation.ts';
 import { TabbedPane, type TabbedPaneEventData } from './tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from './view.ts';
 

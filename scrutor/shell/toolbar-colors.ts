@@ -1,6 +1,6 @@
-import { Color } from '../../foundation/page/color.ts';
-import { createChild } from '../../foundation/page/elements.ts';
-import { isMac } from '../../host/platform.ts';
+import { Color } from '../foundation/page/color.ts';
+import { createChild } from '../foundation/page/elements.ts';
+import { isMac } from '../host/platform.ts';
 
 let styleElement: HTMLStyleElement | undefined;
 

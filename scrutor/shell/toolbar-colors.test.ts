@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createChild } from '../../foundation/page/elements.ts';
+import { createChild } from '../foundation/page/elements.ts';
 import { resetToolbarColors, setToolbarColors } from './toolbar-colors.ts';
 
 test('recolours the tool bar, and takes nothing but colours', () => {
