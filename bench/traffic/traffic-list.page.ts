@@ -10,7 +10,7 @@ import { defaultColumnsVisibility } from '../../scrutor/network-view/list/column
 import { NetworkLogView } from '../../scrutor/network-view/list/network-log-view.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
 import { ConsoleModel } from '../../scrutor/runtime/console/console-model.ts';
-import { FilterBar } from '../../scrutor/ui/bar/filter-bar.ts';
+import { FilterBar } from '../../scrutor/ui/bar/filters/filter-bar.ts';
 import { View } from '../../scrutor/ui/view/view.ts';
 import { frameCost } from '../frame-cost.ts';
 

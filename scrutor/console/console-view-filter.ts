@@ -2,9 +2,9 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { MessageLevel, MessageType } from '../runtime/console/console-message.ts';
-import { NamedBitSetFilterUI } from '../ui/bar/bit-set-filter.ts';
-import type { FilterBar } from '../ui/bar/filter-bar.ts';
-import { TextFilterUI } from '../ui/bar/text-filter.ts';
+import { NamedBitSetFilterUI } from '../ui/bar/filters/bit-set-filter.ts';
+import type { FilterBar } from '../ui/bar/filters/filter-bar.ts';
+import { TextFilterUI } from '../ui/bar/filters/text-filter.ts';
 import type { ConsoleEntry } from './messages/console-entry.ts';
 
 export interface ConsoleViewFilterEvents {

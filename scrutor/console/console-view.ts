@@ -9,7 +9,7 @@ import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { ConsoleAgent } from '../protocol/agents.ts';
 import { ConsoleMessage, MessageType } from '../runtime/console/console-message.ts';
 import { ConsoleModel } from '../runtime/console/console-model.ts';
-import { FilterBar } from '../ui/bar/filter-bar.ts';
+import { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { View } from '../ui/view/view.ts';
 import { showConsoleMenu } from './console-menu.ts';

@@ -1,6 +1,6 @@
 import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { isMultiSelect } from '../ui/bar/bit-set-filter.ts';
+import { isMultiSelect } from '../ui/bar/filters/bit-set-filter.ts';
 
 export interface ScopeBarEvents {
   /** After every click on a chip. */

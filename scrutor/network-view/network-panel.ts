@@ -12,7 +12,7 @@ import { Resource } from '../network/page/resource.ts';
 import { resourceForURL } from '../network/page/url-display.ts';
 import { NetworkRequest } from '../network/request/network-request.ts';
 import { Panel } from '../shell/panel.ts';
-import { FilterBar } from '../ui/bar/filter-bar.ts';
+import { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
 import { restoreFocusFromElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';

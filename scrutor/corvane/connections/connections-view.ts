@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { recordOf, recordsOf, textOf } from '../../protocol/foreign.ts';
-import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
+import { multiSelectKey } from '../../ui/bar/filters/bit-set-filter.ts';
 import { PhoneListRow } from '../phone-list-row.ts';
 import { type PhoneListColumn, PhoneListView } from '../phone-list-view.ts';
 import { ScopeBar } from '../scope-bar.ts';

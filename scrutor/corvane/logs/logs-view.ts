@@ -5,7 +5,7 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { EndWatch } from '../../grids/log/log-grid.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { recordsOf } from '../../protocol/foreign.ts';
-import { multiSelectKey } from '../../ui/bar/bit-set-filter.ts';
+import { multiSelectKey } from '../../ui/bar/filters/bit-set-filter.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { PhoneListRow } from '../phone-list-row.ts';
 import { type PhoneListColumn, PhoneListView } from '../phone-list-view.ts';

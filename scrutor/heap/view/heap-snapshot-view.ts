@@ -1,4 +1,4 @@
-import '../../ui/bar/filters.css';
+import '../../ui/bar/filters/filters.css';
 import './heap-snapshot-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';

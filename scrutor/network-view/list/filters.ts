@@ -1,10 +1,10 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { NamedBitSetFilterUI } from '../../ui/bar/bit-set-filter.ts';
-import { CheckboxFilterUI } from '../../ui/bar/checkbox-filter.ts';
-import { type FilterBar, FilterUI } from '../../ui/bar/filter-bar.ts';
-import { TextFilterUI } from '../../ui/bar/text-filter.ts';
+import { NamedBitSetFilterUI } from '../../ui/bar/filters/bit-set-filter.ts';
+import { CheckboxFilterUI } from '../../ui/bar/filters/checkbox-filter.ts';
+import { type FilterBar, FilterUI } from '../../ui/bar/filters/filter-bar.ts';
+import { TextFilterUI } from '../../ui/bar/filters/text-filter.ts';
 import type { RequestFacts, RowTest } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import type { TextQuery } from './text-table.ts';

@@ -4,7 +4,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { startModels, type TestBackend } from '../../network/testing.ts';
-import { FilterBar } from '../../ui/bar/filter-bar.ts';
+import { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { showAlone } from '../detail/testing.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './columns.ts';
 import { NetworkLogView } from './network-log-view.ts';

@@ -8,7 +8,7 @@ import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import type { FilterBar } from '../../ui/bar/filter-bar.ts';
+import type { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';

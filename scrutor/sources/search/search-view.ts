@@ -1,4 +1,4 @@
-import '../../ui/bar/filters.css';
+import '../../ui/bar/filters/filters.css';
 import './search-view.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';

@@ -1,8 +1,8 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
-import { setCurrentFocusElement } from '../input/focus.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import { createPlainTextSearchRegex } from '../../../foundation/text/search-expression.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { VelsorObject } from '../../../foundation/velsor-object.ts';
+import { setCurrentFocusElement } from '../../input/focus.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 
 export class TextFilterUI extends VelsorObject<FilterUIEvents> implements FilterUI {

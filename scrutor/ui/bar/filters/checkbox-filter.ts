@@ -1,6 +1,6 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import type { Setting } from '../../foundation/settings/settings.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import type { Setting } from '../../../foundation/settings/settings.ts';
+import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 
 /** Restricts the view while the box is checked, or, without `activeWhenChecked`, while it is not. */

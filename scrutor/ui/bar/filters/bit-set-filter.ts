@@ -1,8 +1,8 @@
-import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import type { Setting } from '../../foundation/settings/settings.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
-import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
+import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
+import type { Setting } from '../../../foundation/settings/settings.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { VelsorObject } from '../../../foundation/velsor-object.ts';
+import { KeyboardShortcut } from '../../input/keyboard-shortcut.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 
 /** A row of chips of which one or more are selected; "All" only alone. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Setting } from '../../foundation/settings/settings.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { Setting } from '../../../foundation/settings/settings.ts';
+import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { NamedBitSetFilterUI } from './bit-set-filter.ts';
 import { CheckboxFilterUI } from './checkbox-filter.ts';
 import { ComboBoxFilterUI } from './combo-box-filter.ts';

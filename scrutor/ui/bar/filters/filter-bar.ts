@@ -1,7 +1,7 @@
-import { createElementWithClass } from '../../foundation/page/elements.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
-import { type Listener, VelsorObject } from '../../foundation/velsor-object.ts';
-import { StatusBarButton } from './status-bar-button.ts';
+import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import { UIString } from '../../../foundation/text/ui-string.ts';
+import { type Listener, VelsorObject } from '../../../foundation/velsor-object.ts';
+import { StatusBarButton } from '../status-bar-button.ts';
 import './filters.css';
 
 export interface FilterUIEvents {

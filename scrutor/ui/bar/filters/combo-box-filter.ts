@@ -1,7 +1,7 @@
-import { createElementWithClass } from '../../foundation/page/elements.ts';
-import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import { VelsorObject } from '../../../foundation/velsor-object.ts';
+import { StatusBarComboBox } from '../status-bar-item.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
-import { StatusBarComboBox } from './status-bar-item.ts';
 
 export interface ComboBoxFilterOption<Value = unknown> {
   value: Value;
