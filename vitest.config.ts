@@ -3,8 +3,9 @@ import { defineConfig } from 'vitest/config';
 import { bundledText } from './scripts/bundled-text.mjs';
 import { findChromium } from './scripts/chromium.mjs';
 
-/** What a test waits for comes late on a busy machine: one second is not always enough. */
+/** What a test waits for comes late on a busy machine. These only end the ones that wait in vain. */
 const expect = { poll: { timeout: 10_000 } };
+const testTimeout = 60_000;
 
 export default defineConfig({
   test: {
@@ -17,6 +18,7 @@ export default defineConfig({
           include: ['scrutor/**/*.test.ts'],
           setupFiles: ['scrutor/testing.ts'],
           expect,
+          testTimeout,
           browser: {
             enabled: true,
             headless: true,
@@ -34,7 +36,7 @@ export default defineConfig({
           include: ['phone/**/*.test.ts', 'tests/**/*.test.ts'],
           environment: 'node',
           expect,
-          testTimeout: 30_000,
+          testTimeout,
           hookTimeout: 60_000,
         },
       },

@@ -4,30 +4,33 @@ import { runInSlices } from './slices.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-/** Five steps, each of which takes 10 ms on the clock. */
-function* slowWork(steps: number[]) {
-  const clock = vi.spyOn(performance, 'now');
-  const start = performance.now();
-  for (let step = 1; step <= 5; step++) {
-    steps.push(step);
-    clock.mockReturnValue(start + step * 10);
-    yield;
+let steps: number[];
+
+/** Five steps, each of which takes 10 ms on a clock that stands still otherwise. */
+function runSlowWork(done: (result: string) => void): () => void {
+  steps = [];
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  function* slowWork() {
+    for (let step = 1; step <= 5; step++) {
+      steps.push(step);
+      clock.mockReturnValue(step * 10);
+      yield;
+    }
+    return 'result';
   }
-  return 'result';
+  return runInSlices(slowWork(), done);
 }
 
 test('long work rests between its slices and ends with its result', async () => {
-  const steps: number[] = [];
   const done = vi.fn();
-  runInSlices(slowWork(steps), done);
+  runSlowWork(done);
   expect(steps).toEqual([1, 2]);
   await expect.poll(() => done).toHaveBeenCalledExactlyOnceWith('result');
 });
 
 test('work that was cancelled takes no further step', async () => {
-  const steps: number[] = [];
   const done = vi.fn();
-  runInSlices(slowWork(steps), done)();
+  runSlowWork(done)();
   await new Promise<void>(resolve => postTask(resolve));
   expect([steps, done.mock.calls]).toEqual([[1, 2], []]);
 });
