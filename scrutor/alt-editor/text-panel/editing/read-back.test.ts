@@ -11,6 +11,7 @@ const numbered = (count: number) => Array.from({ length: count }, (_, index) => 
 test.for<[string, string, (frame: EditedFrame) => Promise<void>, string]>([
   ['a paste', 'ab|cd\nef', frame => frame.paste('1\n2'), 'ab1\n2|cd\nef'],
   ['a paste over lines', 'a^b\ncd\ne|f', frame => frame.paste('1\r\n\r\n2\n'), 'a1\n\n2\n|f'],
+  ['a paste that ends with an empty line', 'ab|\ncd', frame => frame.paste('1\n\n'), 'ab1\n\n|\ncd'],
   ['two lines in one piece', 'ab|cd\nef', () => insertText('1\n2'), 'ab1\n2|cd\nef'],
   ['a piece that begins with a break', 'ab|\nef', () => insertText('\n2'), 'ab\n2|\nef'],
   ['a piece that ends with a break', '|ab\nef', () => insertText('1\n'), '1\n|ab\nef'],

@@ -78,7 +78,7 @@ export class EditReadBack {
       return;
     }
     const edit = selection && announcedEdit(event, selection, this._textModel);
-    if (edit && event.cancelable && this._touchesDecorations(edit.range)) {
+    if (edit && event.cancelable && (isMultiline(edit.text) || this._touchesDecorations(edit.range))) {
       consume(event, true);
       this._panel.restoreSelection(this._apply(edit, null), true);
     } else {
@@ -154,4 +154,9 @@ export class EditReadBack {
     const offset = indentationOf(this._textModel.line(brace.lineNumber)).length;
     return offset <= range.startColumn ? offset : undefined;
   }
+}
+
+/** The browser may lose the last of several line breaks that end a text. A single one, from Enter, is safe with it. */
+function isMultiline(text: string): boolean {
+  return text.length > 1 && text.includes('\n');
 }
