@@ -3,7 +3,10 @@ interface Asker<Code> {
   failed?(): void;
 }
 
-/** Some browsers never ask again for a script that failed: after one gap in the link, nothing is fetched ahead. */
+/**
+ * Some browsers never request a script again once it has failed. So after the first failure nothing is fetched
+ * ahead.
+ */
 let hasAnyFailed = false;
 
 /** Code that is not in the first load: a panel, a tab, the code view. */
@@ -23,8 +26,8 @@ export class Piece<Code extends object> {
   }
 
   /**
-   * Calls back at once when the code is there, else when it has come, in the order of asking. Who is told that
-   * it could not be had hears nothing more.
+   * Calls back at once when the code is there, otherwise when it has come, in the order of asking. A caller whose
+   * `failed` was called is not called again.
    */
   use(arrived: (code: Code) => void, failed?: () => void): void {
     if (this._askers) this._askers.push({ arrived, failed });

@@ -11,7 +11,7 @@ declare module '../foundation/velsor.ts' {
 
 const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies DockSide[];
 
-/** What a host has said before there was anybody to hear it; none once start-up is complete. */
+/** The host's calls that came before start-up was complete; undefined from then on. */
 let earlyCalls: (() => void)[] | undefined = [];
 
 /** How a host answers the front-end. */

@@ -3,7 +3,7 @@
  * address comes back as it is, since panels find resources by it.
  */
 export function sanitizeHref(href: string | null | undefined): string | undefined {
-  // Browsers read over white space and control characters in a scheme: "java\tscript:" runs as well.
+  // Browsers ignore white space and control characters in a scheme: "java\tscript:" runs as well.
   if (!href || /^(?:java|vb)script:/i.test(href.replace(/[\s\x00-\x1f\x7f-\x9f]/g, ''))) return undefined;
   return href;
 }

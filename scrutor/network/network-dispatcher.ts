@@ -48,8 +48,8 @@ interface WebSocketFramePayload {
 }
 
 /**
- * Turns the backend's network events into requests, and keeps those that are in flight. An event for a
- * request that is not in flight is read over, one with missing fields leaves them empty.
+ * Turns the backend's network events into requests, and keeps those that are in flight. Events for any other
+ * request are ignored; what an event lacks stays empty.
  */
 export class NetworkDispatcher implements Dispatcher<'Network'> {
   private readonly _inflightRequestsById = new Map<string, NetworkRequest>();
@@ -162,7 +162,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   }
 
   private _checkMimeType({ statusCode = 0, type, mimeType, url, requestId }: NetworkRequest): void {
-    // Error pages come as what they are, and these two have no content.
+    // An error page is HTML, whatever was asked for, and 204 and 304 have no content.
     if (statusCode >= 400 || statusCode === 304 || statusCode === 204 || mimeTypeSuits(mimeType, type))
       return;
     const notice = 'Resource interpreted as %s but transferred with MIME type %s: "%s".';

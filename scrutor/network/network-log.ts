@@ -55,7 +55,7 @@ export class NetworkLog {
     return this._requests.find(request => request.url === url);
   }
 
-  /** Of a redirected request the newest hop. */
+  /** For a redirected request, its newest hop. */
   requestForId(requestId: string): NetworkRequest | undefined {
     return this._requestsById.get(requestId);
   }

@@ -82,7 +82,7 @@ export function startModels(): TestBackend {
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
   Velsor.debuggerModel = new DebuggerModel();
-  // What it says by itself is no test's business but its own.
+  // What the debugger's model sends when it is made concerns its own tests alone.
   backend.commands.splice(-2);
   Velsor.networkLog = new NetworkLog();
   return backend;

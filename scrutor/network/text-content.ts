@@ -4,8 +4,8 @@ const textualMimeType =
   /^(text\/.*|.*\+(json|xml|yaml)|application\/(x-)?(json|ndjson|xml|yaml|(java|ecma)script|www-form-urlencoded))$/i;
 
 /**
- * Whether the content can be read as text: what has come unencoded can. Of all other content, and before it has
- * come, the kind of resource tells, or the MIME type, since calls of apps have no kind of their own.
+ * Whether the content can be read as text. Content that came unencoded can. For other content, and before it has
+ * come, the type of resource or the MIME type tells: the requests of apps have no type of their own.
  */
 export function hasTextContent(body: Body): boolean {
   if (body.content && !body.contentEncoded) return true;

@@ -6,7 +6,7 @@
 /** The error text for a reply without what was asked for, which counts as a refusal. */
 export const incompleteReply = 'The reply lacks what was asked for.';
 
-/** What the backend sent in place of a text, a number or a record becomes an empty one. */
+/** Any value as a text: a record or list as JSON, a missing value as the empty text. */
 export function textOf(value: unknown): string {
   // A record may have members that keep it from being written as text.
   if (typeof value === 'object' && value) return JSON.stringify(value);

@@ -7,7 +7,7 @@ import { CPUProfileType } from '../profiles/cpu/cpu-profile-type.ts';
 import type { ProfileType } from '../profiles/profile-type.ts';
 import { ProfilesPanel } from '../profiles/profiles-panel.ts';
 
-/** The piece of the Profiles panel, and the one place that knows all its types. Reached by `import()` alone. */
+/** The one place that knows all types of profiles. Only reached by `import()`, as the Profiles panel's piece. */
 export function createProfilesPanel(): ProfilesPanel {
   const types: ProfileType[] = [
     new CPUProfileType(),

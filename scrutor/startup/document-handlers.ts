@@ -44,12 +44,12 @@ function documentKeyDown(event: KeyboardEvent): void {
   // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.
   const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
   if (isR && hasCommandKey) {
-    // A breakpoint in what the page runs as it goes would hold the reload up.
+    // A breakpoint in code that runs as the page unloads would hold up the reload.
     Velsor.debuggerModel.skipAllPauses(true, true);
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }
-  // A key that is aimed at the document itself was forwarded by an extension, which may not end the capture.
+  // Extensions forward keys by dispatching them on the document. Those must not reload: that would end the capture.
   if (isR && event.altKey && event.target !== document && !isBeingEdited(event.target as Node)) {
     reload();
     return;
@@ -78,7 +78,7 @@ function zoomByKey(event: KeyboardEvent): void {
   consume(event, true);
 }
 
-/** Sees only the keys that nothing stopped. */
+/** Gets only the keys that nothing has stopped. */
 function postDocumentKeyDown(event: KeyboardEvent): void {
   const asksForHelp = event.key === '?' && (event.metaKey || !isBeingEdited(event.target as Node));
   if (event.key === 'F1' || asksForHelp) {
@@ -114,7 +114,10 @@ function contextMenuEventFired(event: MouseEvent): void {
 
 const rightButton = 2;
 
-/** The menu key names the tree or table that has the focus, and its middle. What is meant is the selected row. */
+/**
+ * The menu key reports the focused tree or table as the target, and its middle as the place. The selected row is
+ * meant.
+ */
 function rowForMenuKey({ target, button }: MouseEvent): Element | null {
   if (button === rightButton || !(target instanceof Element) || target !== document.activeElement)
     return null;

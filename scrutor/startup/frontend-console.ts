@@ -2,7 +2,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ConsoleMessage, type MessageLevel } from '../runtime/console/console-message.ts';
 import { ConsoleModel } from '../runtime/console/console-model.ts';
 
-/** How often messages that came before the console look whether it is there, in ms. */
+/** How often to look whether the console exists by now, while messages wait for it; in ms. */
 const consolePollInterval = 1000;
 
 interface QueuedMessage {
@@ -52,7 +52,7 @@ export function watchErrorCounts(): void {
   const { ConsoleCleared, MessageAdded, RepeatCountUpdated } = ConsoleModel.Events;
   Velsor.console.addEventListener(MessageAdded, updateErrorCounts);
   Velsor.console.addEventListener(RepeatCountUpdated, updateErrorCounts);
-  // The model tells of a clear while it still has the old counts.
+  // The model announces a clear while it still has the old counts.
   Velsor.console.addEventListener(ConsoleCleared, () => Velsor.scrutorView.setErrorAndWarningCounts(0, 0));
 }
 

@@ -37,7 +37,7 @@ export function documentClick(event: MouseEvent): void {
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
   if (!link.preventFollowOnDoubleClick) follow(event.target as Element, link);
-  // A key that presses the link counts no clicks.
+  // Enter on a link fires a click with a count of 0.
   else if (event.detail <= 1) {
     followLinkTimeout = window.setTimeout(() => follow(event.target as Element, link), doubleClickDelay);
   }

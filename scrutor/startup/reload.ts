@@ -24,7 +24,7 @@ export function reloadAddress(
   const query = Object.entries(members).map(([name, value]) =>
     value === undefined ? name : `${name}=${value}`,
   );
-  // Without the fragment too: the browser would go there in the page that is open.
+  // Without the fragment too: with it the browser would only scroll the open page.
   const [base] = address.split(/[?#]/);
   return query.length ? `${base}?${query.join('&')}` : base;
 }

@@ -84,11 +84,11 @@ declare module '../foundation/velsor-object.ts' {
   }
 }
 
-/** The document is there: find the backend. */
+/** Runs once the document is parsed: shows the empty main window and connects to the backend. */
 export function loaded(): void {
   Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, suggestReload, zoomFactor });
   Object.assign(Velsor, { log, showErrorMessage, showConsole, evaluateInConsole, showAnchorLocation });
-  // The only sign that the page's screen is elsewhere.
+  // A backend that can cast its screen is on another device.
   Velsor.isInspectingDevice = () => Capabilities.canScreencast;
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
@@ -125,11 +125,12 @@ export function loaded(): void {
   }
   askForCapabilities();
   if (!ScrutorFrontendHost.isStub) return;
+  // A page without a connection gets no reply, so it does not wait for one.
   ScrutorFrontendAPI.dispatchQueryParameters(queryParamsObject);
   startUp();
 }
 
-/** The connection is there. Start-up goes on with the answer to the second question. */
+/** Runs once the backend can be reached. `startUp` follows with the reply to the second question. */
 function askForCapabilities(): void {
   installPortStyles();
   const { overlayContents, toolbarColor, textColor } = queryParamsObject;
@@ -152,7 +153,7 @@ function startUp(): void {
 
   Velsor.shortcutsScreen = new ShortcutsScreen();
   registerShortcuts();
-  // Fixes their places, whenever they are filled.
+  // Created here, so that they keep this place in the list whoever fills them, and whenever.
   Velsor.shortcutsScreen.section(UIString('Console'));
   Velsor.shortcutsScreen.section(UIString('Elements Panel'));
 

@@ -8,7 +8,7 @@ declare module '../velsor.ts' {
   }
 }
 
-/** Scheme, host, port, path with query. A name and password before the host are read over. */
+/** Scheme, host, port, path with query. A name and password before the host are skipped. */
 const absoluteURL =
   /^([a-z][a-z\d+.-]*):\/\/(?:[^/?#@]*@)?(\[[^\]/?#]*\]|[^:/?#]*)(?::(\d+))?([/?][^#]*)?(?:#.*)?$/is;
 

@@ -63,7 +63,7 @@ export class ChunkedFileReader implements ChunkedReader {
       if (bytes instanceof Error) return this._delegate.onError(this, bytes);
       this._loadedSize += bytes.byteLength;
       const text = decoder.decode(bytes, { stream: this._loadedSize < this._file.size });
-      // Taking in some megabytes is a long task already: the output gets one of its own.
+      // Decoding some megabytes is a long task by itself, so the output gets a task of its own.
       await new Promise<void>(postTask);
       if (this._cancelled) return;
       output.write(text);

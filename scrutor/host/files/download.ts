@@ -1,12 +1,12 @@
 /**
- * Text is handed over to blobs of this length (in characters), where the browser may move it out of the page's
- * memory. The page stands still while one is made: for some 5 ms, and in proportion for a longer one.
+ * Text is handed over to blobs of this length (in characters), which the browser may move out of the page's memory.
+ * Making one blocks the page for some 5 ms; a longer one takes longer in proportion.
  */
 const blobLength = 200_000;
 
 /**
- * So many blobs become one. To put one together and to give it an address, the page waits for 0.1 ms for each of its
- * parts: a file of 300 MB would stop it for as long as a person notices.
+ * This many blobs are joined into one. Joining blobs, and giving the result an address, blocks the page for 0.1 ms
+ * for each part: with all the single parts of a 300 MB file, people would notice.
  */
 const mostBlobs = 50;
 
@@ -16,7 +16,7 @@ const addressLifetime = 3000;
 /** Gathers the pieces of a file and hands it to the browser as a download. */
 export class Download {
   private _blobs: Blob[] = [];
-  /** What is in no blob yet. */
+  /** Text that is in no blob yet. */
   private _text = '';
 
   append(text: string): void {

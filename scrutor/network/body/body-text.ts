@@ -2,8 +2,9 @@ import type { ContentProvider } from '../content-provider.ts';
 import { type Body, encodedBytes } from './body.ts';
 
 /**
- * A body that has been fetched, for reading. The phone sends as base64 what it does not take for text, be it for
- * another charset or one stray byte. What holds a zero character is none indeed, and stays as it came.
+ * The text of a body that has been fetched. The phone sends as base64 whatever it does not recognise as text, even
+ * if only the charset differs or a single byte is off; that is decoded here. A body with a zero character really is
+ * binary, and stays as it came.
  */
 export function bodyText(body: Body): string {
   const bytes = encodedBytes(body);
@@ -11,7 +12,7 @@ export function bodyText(body: Body): string {
   return text === undefined || text.includes('\0') ? (body.content ?? '') : text;
 }
 
-/** The body, with that text as its content. */
+/** The body as a provider whose content is `bodyText`. */
 export function bodyTextProvider(body: Body): ContentProvider {
   return {
     contentURL: () => body.contentURL(),

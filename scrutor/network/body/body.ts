@@ -3,7 +3,7 @@ import type { ContentProvider } from '../content-provider.ts';
 /** What a captured response and a file of the inspected page have in common. */
 export interface Body extends ContentProvider {
   readonly mimeType?: string;
-  /** Null when it could not be had, nothing until somebody asked for it. */
+  /** Null when it could not be fetched, undefined until somebody has asked for it. */
   readonly content: string | null | undefined;
   /** Whether the content is base64 text. */
   readonly contentEncoded: boolean;
@@ -11,7 +11,7 @@ export interface Body extends ContentProvider {
   declaredContentType(): string | undefined;
 }
 
-/** Of content that has come as base64. None for any other, also for what only claims to be base64. */
+/** The bytes of content that came as base64. None for other content, nor for what only claims to be base64. */
 export function encodedBytes({
   content,
   contentEncoded,

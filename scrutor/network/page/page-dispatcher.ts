@@ -32,7 +32,8 @@ export class PageDispatcher implements Dispatcher<'Page'> {
   }
 
   scriptsEnabled(isEnabled: boolean): void {
-    // Each change goes to the backend, which reports again: an equal value would never come to rest.
+    // A change of the setting goes to the backend, which then reports it here: without this test that would never
+    // end.
     if (settings.javaScriptDisabled.get() === isEnabled) settings.javaScriptDisabled.set(!isEnabled);
   }
 

@@ -139,13 +139,13 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return /^https?:/i.test(this._url);
   }
 
-  /** What a list shows in the first place: the last part of the path with the query. */
+  /** What a list shows first: the last part of the path, with the query. */
   name(): string {
     if (this._name === undefined) this._readNameAndPath();
     return this._name!;
   }
 
-  /** Where the name stands: the host and the folders, without the inspected page's own host. */
+  /** What comes before the name: the host and the folders, without the inspected page's own host. */
   path(): string {
     if (this._path === undefined) this._readNameAndPath();
     return this._path!;
@@ -196,7 +196,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return this._endTime || -1;
   }
 
-  /** Never leaves the response later than the end: with exact timing the end gives way, else the response. */
+  /** The response never comes out later than the end: with exact timing the end is moved, otherwise the response. */
   set endTime(time: number) {
     if (this._timing?.requestTime) {
       this._endTime = Math.max(time, this.responseReceivedTime);
@@ -229,7 +229,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this.dispatchEventToListeners(NetworkRequest.Events.TimingChanged, this);
   }
 
-  /** What went over the line, as far as it was reported; otherwise what it must have been. */
+  /** The bytes that were transferred, as far as they were reported; otherwise an estimate. */
   get transferSize(): number {
     if (this._transferTotal !== undefined) return this._transferTotal;
     if (this.statusCode === 304) return this.responseHeadersSize;
@@ -377,7 +377,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return /^HTTP\/\d+\.\d+/.exec(this.responseHeadersText)?.[0];
   }
 
-  /** The body: null when it could not be had, nothing until somebody asked for it. */
+  /** The body: null when it could not be fetched, undefined until somebody has asked for it. */
   get content(): string | null | undefined {
     return this._content;
   }
@@ -446,7 +446,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     populateImageSource(this, image);
   }
 
-  /** The request whose answer led to this one. */
+  /** The request whose response redirected to this one. */
   get redirectSource(): NetworkRequest | undefined {
     return this.redirects?.at(-1) ?? this._redirectSource;
   }

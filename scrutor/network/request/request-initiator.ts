@@ -27,7 +27,7 @@ const other: InitiatorInfo = {
   columnNumber: Number.NEGATIVE_INFINITY,
 };
 
-/** Why the request was made: a redirect goes before what the backend says. */
+/** Why the request was made. A redirect takes precedence over what the backend says. */
 export function initiatorInfo({ initiator, redirectSource }: NetworkRequest): InitiatorInfo {
   if (redirectSource) return describe(InitiatorType.Redirect, redirectSource.url);
   if (initiator?.type === 'parser') {

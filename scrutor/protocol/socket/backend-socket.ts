@@ -11,12 +11,14 @@ export interface SocketUser {
 }
 
 /**
- * The one connection to the backend. A worker holds it: a browser spends far more on the arrival of a message
- * than the front-end on its content, and a phone sends hundreds a second. They arrive here a few times a second,
- * together; only replies come at once.
+ * The one connection to the backend, held by a worker: a phone sends hundreds of messages a second, and receiving
+ * one costs a browser far more than handling its content. The worker passes events on in batches, a few times a
+ * second; replies come at once.
  */
 export class BackendSocket {
-  /** Set when the backend said why it ends the session: the close that follows is then no news. */
+  /**
+   * Set when the backend has said why it ends the session: the close that follows then needs no notice of its own.
+   */
   _detachReason?: string;
   private readonly _worker = new Worker(new URL('./socket-worker.ts', import.meta.url), { type: 'module' });
 

@@ -1,4 +1,4 @@
-/** Events wait at most so long for others, in milliseconds; the first one after a pause does not wait. */
+/** The longest that an event waits for others, in milliseconds. The first one after a pause does not wait. */
 const GatherTime = 100;
 
 /** A batch is handled in one go, which must not take long: some 10 ms. Handing one over costs as much as many messages. */
