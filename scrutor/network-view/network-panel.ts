@@ -219,7 +219,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     target.performSearch(query, shouldJump);
   }
 
-  /** Who reads a response looks for something in it, everybody else for a request. */
+  /** While the user works in the text of a response, that is searched; otherwise the list. */
   private _chooseSearchTarget(): SearchTarget {
     const text = this._isViewingRequest ? this.visibleView?.textView : undefined;
     if (!text || !isWorkingIn(text.element)) return this._networkLogView;
@@ -229,7 +229,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       : new TextSearch(text, this._searchableView);
   }
 
-  /** The text that was searched goes away. */
+  /** For when the searched text is about to go. */
   private _searchInList(): void {
     if (this._searchTarget === this._networkLogView) return;
     this._searchableView.closeSearch();

@@ -2,7 +2,7 @@ import { upperBound } from '../../foundation/lists.ts';
 import { FilePathScoreFunction } from '../../foundation/text/file-path-score.ts';
 import type { SelectionDialogContentProvider } from './selection-dialog-content-provider.ts';
 
-/** Only so many items are sorted: nobody reads on, and sorting them all would cost more than scoring them. */
+/** How many items are sorted: nobody reads further, and sorting all would cost more than scoring them. */
 const sortedItems = 100;
 /** Items scored in one go; the page stays responsive in between. */
 const itemsPerSlice = 1000;

@@ -13,7 +13,7 @@ import { DataGrid } from '../table/data-grid.ts';
 const largeRowHeight = 41;
 const smallRowHeight = 21;
 
-/** A grid in the dress of the proxy's lists. Its columns keep their weights under the name. */
+/** A grid with the looks of the proxy's lists. Its column weights are stored under the name. */
 export function createLogGrid(name: string, columns: ColumnDescriptor[]): DataGrid {
   const grid = new DataGrid(columns);
   grid.setName(name);
@@ -29,8 +29,8 @@ export function setLargeRows(grid: DataGrid, large: boolean): void {
 }
 
 /**
- * Knows whether the user watches the newest rows, also while a filter leaves so few that all are in view: then
- * what held before goes on.
+ * Knows whether the user follows the newest rows. While a filter leaves so few that all are in view, the earlier
+ * answer still holds.
  */
 export class EndWatch {
   private _isFollowed = true;

@@ -45,7 +45,7 @@ const selectionCheckDelay = 100;
 /** Keys that do nothing by themselves. */
 const modifierKeys = new Set(['Alt', 'AltGraph', 'Meta', 'Shift', 'Control']);
 
-/** What of the text the current completions stand for. */
+/** The part of the text that the current completions would replace. */
 interface EnteredWord {
   /** Follows the suggestions that take the word's place. */
   range: Range;

@@ -56,7 +56,7 @@ export class DataGrid extends View<DataGridEvents> {
   readonly columns = new Map<string, Column>();
   /** The columns in display order. */
   readonly columnsArray: Column[] = [];
-  /** Pixels a level of the tree. */
+  /** Indentation for each level of the tree, in pixels. */
   readonly indentWidth = 15;
   readonly disclosureColumnIdentifier: string | undefined;
   readonly dataTable = createElementWithClass('table', 'data');
@@ -134,10 +134,7 @@ export class DataGrid extends View<DataGridEvents> {
     this.dataTable.addEventListener('contextmenu', event => this._onContextMenu(event));
   }
 
-  /**
-   * A grid that sorts itself, with one column a name and one row for as many values as there are names;
-   * none without names.
-   */
+  /** A grid that sorts itself: one column for each name, filled row after row from `values`. None without names. */
   static createSortableDataGrid(columnNames: string[], values: unknown[]): DataGrid | undefined {
     if (!columnNames.length) return undefined;
     const grid = new DataGrid(columnNames.map(title => ({ title, sortable: true })));

@@ -79,7 +79,7 @@ export class OverviewGrid {
   }
 }
 
-/** For a strip of so many px that shows the times from 0 to `totalTime`, in ms. */
+/** For a strip of that width, in px, which shows the times from 0 to `totalTime`, in ms. */
 export function wholeTimeCalculator(totalTime: number, width: number): Calculator {
   return {
     computePosition: time => (time * width) / totalTime,

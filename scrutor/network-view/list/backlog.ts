@@ -1,7 +1,10 @@
-/** The clock is read after so many rows: a few milliseconds of work. */
+/** Rows taken in between two looks at the clock: a few milliseconds of work. */
 const rowsPerStep = 250;
 
-/** The first rows of a list pay for fonts and icons: with a whole view of them that is a long task. */
+/**
+ * The first rows of a list are slow, since fonts and icons are loaded for them: a whole view of them would be a
+ * long task.
+ */
 const rowsInFirstSlice = 3;
 
 /** Rows that are new, or have changed since the last refresh, in the order in which that happened. */

@@ -50,12 +50,12 @@ const nameCellPadding = 44;
 const refreshDelay = 500;
 
 /**
- * A stored capture, or what has piled up behind another panel, comes in slices of so many milliseconds: a garbage
- * collection may fall into one, and it is still no long task.
+ * Many rows at once, from a stored capture or after another panel was shown, are taken in by slices of this length,
+ * in milliseconds. Even with a garbage collection in it, such a slice is no long task.
  */
 const sliceTime = 12;
 
-/** While slices are to come, the list is drawn only so often, in milliseconds: a picture takes as long as a slice. */
+/** The pause between two drawings while more slices are to come, in milliseconds: drawing takes as long as a slice. */
 const drawingPause = 250;
 
 /**
@@ -79,7 +79,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _requests: NetworkRequest[] = [];
   /** The request that was listed last for each address. */
   readonly _requestsByURL = new Map<string, NetworkRequest>();
-  /** Pixels that the visible columns have for texts. */
+  /** By column, the pixels that a cell has for its text. */
   readonly cellWidths = new Map<string, number>();
   private readonly _rowsInPage = new Set<NetworkDataGridNode>();
   private readonly _requestsById = new Map<string, NetworkRequest>();
@@ -273,7 +273,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceTime), delay);
   }
 
-  /** Shows what has changed since the last refresh. What the milliseconds do not suffice for follows in later tasks. */
+  /** Shows what has changed since the last refresh. Works for `time` milliseconds; the rest follows in later tasks. */
   refresh(time = Number.POSITIVE_INFINITY): void {
     const deadline = performance.now() + time;
     this._needsRefresh = false;
@@ -296,9 +296,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const rows = this._undrawnRows;
     this._undrawnRows = [];
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
-    // Measures itself, which costs nothing as long as nothing has been written.
+    // The ruler measures the page, which costs nothing before the rows are written.
     if (isScaleChanged) this._updateTimeRuler();
-    // Rows that leave need no new texts, and those that come have them.
+    // Rows that enter the page with this write draw themselves, so only those that are in it now need new texts.
     const shown = rows.filter(row => row._element);
     this._dataGrid.writePage();
     for (const row of shown) row.refreshRequest();
@@ -308,7 +308,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._updateSummaryBar();
   }
 
-  /** Filters, counts and places them. Nothing is drawn. */
+  /** Filters, counts and places the rows. Nothing is drawn. */
   private _takeIn(rows: NetworkDataGridNode[]): void {
     this._summaryBar.subtract(rows);
     this.facts.read(rows);
@@ -409,7 +409,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const isByTimeline = column === 'timeline';
     const selector = this._timelineSelector;
     if (!isByTimeline) selector.selectedIndex = 0;
-    // It only names the column then. Choosing it would change nothing, so it must not look like a way back.
+    // Then the first option only stands for the column. It is selected, so choosing it would do nothing: hide it.
     selector.options[0]!.hidden = !isByTimeline;
     const showsDurations = ['duration', 'latency'].includes(selector.value);
     if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
@@ -435,13 +435,13 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const { selectedNode } = grid;
     // Unless the user has scrolled away from it.
     const picked = selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
-    // The root's children stand as they came, that is by their numbers.
+    // The root's `children` stay in the order of arrival, which is that of the rows' numbers.
     const changed = this.filters.updateAll(grid.rootNode.children as NetworkDataGridNode[]);
     grid.updateFilter(changed, true);
     this._summaryBar.countShownRows();
-    // Rows that come have their marks. Written now, before the browser lays out the letter: once, not twice.
+    // Rows that enter draw their marks themselves. Writing now, in the task of the typed letter, saves a layout.
     const shown = [...this._rowsInPage];
-    // Who filters, picks a request and ends the filter sees what is around it; who only looked, the newest as before.
+    // A picked request stays in view. Without one, the list goes on following its end if it did so before.
     if (picked && !picked.isFilteredOut()) picked.reveal();
     else if (this._endWatch.isFollowed) grid.scrollToLastRow();
     grid.writePage();
@@ -491,7 +491,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     }
   }
 
-  /** Scrolls the row into view and lets it light up. */
+  /** Scrolls the row into view and highlights it for a moment. */
   revealRow(row: NetworkDataGridNode): void {
     row.reveal();
     this._removeRowHighlight();

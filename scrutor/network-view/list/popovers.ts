@@ -6,10 +6,10 @@ import { Linkifier } from '../../ui/link/linkifier.ts';
 import { RequestTimingView } from '../detail/request-timing-view.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
-/** The bars invite the pointer to run along them: what they tell comes at once. In milliseconds. */
+/** Short, since people run the pointer along the bars. In milliseconds. */
 const hoverDelay = 100;
 
-/** What the list tells when the pointer rests: where a request's time went, and which calls led to it. */
+/** The list's popovers: where a request's time went, and which calls led to it. */
 export class RequestPopovers {
   private _isAllowed = true;
   /** The row that the popover belongs to. */

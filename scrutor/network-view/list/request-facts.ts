@@ -1,14 +1,15 @@
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { type TextQuery, TextTable } from './text-table.ts';
 
-/** Says yes or no to a row, which it knows by its `number`. */
+/** Tests a row, which is given by its `number`. */
 export type RowTest = (number: number) => boolean;
 
 /**
- * What filters, search, summary and the order by name look at, in lists with an entry for each row by its `number`.
+ * What filters, search, summary and the order by name read of the rows, in lists that are indexed by a row's
+ * `number`.
  *
- * The requests themselves lie far apart in the memory, and a look at a hundred thousand of them takes a browser ten
- * times as long: too long for a letter. Names and paths that requests share are looked at once.
+ * The requests themselves are scattered in memory, and reading a hundred thousand of them takes a browser ten times
+ * as long: too long for each letter that is typed. Names and paths that requests share are tested once.
  */
 export class RequestFacts {
   readonly typeNames: string[] = [];
@@ -42,7 +43,7 @@ export class RequestFacts {
     this._nameTexts.sortNewTexts();
   }
 
-  /** Orders the rows as their names do. Good until the next `read`, as the tests below are. */
+  /** A number that orders the rows as their names do. Valid until the next `read`, like the tests below. */
   rankOfName(number: number): number {
     return this._nameTexts.rankOf(this._names[number]);
   }

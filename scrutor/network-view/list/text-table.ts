@@ -11,7 +11,10 @@ export interface TextQuery {
 export class TextTable {
   private readonly _numbers = new Map<string, number>();
   private readonly _texts: string[] = [];
-  /** Which characters each text has. They answer for a single letter, and spare most other queries many a look. */
+  /**
+   * Which characters each text holds, as bits. They answer a query of one letter, and rule out most texts for
+   * others.
+   */
   private readonly _letters: number[] = [];
   private readonly _signs: number[] = [];
   private readonly _matches = new WeakMap<RegExp, boolean[]>();
@@ -32,7 +35,7 @@ export class TextTable {
     return number;
   }
 
-  /** Whether the query finds something, by the number of the text. A pattern sees each text once. */
+  /** By the number of the text, whether the query finds something in it. A pattern is tried on each text once. */
   matches({ text, pattern }: TextQuery): readonly boolean[] {
     const matches = this._matches.get(pattern) ?? [];
     this._matches.set(pattern, matches);
@@ -63,7 +66,7 @@ export class TextTable {
     this._ranks = ranks;
   }
 
-  /** Whoever calls it as texts come has their ranks at once, however many they have become. */
+  /** Called whenever texts have come, it keeps `rankOf` fast, however many there are by then. */
   sortNewTexts(): void {
     const texts = this._texts;
     const added = texts.slice(this._sortedCount).sort();

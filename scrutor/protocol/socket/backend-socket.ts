@@ -16,9 +16,7 @@ export interface SocketUser {
  * second; replies come at once.
  */
 export class BackendSocket {
-  /**
-   * Set when the backend has said why it ends the session: the close that follows then needs no notice of its own.
-   */
+  /** Set when the backend has said why it ends the session: the close that follows then needs no notice of its own. */
   _detachReason?: string;
   private readonly _worker = new Worker(new URL('./socket-worker.ts', import.meta.url), { type: 'module' });
 

@@ -23,7 +23,7 @@ export interface ColumnDescriptor {
   editable?: boolean;
   /** Cells show their whole text as a tooltip. */
   longText?: boolean;
-  /** Cells show so many characters and an ellipsis, for texts that would take long to lay out. Edits get all. */
+  /** Cells show at most this many characters and an ellipsis, since long texts take long to lay out. Edits get all. */
   maxTextLength?: number;
   /** Written by the grid: see `setColumnVisible`. */
   hidden?: boolean;

@@ -93,8 +93,9 @@ export class RowList<Row extends ListedRow> {
   }
 
   /**
-   * Lists these rows in a new order, given by their places in `rows`. They are visited as they stand in `rows`,
-   * which should be as they came: so they lie in the memory, and to go there crosswise takes three times as long.
+   * Lists these rows in a new order, given by their places in `rows`. They are visited in the order of `rows`,
+   * which should be that of arrival: so they lie in memory, and any other way through them takes three times as
+   * long.
    */
   reorder(
     rows: Row[],

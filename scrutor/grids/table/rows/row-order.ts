@@ -77,7 +77,7 @@ function orderByKey(
   key: (row: DataGridNode) => SortKey,
   isDescending: boolean,
 ): Uint32Array {
-  // Rows and what they show lie in the memory as they came. Read in that order, they are there in no time.
+  // Read in the order of arrival, which is how rows and their data lie in memory: any other order is much slower.
   const keys = new SortKeys(children.length);
   const summaries = new Set<number>();
   for (let index = 0; index < children.length; ++index) {

@@ -10,9 +10,10 @@ const RowsBeyondView = 20;
 const RowsToScrollBy = 12;
 
 /**
- * When most rows in view are new, these come first. The others follow when the list has come to rest, so many a
- * frame on each side: while the scroll bar is dragged, a filter is typed, or a burst of new rows is followed, they
- * would be drawn for nothing. Longer than the traffic list waits between two refreshes; in milliseconds.
+ * When most rows in view are new, only those are drawn at first. The others follow once the list has been at rest
+ * for this time (in milliseconds), a few in every frame: while the scroll bar is dragged, a filter is typed, or a
+ * burst of new rows is followed, they would be drawn for nothing. Longer than the traffic list waits between two
+ * refreshes.
  */
 const RestAfterJump = 600;
 const RowsAddedPerFrame = 6;
@@ -115,7 +116,7 @@ export class RowWindow {
 
   isScrolledToEnd(): boolean {
     if (!this._viewHeight) return this._wasAtEnd && !this._wantedRow;
-    // Asked between two frames by one who follows the end: the rows would be drawn for nothing.
+    // The list is to scroll to its end anyway, so it need not be drawn to answer this.
     if (this._wantedTop === Number.POSITIVE_INFINITY) return true;
     this.write();
     return isScrolledToBottom(this._scroller);
@@ -174,7 +175,7 @@ export class RowWindow {
     const height = this._scroller.clientHeight;
     const before = this._offset;
     this._readOffset();
-    // Whoever scrolls away from the end is not pulled back by a write that was still to come.
+    // A user who scrolls away from the end is not pulled back by a write that was still to come.
     if (this._offset < before && !isScrolledToBottom(this._scroller)) this._wantedTop = undefined;
     const distance = Math.abs(this._offset - this._drawnAt) / this._grid.rowHeight;
     if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
@@ -248,7 +249,7 @@ export class RowWindow {
     if (!this._anchor) return undefined;
     const top = Math.max(0, this._grid.rows.offsetOf(this._anchor) - this._anchorTop);
     if (Math.abs(top - this._offset) < 1) return undefined;
-    // The view shows what it showed.
+    // Other rows have come or gone above: the view itself shows the same rows as before.
     this._drawnAt += top - this._offset;
     return top;
   }

@@ -4,16 +4,16 @@
  */
 const MaxScreenPixels = 2 ** 23;
 
-/** At both ends of the list, scroller and list go pixel by pixel for so long: the wheel reaches both at once. */
+/** Within this distance of either end, in pixels, scroller and list move together: the wheel brings both to the end. */
 const EndZone = 50_000;
 
-/** The scroll bar may lie by so many pixels of the scroller, some two of its own. Less than `EndZone`. */
+/** How far the scroll bar may be off, in pixels of the scroller: some two pixels on the bar. Less than `EndZone`. */
 const MaxDrift = 10_000;
 
-/** A step of more views than this is none of a key or of a click beside the thumb. */
+/** A jump by more views than this comes from dragging the thumb, not from a key or a click beside it. */
 const ViewsInStep = 3;
 
-/** A turn of the wheel moves the scroller for so long at most, in milliseconds. */
+/** The longest that the scroller moves after a turn of the wheel, in milliseconds. */
 const WheelTime = 500;
 
 /**

@@ -6,7 +6,7 @@ import type { NetworkRequest } from '../../../network/request/network-request.ts
 import { essenceOf, hasTextContent } from '../../../network/text-content.ts';
 import { RequestView } from '../request-view.ts';
 
-/** The page has what it holds itself, and nothing from the network. */
+/** The page may use what it contains itself, and nothing from the network. */
 const policy = `<meta http-equiv="Content-Security-Policy" content="default-src data:; style-src data: 'unsafe-inline'">`;
 
 /** Characters at the start of a page in which its doctype is sought; comments may stand before it. */

@@ -17,12 +17,12 @@ export function writeCell(columnId: string, cell: HTMLElement, request: NetworkR
 }
 
 /**
- * Marks a cell whose lines fit into so many pixels. The others have an edge that cuts them off, and each edge
- * costs a browser work in every frame in which the list moves: a third of all, if every cell had one.
+ * Marks a cell whose lines fit into that many pixels. All others are clipped, and each clip costs the browser work
+ * in every frame of a scroll: a third of the whole, if every cell had one.
  */
 export function markShort(cell: HTMLElement, width: number): void {
   let isShort = true;
-  /** Of the line so far: a mark divides it into pieces, and a block is a line of its own. */
+  /** The width of the line so far. A mark splits a line into several nodes; a block begins a new line. */
   let used = 0;
   for (let piece = cell.firstChild; piece && isShort; piece = piece.nextSibling) {
     if (piece instanceof HTMLDivElement) used = 0;
@@ -45,7 +45,7 @@ const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
   ['time', writeTime],
 ]);
 
-/** Two lines and what the pointer tells. New texts go into the lines that are there: that is what a scroll is made of. */
+/** Writes a cell's two lines and its tooltip. Nodes that are there are used again, which makes scrolling fast. */
 function writeText(cell: HTMLElement, text: string, subtitle = '', title = text): void {
   if (!(cell.firstChild instanceof Text)) cell.replaceChildren(new Text());
   const line = cell.firstChild as Text;
@@ -90,7 +90,7 @@ export function writeName(cell: HTMLElement, request: NetworkRequest, pattern: R
   setTitle(cell, request.url);
 }
 
-/** A line is one text, or two with a mark between them. A mark that is there gets the new text, as the others do. */
+/** A line is one text node, or two with a mark between them. A mark that is there is used again. */
 function writeLine(line: Text, text: string, match: RegExpExecArray | null | undefined): void {
   let mark = line.nextSibling instanceof HTMLSpanElement ? line.nextSibling : undefined;
   if (!match) {
@@ -131,7 +131,7 @@ function stateWithoutStatus(request: NetworkRequest): string {
   return request.finished ? UIString('Finished') : UIString('(pending)');
 }
 
-/** In two parts, so that what follows the slash, which tells types apart, can be given the room. */
+/** In two parts, so that the style sheet can keep what follows the slash in view: that tells types apart. */
 function writeType(cell: HTMLElement, request: NetworkRequest): void {
   const type = request.mimeType || request.requestContentType() || '';
   if (!cell.firstChild) {
@@ -146,7 +146,7 @@ function writeType(cell: HTMLElement, request: NetworkRequest): void {
   dim(cell, !request.mimeType && !request.isPingRequest());
 }
 
-/** For a request that a script made, answers what keeps its link true: to be reset when the link goes. */
+/** For a request that a script made, returns what keeps the link up to date; to be reset when the link goes. */
 export function writeInitiator(cell: HTMLElement, request: NetworkRequest): Linkifier | undefined {
   const { type, url, source, lineNumber, columnNumber } = request.initiatorInfo;
   dim(cell, type === 'other');

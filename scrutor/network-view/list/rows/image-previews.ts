@@ -3,8 +3,8 @@ import type { NetworkRequest } from '../../../network/request/network-request.ts
 import { resourceTypes } from '../../../network/resource-type.ts';
 
 /**
- * A picture is fetched for a row that has stayed so long, in milliseconds: more than the time between two
- * refreshes. Of a list that rushes by, the phone would send pictures that nobody sees.
+ * How long a row stays in view before its picture is fetched, in milliseconds; longer than the time between two
+ * refreshes. While a list rushes by, the phone need not send pictures that nobody sees.
  */
 const restBeforeFetch = 600;
 

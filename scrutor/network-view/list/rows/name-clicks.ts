@@ -2,12 +2,12 @@ import type { DataGrid } from '../../../grids/table/data-grid.ts';
 import { openInNewTab } from '../../../host/links.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 
-/** Who moves the pointer farther under the pressed button marks a text. In pixels. */
+/** A press that moves the pointer further than this selects text and is no click. In pixels. */
 const longestClick = 3;
 
 /** A click on a request's name is reported with its row; a double click opens its address. */
 export function listenToNameClicks(grid: DataGrid, onClick: (row: NetworkDataGridNode) => void): void {
-  // New traffic may have moved the rows when the button comes up again: the row that was pressed is meant.
+  // New traffic may move the rows before the button comes up again, so the row that was pressed counts.
   const press = (event: MouseEvent) => ({ x: event.clientX, y: event.clientY, row: rowAtName(grid, event) });
   let pressed: ReturnType<typeof press> | undefined;
   grid.dataTable.addEventListener('mousedown', event => {

@@ -40,7 +40,7 @@ export class NetworkDataGridNode extends DataGridNode {
     return this._parentView.filters.hides(this.number);
   }
 
-  /** Orders rows as their names do, and costs no comparison of texts. */
+  /** A number that orders rows as their names do, so that no texts are compared. */
   get rankOfName(): number {
     return this._parentView.facts.rankOfName(this.number);
   }

@@ -56,7 +56,7 @@ export class NetworkBaseCalculator implements Calculator {
     this._maximum = Number.NaN;
   }
 
-  /** Whether the scale has changed: then all bars stand wrong. */
+  /** Makes room for the request. True when that has changed the scale, so that all bars have to be drawn again. */
   updateBoundaries(request: NetworkRequest): boolean {
     this._minimum = 0;
     return this._widenMaximum(this._value(request));

@@ -5,7 +5,7 @@ import { TimelineGrid } from '../../../grids/time/timeline-grid.ts';
 import { textWidth } from '../rows/text-width.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
 
-/** When the inspected page was there, in seconds; -1 while that is not known. */
+/** When the events of the inspected page's load happened, in seconds; -1 while that is not known. */
 export interface PageEventTimes {
   loadTime: number;
   domContentLoadedTime: number;

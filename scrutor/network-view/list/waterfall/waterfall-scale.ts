@@ -8,8 +8,8 @@ import {
 import { type PageEventTimes, TimeRuler } from './time-ruler.ts';
 
 /**
- * Of the whole scale: a pixel or less. In a long capture every new request stretches the scale by less than that,
- * and all bars would be drawn again for nothing.
+ * The least change for which bars are drawn again, as a share of the whole scale: a pixel or less. In a long
+ * capture every new request stretches the scale by less than that.
  */
 const leastChange = 0.002;
 
@@ -33,7 +33,7 @@ export class WaterfallScale implements PageEventTimes {
     return this._calculator;
   }
 
-  /** Makes room for the requests and the page's events. Whether all bars stand wrong now and are to be drawn. */
+  /** Makes room for the requests and the page's events. True when all bars have to be drawn again. */
   widen(requests: Iterable<NetworkRequest>): boolean {
     const calculator = this._calculator;
     let isWidened = calculator.updateBoundariesForEventTime(this.loadTime);
@@ -54,8 +54,8 @@ export class WaterfallScale implements PageEventTimes {
   }
 
   /**
-   * Lets bars show how long their requests took, or also when. Another scale starts anew from all requests;
-   * returns whether it is another.
+   * Chooses between bars that show only how long requests took, and bars that also show when. Returns whether that
+   * is a change; the new scale is then made from all requests.
    */
   showDurations(areShown: boolean, requests: Iterable<NetworkRequest>): boolean {
     const calculator = areShown ? this._durations : this._transferTimes;
