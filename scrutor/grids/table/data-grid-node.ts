@@ -1,7 +1,7 @@
 import { enableStyleClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { DataGrid } from './data-grid.ts';
-import { GridHeight, type ListedRow, type RowBlock } from './rows/row-list.ts';
+import { gridHeight, type ListedRow, type RowBlock } from './rows/row-list.ts';
 import { listChildren, listRow, unlistChildren, unlistRow } from './rows/row-tree.ts';
 
 /** Column identifier to what the cell shows: a text, a number or a node. Rows may keep more in it. */
@@ -13,7 +13,7 @@ export interface TraversalInfo {
 }
 
 /** Height of a row in a grid that sets none. */
-const DefaultRowHeight = 16;
+const defaultRowHeight = 16;
 
 const rowOfElement = new WeakMap<Element, DataGridNode>();
 const columnOfCell = new WeakMap<Element, string>();
@@ -57,7 +57,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   _isAttached = false;
   _expanded = false;
   _block: RowBlock<ListedRow> | undefined = undefined;
-  _listedHeight = GridHeight;
+  _listedHeight = gridHeight;
   /** The place among the parent's children when the grid was last sorted. */
   _index = 0;
   /** Absent until somebody asks: rows that draw their own cells have none, and there are many. */
@@ -185,7 +185,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     if (!this.revealed) return 0;
     let height = 0;
     if (!this.isRoot && !this.isFilteredOut()) {
-      height = this.ownHeight ?? this.dataGrid?.rowHeight ?? DefaultRowHeight;
+      height = this.ownHeight ?? this.dataGrid?.rowHeight ?? defaultRowHeight;
     }
     if (this._expanded) for (const child of this.children) height += child.nodeHeight;
     return height;

@@ -1,9 +1,9 @@
 /** The longest that an event waits for others, in milliseconds. The first one after a pause does not wait. */
-const GatherTime = 100;
+const gatherTime = 100;
 
 /** A batch is handled in one go, which must not take long: some 10 ms. Handing one over costs as much as many messages. */
-const MaxMessages = 1000;
-const MaxCharacters = 500_000;
+const maxMessages = 1000;
+const maxCharacters = 500_000;
 
 /** Only an event begins like this; what begins otherwise may be a reply, and somebody waits for that. */
 const eventStart = '{"method"';
@@ -23,9 +23,9 @@ export class MessageBatches {
   add(message: string): void {
     this._messages.push(message);
     this._length += message.length;
-    const isFull = this._messages.length >= MaxMessages || this._length >= MaxCharacters;
+    const isFull = this._messages.length >= maxMessages || this._length >= maxCharacters;
     if (isFull || !message.startsWith(eventStart) || awaitedStart.test(message)) this.flush();
-    else this._timer ??= setTimeout(() => this.flush(), this._lastTime + GatherTime - performance.now());
+    else this._timer ??= setTimeout(() => this.flush(), this._lastTime + gatherTime - performance.now());
   }
 
   flush(): void {

@@ -50,7 +50,7 @@ export class SortKeys {
       this._textNumbers.set(key, number);
     }
     this._words[2 * index] = number;
-    this._words[2 * index + 1] = TextWord;
+    this._words[2 * index + 1] = textWord;
   }
 
   /**
@@ -63,7 +63,7 @@ export class SortKeys {
     const places = new Uint32Array(2 ** 16);
     let from = order;
     let to: Uint32Array = new Uint32Array(order.length);
-    for (let digit = 0; digit < DigitsPerKey; ++digit) {
+    for (let digit = 0; digit < digitsPerKey; ++digit) {
       countDigits(digits, digit, places);
       // A digit that all keys share orders nothing.
       if (places[digits[digit]] === order.length) continue;
@@ -82,14 +82,14 @@ export class SortKeys {
       ranks[numbers.get(text)!] = rank;
     });
     for (let low = 0; low < words.length; low += 2) {
-      if (words[low + 1] === TextWord) words[low] = ranks[words[low]];
+      if (words[low + 1] === textWord) words[low] = ranks[words[low]];
     }
   }
 }
 
 /** The upper word of a text: more than that of any number. */
-const TextWord = 0xffffffff;
-const DigitsPerKey = 4;
+const textWord = 0xffffffff;
+const digitsPerKey = 4;
 
 /** One number, and its bits. */
 const float = new Float64Array(1);
@@ -97,7 +97,7 @@ const floatWords = new Int32Array(float.buffer);
 
 function countDigits(digits: Uint16Array, digit: number, counts: Uint32Array): void {
   counts.fill(0);
-  for (let index = digit; index < digits.length; index += DigitsPerKey) counts[digits[index]]++;
+  for (let index = digit; index < digits.length; index += digitsPerKey) counts[digits[index]]++;
 }
 
 /** Turns how often each value occurs into the place at which its keys begin. */
@@ -120,6 +120,6 @@ function distribute(
 ): void {
   for (let place = 0; place < from.length; ++place) {
     const index = from[place];
-    to[places[digits[DigitsPerKey * index + digit]]++] = index;
+    to[places[digits[digitsPerKey * index + digit]]++] = index;
   }
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { GridHeight, type ListedRow, RowList } from './row-list.ts';
+import { gridHeight, type ListedRow, RowList } from './row-list.ts';
 
 interface Row extends ListedRow {
   name: number;
 }
 
-const createRow = (name: number): Row => ({ name, _block: undefined, _listedHeight: GridHeight, _index: 0 });
+const createRow = (name: number): Row => ({ name, _block: undefined, _listedHeight: gridHeight, _index: 0 });
 
 const nameOf = ({ name }: Row) => name;
 /** As one text, since thousands of list items take long to compare. */
@@ -25,7 +25,7 @@ test('agrees with a plain list through thousands of random changes', () => {
   const list = new RowList<Row>();
   list.rowHeight = 20;
   const plain: Row[] = [];
-  const heightOf = (row: Row) => (row._listedHeight === GridHeight ? 20 : row._listedHeight);
+  const heightOf = (row: Row) => (row._listedHeight === gridHeight ? 20 : row._listedHeight);
   let names = 0;
 
   for (let step = 0; step < 2000; ++step) {
@@ -46,7 +46,7 @@ test('agrees with a plain list through thousands of random changes', () => {
       const removed = plain.splice(first, last - first + 1);
       expect(removed.filter(row => list.has(row))).toEqual([]);
     } else {
-      list.setHeight(plain[random(plain.length)], [0, GridHeight, 32][random(3)]);
+      list.setHeight(plain[random(plain.length)], [0, gridHeight, 32][random(3)]);
     }
     if (step % 50 || !plain.length) continue;
 

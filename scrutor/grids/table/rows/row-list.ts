@@ -3,17 +3,17 @@ import { bisect } from '../../../foundation/lists.ts';
 /** What the list keeps on each of its rows. A row is in one list at most. */
 export interface ListedRow {
   _block: RowBlock<ListedRow> | undefined;
-  /** `GridHeight`, or 0 while the row is filtered out, or the row's own height in pixels. */
+  /** `gridHeight`, or 0 while the row is filtered out, or the row's own height in pixels. */
   _listedHeight: number;
   /** For a sort, which knows the rows by numbers. */
   _index: number;
 }
 
 /** The row is as high as the grid's rows are. */
-export const GridHeight = -1;
+export const gridHeight = -1;
 
 /** Rows of a fresh block; a block that has grown to twice as many is cut in two. */
-const BlockSize = 256;
+const blockSize = 256;
 
 /** A stretch of neighbouring rows with the sums that let a search pass over it. */
 export interface RowBlock<Row> {
@@ -104,9 +104,9 @@ export class RowList<Row extends ListedRow> {
   ): void {
     this._blocks = [];
     const positions = new Uint32Array(order.length);
-    for (let start = 0; start < order.length; start += BlockSize) {
+    for (let start = 0; start < order.length; start += blockSize) {
       const block = createBlock<Row>([], this._blocks.length);
-      const end = Math.min(start + BlockSize, order.length);
+      const end = Math.min(start + blockSize, order.length);
       for (let position = start; position < end; ++position) {
         positions[order[position]] = position;
         block.rows.push(rows[order[position]]);
@@ -115,14 +115,14 @@ export class RowList<Row extends ListedRow> {
     }
     for (let index = 0; index < rows.length; ++index) {
       const position = positions[index];
-      this._count(this._blocks[Math.floor(position / BlockSize)], rows[index]);
+      this._count(this._blocks[Math.floor(position / blockSize)], rows[index]);
       onPlaced?.(rows[index], rows[order[position - 1]], rows[order[position + 1]]);
     }
   }
 
   append(row: Row): void {
     const block = this._blocks.at(-1);
-    if (!block || block.rows.length >= BlockSize) {
+    if (!block || block.rows.length >= blockSize) {
       this._insertBlocks(this._blocks.length, [row]);
     } else {
       block.rows.push(row);
@@ -140,7 +140,7 @@ export class RowList<Row extends ListedRow> {
       return;
     }
     const position = reference ? block.rows.indexOf(reference) + 1 : 0;
-    if (block.rows.length + rows.length <= 2 * BlockSize) {
+    if (block.rows.length + rows.length <= 2 * blockSize) {
       block.rows.splice(position, 0, ...rows);
       for (const row of rows) this._count(block, row);
       return;
@@ -172,7 +172,7 @@ export class RowList<Row extends ListedRow> {
     if (empty) this._removeBlocks(emptyFrom, empty);
   }
 
-  /** `GridHeight`, 0 for a row that is filtered out, or a height of its own. */
+  /** `gridHeight`, 0 for a row that is filtered out, or a height of its own. */
   setHeight(row: Row, height: number): void {
     if (row._listedHeight === height) return;
     const block = row._block as RowBlock<Row> | undefined;
@@ -182,7 +182,7 @@ export class RowList<Row extends ListedRow> {
   }
 
   heightOf(row: Row): number {
-    return row._listedHeight === GridHeight ? this.rowHeight : row._listedHeight;
+    return row._listedHeight === gridHeight ? this.rowHeight : row._listedHeight;
   }
 
   /** The pixel at which a listed row begins. */
@@ -239,7 +239,7 @@ export class RowList<Row extends ListedRow> {
   /** A number that grows with the row's place; good until the list changes. */
   placeOf(row: Row): number {
     const block = this._blockOf(row);
-    return block.index * 4 * BlockSize + block.rows.indexOf(row);
+    return block.index * 4 * blockSize + block.rows.indexOf(row);
   }
 
   /**
@@ -265,19 +265,19 @@ export class RowList<Row extends ListedRow> {
 
   private _count(block: RowBlock<Row>, row: Row): void {
     row._block = block as unknown as RowBlock<ListedRow>;
-    if (row._listedHeight === GridHeight) block.regular++;
+    if (row._listedHeight === gridHeight) block.regular++;
     else block.own += row._listedHeight;
   }
 
   private _discount(block: RowBlock<Row>, row: Row): void {
-    if (row._listedHeight === GridHeight) block.regular--;
+    if (row._listedHeight === gridHeight) block.regular--;
     else block.own -= row._listedHeight;
   }
 
   private _insertBlocks(at: number, rows: Row[]): void {
     const blocks: RowBlock<Row>[] = [];
-    for (let start = 0; start < rows.length; start += BlockSize) {
-      const block = createBlock(rows.slice(start, start + BlockSize), 0);
+    for (let start = 0; start < rows.length; start += blockSize) {
+      const block = createBlock(rows.slice(start, start + blockSize), 0);
       for (const row of block.rows) this._count(block, row);
       blocks.push(block);
     }

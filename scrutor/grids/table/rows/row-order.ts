@@ -28,7 +28,7 @@ export function compareByKey<Row extends DataGridNode>(
 }
 
 /** More changed rows than this share of all are not placed one by one. */
-const ShareToSortAll = 1 / 8;
+const shareToSortAll = 1 / 8;
 
 /** Puts the top level's rows into order, in the grid's list and in their sibling links. */
 export function sortRows(
@@ -43,7 +43,7 @@ export function sortRows(
   if (changedRows) {
     const changed = [...new Set(changedRows)].filter(row => row.parent === rootNode);
     grid.updateFilter(changed);
-    if (isSameOrder && isFlat && changed.length <= rows.length * ShareToSortAll) {
+    if (isSameOrder && isFlat && changed.length <= rows.length * shareToSortAll) {
       placeRows(grid, changed, compareWithSummaries(comparator, reverseMode));
       return;
     }

@@ -1,6 +1,6 @@
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
-import { GridHeight } from './row-list.ts';
+import { gridHeight } from './row-list.ts';
 
 /**
  * Keeps the grid's list of rows in step with the tree: a row is listed while it is attached and every
@@ -46,7 +46,7 @@ export function unlistChildren(row: DataGridNode): void {
 
 /** What the list keeps of a row's height, asked of the row anew. */
 export function listedHeightOf(row: DataGridNode): number {
-  return row.isFilteredOut() ? 0 : (row.ownHeight ?? GridHeight);
+  return row.isFilteredOut() ? 0 : (row.ownHeight ?? gridHeight);
 }
 
 /** The row and what shows below it, in display order. */

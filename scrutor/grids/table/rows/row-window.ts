@@ -4,10 +4,10 @@ import type { DataGridNode } from '../data-grid-node.ts';
 import { ScrollScale } from './scroll-scale.ts';
 
 /** Rows drawn beyond each edge of the view, so that a fast scroll shows no gap. */
-const RowsBeyondView = 20;
+const rowsBeyondView = 20;
 
 /** A scroll by fewer rows than this has nothing to draw. */
-const RowsToScrollBy = 12;
+const rowsToScrollBy = 12;
 
 /**
  * When most rows in view are new, only those are drawn at first. The others follow once the list has been at rest
@@ -15,8 +15,8 @@ const RowsToScrollBy = 12;
  * burst of new rows is followed, they would be drawn for nothing. Longer than the traffic list waits between two
  * refreshes.
  */
-const RestAfterJump = 600;
-const RowsAddedPerFrame = 6;
+const restAfterJump = 600;
+const rowsAddedPerFrame = 6;
 
 /**
  * The rows of a grid that are in the page. Changes of the grid only mark the window; it writes the page
@@ -178,7 +178,7 @@ export class RowWindow {
     // A user who scrolls away from the end is not pulled back by a write that was still to come.
     if (this._offset < before && !isScrolledToBottom(this._scroller)) this._wantedTop = undefined;
     const distance = Math.abs(this._offset - this._drawnAt) / this._grid.rowHeight;
-    if (height === this._viewHeight && distance < Math.min(RowsToScrollBy, this._rowsBeyond)) return;
+    if (height === this._viewHeight && distance < Math.min(rowsToScrollBy, this._rowsBeyond)) return;
     this._viewHeight = height;
     this._isFilling = true;
     this.markStale();
@@ -213,7 +213,7 @@ export class RowWindow {
     } finally {
       this._isWriting = false;
     }
-    this._isFilling &&= this._rowsBeyond < RowsBeyondView;
+    this._isFilling &&= this._rowsBeyond < rowsBeyondView;
     if (this._isFilling) this.markStale();
   }
 
@@ -237,7 +237,7 @@ export class RowWindow {
     this._restTimer = window.setTimeout(() => {
       this._isFilling = true;
       this.markStale();
-    }, RestAfterJump);
+    }, restAfterJump);
   }
 
   /** The offset that the view must get, if it must get one. */
@@ -265,7 +265,7 @@ export class RowWindow {
       this._rowsBeyond = 1;
       this._fillAfterRest();
     } else if (this._isFilling) {
-      this._rowsBeyond = Math.min(RowsBeyondView, this._rowsBeyond + RowsAddedPerFrame);
+      this._rowsBeyond = Math.min(rowsBeyondView, this._rowsBeyond + rowsAddedPerFrame);
     }
     this._drawnAt = top;
     const beyond = this._rowsBeyond * rows.rowHeight;
@@ -306,12 +306,12 @@ export class RowWindow {
     const entered = rows.filter(row => !row._element || !stays(row));
     takePlaces(this._drawn, rows);
     for (const row of left) dropElement(row);
-    for (const row of entered) if (!row._element) surely(() => row._createElement());
+    for (const row of entered) if (!row._element) safely(() => row._createElement());
     liftMovedRows(stayed, rows);
     this._drawn = rows;
     this._placeElements(rows);
-    for (const row of left) surely(() => row.wasDetached());
-    for (const row of entered) surely(() => row.wasAttached());
+    for (const row of left) safely(() => row.wasDetached());
+    for (const row of entered) safely(() => row.wasAttached());
   }
 
   /** A row that has changed grids may be drawn by its new one before the old one has written, or after. */
@@ -321,7 +321,7 @@ export class RowWindow {
     for (const row of rows) {
       if (!row._element || isHere(row)) continue;
       dropElement(row);
-      surely(() => row.wasDetached());
+      safely(() => row.wasDetached());
     }
   }
 
@@ -404,7 +404,7 @@ function isRising(values: number[]): boolean {
 }
 
 /** A row that fails to draw itself is reported, and the others are drawn. */
-function surely(step: () => void): void {
+function safely(step: () => void): void {
   try {
     step();
   } catch (error) {

@@ -2,19 +2,19 @@
  * The most that a scroller is given to scroll, in the screen's own pixels. Browsers end an element at two to four
  * times as much, and no longer tell one pixel from the next before that.
  */
-const MaxScreenPixels = 2 ** 23;
+const maxScreenPixels = 2 ** 23;
 
 /** Within this distance of either end, in pixels, scroller and list move together: the wheel brings both to the end. */
-const EndZone = 50_000;
+const endZone = 50_000;
 
-/** How far the scroll bar may be off, in pixels of the scroller: some two pixels on the bar. Less than `EndZone`. */
-const MaxDrift = 10_000;
+/** How far the scroll bar may be off, in pixels of the scroller: some two pixels on the bar. Less than `endZone`. */
+const maxDrift = 10_000;
 
 /** A jump by more views than this comes from dragging the thumb, not from a key or a click beside it. */
-const ViewsInStep = 3;
+const viewsInStep = 3;
 
 /** The longest that the scroller moves after a turn of the wheel, in milliseconds. */
-const WheelTime = 500;
+const wheelTime = 500;
 
 /**
  * Fits a list of any height into a scroller. A list that is too high has `shift` pixels cut out above the view,
@@ -43,7 +43,7 @@ export class ScrollScale {
   }
 
   resize(listHeight: number, rowHeight: number, viewHeight: number): void {
-    const maxHeight = MaxScreenPixels / Math.max(1, devicePixelRatio);
+    const maxHeight = maxScreenPixels / Math.max(1, devicePixelRatio);
     this._grain = 2 * rowHeight;
     this._excess = Math.max(0, Math.ceil((listHeight - maxHeight) / this._grain)) * this._grain;
     this.height = listHeight - this._excess;
@@ -56,15 +56,15 @@ export class ScrollScale {
     const ideal = this._shiftAt(offset, this._range + this._excess);
     const isBetweenEnds = ideal > 0 && ideal < this._excess;
     const fits = this.shift <= this._excess && this.shift % this._grain === 0;
-    if (!isBetweenEnds || !fits || Math.abs(this.shift - ideal) > MaxDrift) this.shift = ideal;
+    if (!isBetweenEnds || !fits || Math.abs(this.shift - ideal) > maxDrift) this.shift = ideal;
   }
 
   /** The scroller has moved by itself, from one `scrollTop` to another. */
   scrolled(from: number, to: number): void {
     if (from === to) return;
     const isStep =
-      Math.abs(to - from) <= ViewsInStep * this._viewHeight ||
-      performance.now() - this._wheelTime < WheelTime;
+      Math.abs(to - from) <= viewsInStep * this._viewHeight ||
+      performance.now() - this._wheelTime < wheelTime;
     const isAtAnEnd = to < 1 || to > this._range - 2;
     if (!isStep || isAtAnEnd) this.shift = this._shiftAt(to, this._range);
   }
@@ -72,7 +72,7 @@ export class ScrollScale {
   /** For a place on a way of that length, be it the scroller's or the list's. */
   private _shiftAt(place: number, length: number): number {
     if (!this._excess) return 0;
-    const share = Math.max(0, Math.min(1, (place - EndZone) / (length - 2 * EndZone)));
+    const share = Math.max(0, Math.min(1, (place - endZone) / (length - 2 * endZone)));
     return Math.round((share * this._excess) / this._grain) * this._grain;
   }
 }
