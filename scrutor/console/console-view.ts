@@ -183,7 +183,7 @@ export class ConsoleView extends View {
     if (title) this._toggleGroup(title, event);
     else if (document.getSelection()?.isCollapsed) {
       this._moveCaretIntoPrompt();
-      // Who looks at older messages goes on seeing them.
+      // The list must not scroll to its end: the user may be reading older messages.
       this.promptElement.focus({ preventScroll: true });
     }
   }

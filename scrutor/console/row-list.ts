@@ -63,7 +63,7 @@ export class RowList {
     this.scheduleUpdate();
   }
 
-  /** Whoever looks at the end goes on seeing it in any case. */
+  /** Goes to the end, and stays there as rows are added. */
   scrollToEnd(): void {
     this._isPlaceHeld = false;
     this._isAtEnd = true;

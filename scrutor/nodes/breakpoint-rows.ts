@@ -2,7 +2,7 @@ import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, consumeEvent } from '../foundation/page/events.ts';
 import './breakpoints-list.css';
 
-/** The box that begins a breakpoint's row. Clicks on it are none on the row. */
+/** The box at the start of a breakpoint's row. A click on it does not count as a click on the row. */
 export function createBreakpointCheckbox(
   checked: boolean,
   onToggle: (checked: boolean) => void,

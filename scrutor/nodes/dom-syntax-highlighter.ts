@@ -26,8 +26,8 @@ export class DOMSyntaxHighlighter {
   }
 
   /**
-   * The text stands plain until the grammars are there, and stays so if it is being edited by then. What is not
-   * coloured keeps its line feeds, so the element should keep white space.
+   * The text stays plain until the grammars have come, and also afterwards if it is being edited by then. The part
+   * that is not coloured keeps its line feeds, so the element's style should preserve white space.
    */
   syntaxHighlightNode(node: Element, coloured?: () => void): void {
     const text = node.textContent ?? '';

@@ -19,7 +19,7 @@ export function panelPiece<Kind extends Panel>(fetchClass: () => Promise<new () 
  */
 export class PanelDescriptor<Kind extends Panel = Panel> {
   private _panel?: Kind;
-  /** Who has asked for the panel while it is being made: its constructor may select its tab. */
+  /** The callbacks of those who ask for the panel while it is being made: its constructor may select its own tab. */
   private _waiting?: (() => void)[];
 
   /** `name` is also the name of the panel that the piece makes, and unique among the tabs. */
@@ -37,7 +37,10 @@ export class PanelDescriptor<Kind extends Panel = Panel> {
     return this._title;
   }
 
-  /** Calls back as `Piece.use` does. Whoever may show the panel then goes through the main window instead. */
+  /**
+   * Calls back as `Piece.use` does. Callers that may go on to show the panel use the main window's `withPanel`
+   * instead.
+   */
   withPanel(callback: (panel: Kind) => void, failed?: () => void): void {
     this.piece.use(create => {
       const answer = () => callback(this._panel!);

@@ -43,7 +43,10 @@ type PanelCallback<Name> = (panel: Name extends keyof Panels ? Panels[Name] : Pa
 const overlayResizerWidth = 3;
 /** What the panels take beside or below the inspected page until the user drags the border, in px. */
 const defaultPanelsSize = 300;
-/** Beside the screencast they take this share of the window, and leave it at least so many px. */
+/**
+ * Beside the screencast the panels take this share of the window, and leave the screencast at least that width, in
+ * px.
+ */
 const panelsShareBesideScreencast = 2 / 3;
 const leastScreencastWidth = 160;
 

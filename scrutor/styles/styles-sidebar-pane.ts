@@ -265,7 +265,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     });
   }
 
-  /** What changes during an edit is taken for its echo. */
+  /** A change that comes during an edit is most likely the edit's own, and is ignored. */
   private _stylesChanged(): void {
     if (this.node && !this.marks.isBusy) this._pacer.request();
   }

@@ -30,7 +30,7 @@ const levels: ReadonlyMap<unknown, string> = new Map([
   ['E', 'ERROR'],
 ]);
 
-/** When more entries than this are held, the oldest go before the next one comes, so many at once. */
+/** When more entries than this are held, the oldest go, several at once, before the next one is added. */
 const fullAt = 1000;
 const droppedAtOnce = 500;
 

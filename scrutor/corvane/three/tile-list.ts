@@ -1,6 +1,6 @@
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
-/** Every tile is an element that the browser moves in space: far more of them, and nothing moves any longer. */
+/** Every tile is an element that the browser moves in space. With far more of them, the scene would freeze. */
 export const maxTiles = 2000;
 
 export interface Tile {

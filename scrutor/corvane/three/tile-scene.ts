@@ -39,12 +39,12 @@ export class TileScene {
   private _sphereRadius = sphereRadius(0);
   /** Only one rearrangement of the sphere for new tiles runs at a time. */
   private _canUpdateSphere = true;
-  /** Tiles came during it: they are placed by the next one. */
+  /** New tiles came while it ran: the next one places them. */
   private _haveUnplacedItems = false;
 
   private _isRunning = false;
   private _frameRequest = 0;
-  /** What is on screen is no longer how things stand. */
+  /** Something has changed since the last frame was drawn. */
   private _isStale = false;
 
   constructor(private readonly _container: HTMLElement) {

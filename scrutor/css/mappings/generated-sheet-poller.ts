@@ -4,7 +4,7 @@ import { type LoadedResource, loadThroughPage, notModified } from '../../network
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 
-/** Who knows when a source was saved: a folder of the workspace, or the server. */
+/** Where the time at which a source was saved comes from: a folder of the workspace, or the server. */
 export type SaveKind = 'folder' | 'network';
 
 /** One save of a source. It counts until a newer one or a reset takes its place. */

@@ -112,7 +112,7 @@ const digits = Int8Array.from({ length: 256 }, (_, code) =>
   'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'.indexOf(String.fromCharCode(code)),
 );
 
-/** 1 for the bytes between segments: counting with it takes no branch that could be guessed wrong. */
+/** 1 for the bytes between segments. Counting with a table needs no branch that the processor could mispredict. */
 const separators = Uint8Array.from({ length: 256 }, (_, code) =>
   Number(code === comma || code === semicolon),
 );

@@ -32,7 +32,7 @@ abstract class HeapSnapshotFilteredOrderedIterator<Item, Cursor extends { serial
 {
   private _iterationOrder: Uint32Array | undefined;
   private _comparator: Comparator<number> | undefined;
-  /** So many items at the start and at the end stand where a full sort would put them. */
+  /** How many items at the start and at the end stand where a full sort would put them already. */
   private _sortedPrefixLength = 0;
   private _sortedSuffixLength = 0;
   /** Of the walk with `item` and `next`. */

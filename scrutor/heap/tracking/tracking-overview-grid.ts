@@ -11,7 +11,7 @@ interface Events {
   IdsRangeChanged: IdsRange;
 }
 
-/** All that asks for a redraw, or for a new range, within so many ms gets one. */
+/** Requests for a redraw, or for a new range, that come within this time, in ms, share one. */
 const updateDelay = 10;
 
 /** The strip above the summary of a recording: what was allocated when, under a window that selects objects. */

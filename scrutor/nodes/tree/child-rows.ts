@@ -6,14 +6,14 @@ import { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { ElementsTreeElement } from './elements-tree-element.ts';
 import { visibleChildren } from './listed-children.ts';
 
-/** So many children have a row at first; the others wait behind a button. */
+/** The number of children that get a row at first; the others wait behind a button. */
 const InitialChildrenLimit = 500;
 
-/** "Show All Nodes" looks at the clock after so many rows, which take a few milliseconds. */
+/** "Show All Nodes" looks at the clock after each batch of this many rows, which takes a few milliseconds. */
 const rowsPerStep = 200;
 
 /**
- * The rows below one row: those of the first so many children, the button for the rest, the closing tag.
+ * The rows below one row: those of its children up to a limit, the button for the others, and the closing tag.
  *
  * A row stays as long as its node does. None ever has to move, since a node that moves in the page comes back as a
  * new one.

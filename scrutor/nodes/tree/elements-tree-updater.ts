@@ -14,7 +14,7 @@ interface UpdateEntry {
 /** Changes wait this long for others, in milliseconds. */
 const batchDelay = 50;
 
-/** A hidden tree may be told of changes for hours. Past so many nodes it only remembers to start afresh. */
+/** A hidden tree may be told of changes for hours. Beyond this many nodes it only remembers to start afresh. */
 const maxRecordedWhileHidden = 1000;
 
 /** Applies the changes of the document to the rows that exist, a burst at a time. */

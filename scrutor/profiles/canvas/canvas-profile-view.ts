@@ -160,7 +160,7 @@ export class CanvasProfileView extends View {
       this._log.flattenSingleFrame();
     }
     this.profile._updateCapturingStatus(traceLog);
-    // Who looks at an earlier call is left there until there is news.
+    // A user who looks at an earlier call stays there until new calls have come.
     if (traceLog.calls.length) this._log.selectLast();
   }
 

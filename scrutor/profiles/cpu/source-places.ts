@@ -23,7 +23,7 @@ export function showSource(node: MeasuredNode): void {
   if (uiLocation) Velsor.scrutorView.showPanel('sources', panel => panel.showUILocation(uiLocation));
 }
 
-/** The id in a file of another session may by now be that of another script: then the address decides. */
+/** In a profile from a file, the script's id may belong to another script in this session. The address decides then. */
 function rawLocationOf(node: MeasuredNode): DebuggerLocation | null {
   const { debuggerModel } = Velsor;
   const script = debuggerModel.scriptForId(node.scriptId);

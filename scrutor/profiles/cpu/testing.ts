@@ -38,7 +38,7 @@ export function profileOf(
   return { head, startTime: 0, endTime: stacks.length / 1000, samples };
 }
 
-/** The stack so many times, for `profileOf`. */
+/** The stack repeated that many times, for `profileOf`. */
 export function times(count: number, stack: string): string[] {
   return new Array(count).fill(stack);
 }

@@ -86,7 +86,10 @@ export function drawLabels(
   }
 }
 
-/** Of a name in several parts the last parts say most, of any other the start. Empty when nothing useful fits. */
+/**
+ * Shortens a title to the room. A name of several parts keeps its last ones, any other its start; empty when
+ * nothing useful fits.
+ */
 export function fitLabel(
   title: string,
   room: number,

@@ -3,7 +3,7 @@ import { View } from '../../ui/view/view.ts';
 import { colorGenerator } from './color-generator.ts';
 import type { FlameChartDataProvider, FlameChartTimelineData } from './flame-chart-data.ts';
 
-/** All that asks for a redraw within so many ms gets one. */
+/** Requests for a redraw that come within this time, in ms, share one. */
 const updateDelay = 10;
 
 /** What the two panes of a chart share: where the bars come from, and when they are drawn. */

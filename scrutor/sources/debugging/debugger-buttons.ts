@@ -32,7 +32,7 @@ export class DebuggerButtons {
 
   constructor(private readonly _options: DebuggerButtonsOptions) {
     const { pauseHandler, commands, keys, runSnippet } = _options;
-    // The keys count as dealt with also when they do nothing: the browser has other uses for them.
+    // These keys are always taken, even when they do nothing, since the browser has other uses for them.
     const always = (action: () => void) => () => {
       action();
       return true;

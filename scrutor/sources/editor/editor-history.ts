@@ -12,7 +12,7 @@ export interface HistoryItem {
   scrollLineNumber?: number;
 }
 
-/** So many files are stored, the latest ones. */
+/** The number of files that are stored: the latest ones. */
 export const maximalPreviouslyViewedFilesCount = 30;
 
 /** Files with a name of this length, data addresses as a rule, are remembered but not stored. */

@@ -1,7 +1,7 @@
 import type { Searchable, SearchableView } from '../../grids/find/searchable-view.ts';
 import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 
-/** Who hears how a search stands. */
+/** What is told about the progress of a search. */
 export type SearchReports = Pick<
   SearchableView,
   'updateSearchMatchesCount' | 'updateCurrentMatchIndex' | 'cancelSearch'

@@ -6,10 +6,10 @@ export type DiffRow =
   | { kind: 'added'; newLine: number; text: string }
   | { kind: 'separator' };
 
-/** After so many ms the search for what two texts share is given up, and the one replaces the other. */
+/** After this time, in ms, the search for common lines is given up, and one text simply replaces the other. */
 const timeLimit = 300;
 
-/** Nobody reads more, and a minified file that was formatted has a hundred times as many. */
+/** Nobody reads further, and a minified file that was formatted has a hundred times as many rows. */
 const mostRows = 1000;
 
 /** What was changed, in the order of the texts. Where lines replace others, old and new ones take turns. */

@@ -77,7 +77,7 @@ class DiffTreeElement extends TreeElement {
   }
 }
 
-/** Looks like a link but is none: clicks on real ones never arrive, they are followed as addresses. */
+/** Looks like a link but is no anchor: the document takes clicks on anchors, and follows their addresses. */
 export function createActionLink(text: string, action: () => void): HTMLElement {
   const link = createElementWithClass('span', 'revision-history-link');
   link.textContent = text;

@@ -14,7 +14,7 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 /** The caller's preference: the higher, the earlier a file is listed. Files without an entry score 0. */
 export type DefaultScores = ReadonlyMap<UISourceCode, number>;
 
-/** How well a path matches counts so many times as much as the caller's preference. */
+/** The weight of how well a path matches, against the caller's preference, which counts once. */
 const pathScoreWeight = 10;
 const maxSubtitleLength = 100;
 const namesPerStep = 500;

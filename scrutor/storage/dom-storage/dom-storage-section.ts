@@ -36,7 +36,7 @@ export class DOMStorageSection implements StorageSection {
     for (const category of this.categories) category.removeChildren();
   }
 
-  /** Of a storage that is not listed, only the view is shown. */
+  /** For a storage that is not listed, only its view is shown. */
   select(storage: DOMStorage): void {
     const element = this._elements.get(storage);
     if (element) element.revealAndSelect();

@@ -96,7 +96,7 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     return button;
   }
 
-  /** So many pages on from the last one asked for; with another start key, its first page. */
+  /** The position that many pages after the one asked for last; with another start key, that key's first page. */
   private _position(pages: number): Position {
     const startKey = parseKey(this._keyInput.value);
     if (!isSameKey(startKey, this._wanted.startKey)) return { startKey, skipCount: 0 };

@@ -37,7 +37,7 @@ export class DatabasesSection implements StorageSection {
     this._category.removeChildren();
   }
 
-  /** Of a database that is not listed, only the view is shown. */
+  /** For a database that is not listed, only its view is shown. */
   select(database: Database): void {
     const element = this._elements.get(database.id);
     if (element) element.revealAndSelect();

@@ -41,7 +41,7 @@ export class EditMarks {
     };
   }
 
-  /** For whoever is about to remove what the element holds: a field that is removed hears of no blur. */
+  /** To be called before the element's content is removed, since a field that is removed gets no blur event. */
   cancelEditIn(element: Element): void {
     if (this._openEdit && element.contains(this._openEdit.element)) this._openEdit.cancel();
   }

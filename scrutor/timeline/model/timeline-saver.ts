@@ -2,7 +2,7 @@ import { toISO8601Compact } from '../../foundation/text/dates.ts';
 import type { OutputStream } from '../../host/files/output-stream.ts';
 import type { TimelineEvent } from './timeline-event.ts';
 
-/** So much of a file is read or written in one task. */
+/** How much of a file is read or written in one task. */
 export const TransferChunkLengthBytes = 5_000_000;
 
 const separator = ',\n';

@@ -102,7 +102,7 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
     };
   }
 
-  /** In the gap behind the bars that lie before the time. */
+  /** The boundary lies in the gap behind the last bar that lies before the time. */
   private _windowBoundaryFromTime(time: number, liesBefore: (bar: FrameBar) => boolean): number {
     if (time === Infinity) return 1;
     const index = bisect(this._barTimes, liesBefore);

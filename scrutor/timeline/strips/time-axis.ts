@@ -13,7 +13,7 @@ import { generatePopupContentForFrame, type UtilizationBarInfo } from '../presen
 import { FrameBars } from './frame-bars.ts';
 import { UtilizationStrip } from './utilization-strip.ts';
 
-/** From so many frames on, their strips would tell less than the ruler does. */
+/** From this many frames on, strips for them would say less than the ruler does. */
 const tooManyFrames = 30;
 
 /**

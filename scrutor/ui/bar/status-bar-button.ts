@@ -169,7 +169,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
     this._stopLongClick();
     let ticks = 0;
     this._longClickTimer = window.setInterval(() => {
-      // A button that has left the page hears of no release.
+      // A button that has left the page gets no event for the release.
       if (!this.element.isConnected) return this._stopLongClick();
       ticks++;
       this.dispatchEventToListeners(ticks === 1 ? 'longClickDown' : 'longClickPress');

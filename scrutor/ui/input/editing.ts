@@ -84,7 +84,7 @@ export function markBeingEdited(element: Element, value: boolean): boolean {
   return true;
 }
 
-/** Turns the element's text into a field where it stands. None when that is the case already. */
+/** Makes the element's text editable in its place. None when it is being edited already. */
 export function startEditing<Context>(
   element: HTMLElement,
   config: EditingConfig<Context> = new EditingConfig<Context>(

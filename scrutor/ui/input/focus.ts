@@ -7,9 +7,9 @@ export interface FocusElement extends HTMLElement {
 
 let current: HTMLElement | undefined;
 
-/** Who had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
+/** The elements that had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
 let former: (HTMLElement | undefined)[] = [];
-/** More than a screen has controls: whoever tabs through all of them still finds the way back. */
+/** More than a screen has controls, so that even after tabbing through all of them the way back is known. */
 const maxFormer = 200;
 
 /** Where the caret was in an editable element when that lost the focus. */

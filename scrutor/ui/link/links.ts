@@ -75,7 +75,7 @@ export function linkifyURLAsNode(
   link.className = classes ? `${classes} ${kind}` : kind;
   if (tooltipText !== '') link.title = tooltipText ?? url;
   link.textContent = trimMiddle(linkText || url, maxLengthForDisplayedURLs);
-  // Of all other schemes the browser would start whatever program is registered for them.
+  // For any other scheme the browser would start whatever program is registered for it.
   if (isExternal && /^https?:/i.test(url)) {
     link.target = '_blank';
     link.rel = 'noopener';

@@ -15,7 +15,7 @@ const candidates = /[\w$\-+*'=|/\\(){}[\]^%@&#~,:;.!?]+/g;
 /** They may stand in an address, but at its end they belong to the sentence around it. */
 const notAtTheEnd = `')}[],:;.!?`;
 
-/** After its prefix ("http://", "data:", "www.") an address has at least so many characters. */
+/** The least number of characters in an address after its prefix ("http://", "data:", "www."). */
 const minLength = 3;
 
 /** Finds "://" first and looks back from there: read forwards, a long word would be tried at every letter. */

@@ -199,7 +199,7 @@ export class SoftContextMenu {
     return true;
   }
 
-  /** By the events' own times: a busy page hears of a quick release late. */
+  /** Compares the events' own times, since a busy page is told late of a quick release. */
   private _ignoreOpeningClick(release: MouseEvent): void {
     const { clientX, clientY, timeStamp } = this._openingEvent!;
     const isInPlace = release.clientX === clientX && release.clientY === clientY;

@@ -45,7 +45,10 @@ export function highlightRangesWithStyleClass(
   const pieces = textPieces(element);
   const highlights: HTMLElement[] = [];
   let startIndex = 0;
-  /** Its node still has to lose what stands before it by now: once, since each time copies all the rest. */
+  /**
+   * The piece in which the last highlight ended. Its node still holds the text up to there, which is cut off once,
+   * after the last highlight in that node: each cut copies all the rest.
+   */
   let cutPiece: Piece | undefined;
   const shorten = (piece: Piece | undefined) => {
     if (piece) changeText(piece.node, text.substring(piece.offset, endOf(piece)), changes);

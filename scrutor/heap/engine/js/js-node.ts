@@ -4,7 +4,7 @@ import type { JSHeapSnapshot } from './js-heap-snapshot.ts';
 
 export const nodeFlags = { canBeQueried: 1, detachedDOMTreeNode: 2, pageObject: 4 } as const;
 
-/** A concatenated string is read until it has so many characters; its pieces are taken whole. */
+/** A concatenated string is read until it has this many characters; its pieces are taken whole. */
 const consStringLength = 1024;
 
 export class JSHeapSnapshotNode extends HeapSnapshotNode {

@@ -6,7 +6,7 @@ import { HeapSnapshotObjectNode } from '../rows/object-node.ts';
 import { numberColumn, objectColumn, sizeColumns } from './columns.ts';
 import { HeapSnapshotTreeDataGrid } from './tree-data-grid.ts';
 
-/** So many retainers open by themselves, one below the other. */
+/** How many retainers open by themselves, each below the one before. */
 const retainerLevelsToOpen = 19;
 
 /** What an object holds, edge by edge. */

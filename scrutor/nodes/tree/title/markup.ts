@@ -81,7 +81,7 @@ export function attributeNameAt(element: Element): string | undefined {
   return attribute ? attributeNames.get(attribute) : undefined;
 }
 
-/** The ellipsis of a collapsed element looks like a text, and is none. */
+/** The ellipsis of a collapsed element looks like a text but is not one. */
 export function isInText(element: Element): boolean {
   return Boolean(element.closest('.gravik-html-text-node:not(.bogus)'));
 }

@@ -5,7 +5,7 @@ import { StatusBarComboBox } from '../../../ui/bar/status-bar-item.ts';
 import { appendReplayButton } from '../replay-button.ts';
 import type { CallArgument } from '../trace-log.ts';
 
-/** So many choices are remembered for the back button. */
+/** The number of choices that the back button remembers. */
 const maxHistoryLength = 256;
 
 /** Lists every resource that has been named so far, with buttons that walk through those that were chosen. */

@@ -13,7 +13,7 @@ export interface PercentChoices {
 
 export type SortProperty = 'selfTime' | 'totalTime' | 'functionName';
 
-/** A link is cut in the middle beyond so many characters. */
+/** A link that has more characters than this is cut in the middle. */
 const maxLinkLength = 30;
 
 /**

@@ -10,7 +10,7 @@ export function indentationOf(text: string): string {
   return text.slice(0, length);
 }
 
-/** Types text in the selection's place, with the caret so many characters after its beginning. */
+/** Replaces the selection with the text, and puts the caret that many characters after the text's beginning. */
 export function type(view: EditorView, text: string, caret = text.length): true {
   const { state } = view;
   const { from, to } = state.selection.main;

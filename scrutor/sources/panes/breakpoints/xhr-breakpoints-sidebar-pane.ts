@@ -128,7 +128,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     return row;
   }
 
-  /** Of a row, or without a text of the placeholder. */
+  /** The menu of a row, or, without a text, that of the placeholder. */
   private _contextMenu(event: MouseEvent, url?: string): void {
     const contextMenu = new ContextMenu(event);
     contextMenu.appendItem(menuTitle('Add Breakpoint', 'Add breakpoint'), () => this._addButtonClicked());

@@ -5,7 +5,7 @@ import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { KeyboardShortcut } from '../../input/keyboard-shortcut.ts';
 import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
 
-/** A row of chips of which one or more are selected; "All" only alone. */
+/** A row of chips of which one or more are selected. "All" is only ever selected alone. */
 export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements FilterUI {
   static readonly ALL_TYPES = 'all';
 
@@ -29,7 +29,7 @@ export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements
     this._typeFilterElements.set(name, chip);
   }
 
-  /** From now on the setting holds the selection. Only once. */
+  /** From now on the setting holds the selection. To be called at most once. */
   bindSetting(setting: Setting<Record<string, boolean>>): void {
     console.assert(!this._setting, 'the filter is bound to a setting already');
     if (this._setting) return;

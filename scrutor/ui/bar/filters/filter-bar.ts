@@ -71,7 +71,7 @@ export class FilterBar extends VelsorObject<FilterBarEvents> {
     this._filtersShown = !this._filtersShown;
     this._updateFilterButton();
     this.dispatchEventToListeners(FilterBar.Events.FiltersToggled, this._filtersShown);
-    // Who opens the row wants to type, and the next blank would press the button again.
+    // Whoever opens the row wants to type; with the focus still on the button, a space would close the row again.
     if (this._filtersShown) this._element.querySelector('input')?.focus();
   }
 

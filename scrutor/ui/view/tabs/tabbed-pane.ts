@@ -63,7 +63,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   shrinkableTabs = false;
   /** Tabs stand below one another: all are shown, as wide as they come. */
   verticalTabLayout = false;
-  /** Holds for tabs that are appended without a word about it. */
+  /** Whether tabs can be closed when `appendTab` is not told. */
   closeableTabs = false;
 
   constructor() {
