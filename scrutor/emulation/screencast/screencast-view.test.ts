@@ -7,6 +7,7 @@ import { frameOf, Mirror, startDevice } from './testing.ts';
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 /** What the backend has been told of casting since the last call. */
@@ -20,7 +21,7 @@ test('casts while it is shown, anew after resizing, and not without room', () =>
   vi.useFakeTimers();
   const mirror = new Mirror(startDevice());
   const { view } = mirror;
-  Velsor.zoomFactor = () => 2;
+  vi.stubGlobal('devicePixelRatio', 2);
   vi.advanceTimersByTime(60);
   view.doResize();
   vi.advanceTimersByTime(100);

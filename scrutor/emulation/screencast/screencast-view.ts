@@ -119,7 +119,8 @@ export class ScreencastView extends View {
     const { width, height } = this._viewportDimensions();
     if (width < 0 || height < 0) return;
     this._isCasting = true;
-    const inPixels = (side: number) => Math.min(largestImageSide, Math.round(side * Velsor.zoomFactor()));
+    // The browser's own measure of the display and of its zoom: with less, texts are blurred.
+    const inPixels = (side: number) => Math.min(largestImageSide, Math.round(side * devicePixelRatio));
     PageAgent.startScreencast('jpeg', imageQuality, inPixels(width), inPixels(height));
     Velsor.domAgent.setHighlighter(this._highlighter);
   }

@@ -12,7 +12,6 @@ export function startDevice(): TestBackend {
   const backend = startDOMModel();
   Velsor.timelineManager = new TimelineManager();
   Velsor.cpuProfilerModel = new CPUProfilerModel();
-  Velsor.zoomFactor = () => 1;
   return backend;
 }
 
