@@ -1,6 +1,6 @@
 import type { ScrutorFrontendHostAPI } from './frontend-host.ts';
 
-/** A host that is a browser's: some operations reach it as messages, which it acknowledges. */
+/** The host of a browser that embeds the front-end: it takes some operations as messages, and acknowledges them. */
 export interface MessageBasedHost extends ScrutorFrontendHostAPI {
   lastCallId: number;
   _callbacks: (((error: string | null) => void) | undefined)[];

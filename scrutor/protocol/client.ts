@@ -47,7 +47,7 @@ interface RegisteredEvent {
 
 type Operations = Record<string, ((...parameters: unknown[]) => void) | undefined>;
 
-/** The backend's way of refusing without having failed; not worth a line in the log. */
+/** The error code of a refusal, as opposed to a failure: not worth a line in the log. */
 const refusal = -32000;
 
 /** What commands are answered with once nobody is left to answer them. */

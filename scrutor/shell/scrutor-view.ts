@@ -79,7 +79,7 @@ export class ScrutorView extends View {
   private _screencastView?: View;
   /** From the first panel on. Until then a selected tab stays blank. */
   private _isRunning = false;
-  /** Set while a panel that came late serves a wish from before the user went elsewhere. */
+  /** Set while the callback of a late panel runs though the user has chosen another tab since, which then stays. */
   private _keepsTab = false;
   private _shownCounts = '';
 

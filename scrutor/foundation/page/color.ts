@@ -55,7 +55,7 @@ export class Color {
     this._rgba = [red, green, blue, alpha];
   }
 
-  /** Reads every notation of `Format`; blanks count nowhere. None when the text is no colour. */
+  /** Reads every notation of `Format`; white space does not matter. None when the text is no colour. */
   static parse(text: string): Color | undefined {
     const value = text.toLowerCase().replace(/\s+/g, '');
     const named = colorNames.get(value);

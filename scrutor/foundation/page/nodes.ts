@@ -1,7 +1,7 @@
 /** What walks may start from: an event's target as well as a node. */
 type Start = EventTarget | null | undefined;
 
-/** The document itself is never tested; `names` in any case. */
+/** Names match in any letter case. The document itself is never tested. */
 export function enclosingNodeOrSelfWithNodeNameInArray<Found extends Node = HTMLElement>(
   start: Start,
   names: readonly string[],

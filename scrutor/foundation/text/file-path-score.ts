@@ -99,7 +99,7 @@ export class FilePathScoreFunction {
     return score;
   }
 
-  /** Goes back the way on which the best score came about. */
+  /** Walks back along the picks that led to the best score. */
   private _collectMatches(last: number, matchIndexes: number[]): void {
     const matched: number[] = [];
     for (let pick = last; pick !== none; pick = this._predecessors[pick]) matched.push(this._positions[pick]);
@@ -107,7 +107,7 @@ export class FilePathScoreFunction {
   }
 }
 
-/** For a character that goes on a run; the longer the run, the more. */
+/** For a character that continues a run; the longer the run, the more. */
 function runScore(path: Path, start: number, length: number): number {
   let score = 10 + 4 * length;
   if (start >= path.fileNameStart) score += 4;

@@ -23,7 +23,7 @@ export interface SuggestBoxDelegate {
 /** Distance that the box keeps from the edge of the page, in px. */
 const spacer = 6;
 
-/** What the box is larger than its rows: borders, and at the side the scroll bar too. */
+/** How much larger the box is than its rows: borders, and in width the scroll bar too. */
 const horizontalAllowance = 21;
 const verticalAllowance = 2;
 

@@ -399,7 +399,7 @@ export class DataGrid extends View<DataGridEvents> {
   override onResize(): void {
     this._window.measure();
     this._window.write();
-    this._widths.markMoved();
+    this._widths.gridResized();
     this.updateWidths();
   }
 

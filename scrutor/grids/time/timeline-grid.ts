@@ -32,7 +32,7 @@ export interface Calculator {
 const minimumSlice = 64;
 /** In px; a label to the left of a divider in there would be cut off. */
 const freeZoneAtLeft = 50;
-/** Of a character in a label, in px: rather too much than too little. */
+/** The width of a character in a label, in px; rather too large than too small. */
 const characterWidth = 6;
 
 /** A time ruler behind a chart: lines at round times with their labels, lines for events, and two curtains. */
@@ -115,7 +115,7 @@ export class TimelineGrid {
     this._eventDividersElement.append(divider);
   }
 
-  /** The list may have holes. The lines lie above everything else that the header holds by now. */
+  /** The list may have holes. The lines lie above everything that the header holds already. */
   addEventDividers(dividers: (Element | undefined)[]): void {
     this._eventDividersElement.append(...dividers.filter(divider => divider !== undefined));
     this.gridHeaderElement.append(this._eventDividersElement);

@@ -18,7 +18,7 @@ const responseHeaderColumns = [
   'Vary',
 ];
 
-/** Column id to whether it shows. Name and waterfall cannot be switched off. */
+/** By column id, whether the column is shown. Name and waterfall cannot be switched off. */
 export type ColumnsVisibility = Record<string, boolean>;
 
 export const defaultColumnsVisibility: ColumnsVisibility = {

@@ -25,7 +25,7 @@ export interface ElementsTreeEvents {
 
 type EventType = keyof ElementsTreeEvents;
 
-/** Every row reaches this near to the right edge, in px, and no scroll bar does. */
+/** Every row reaches at least this close to the right edge, in px, and a scroll bar never does. */
 const probeInset = 36;
 
 const keyH = 'H'.charCodeAt(0);

@@ -36,7 +36,7 @@ let nextTabId = 0;
 
 /**
  * One tab for each open file. Files that were open before come back as they enter the workspace, each at its old
- * place, until the user takes a hand.
+ * place, until the user opens or closes a file.
  */
 export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEvents> {
   static readonly Events = { EditorSelected: 'EditorSelected', EditorClosed: 'EditorClosed' } as const;
@@ -125,7 +125,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     // Before the tab is there: the first one is selected at once, which leads back here.
     this._currentFile = file;
     this.view.selectTab(this._tabIds.get(file) ?? this._appendFileTab(file, userGesture), userGesture);
-    if (userGesture) this._userTookAHand();
+    if (userGesture) this._noteUserChoice();
     this._followView(this.visibleView);
     this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorSelected, file);
   }
@@ -197,10 +197,10 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorClosed, file);
     if (!isUserGesture) return;
     this._history.remove(file.uri());
-    this._userTookAHand();
+    this._noteUserChoice();
   }
 
-  private _userTookAHand(): void {
+  private _noteUserChoice(): void {
     this._hasUserSelectedFiles = true;
     this._updateHistory();
   }

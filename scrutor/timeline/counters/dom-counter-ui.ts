@@ -41,7 +41,7 @@ export class DOMCounterUI<Sample extends Counter> extends CounterUIBase<Sample> 
     this._rangeElement.textContent = '';
   }
 
-  /** The range is kept up while the line is switched off. */
+  /** The range is kept up to date while the line is switched off. */
   drawGraph(context: CanvasRenderingContext2D, plot: Plot<Sample>): void {
     const steps = this._steps(plot);
     if (steps.length) this._setRange(steps);

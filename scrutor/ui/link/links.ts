@@ -15,7 +15,7 @@ export interface ResourceLink extends HTMLAnchorElement {
   requestId?: string;
   /** Follow on a single click only. */
   preventFollowOnDoubleClick?: boolean;
-  /** The file in which line and column count, where the address alone would not say. */
+  /** The file to which line and column refer, where the address alone does not tell. */
   uiSourceCode?: UISourceCode;
 }
 

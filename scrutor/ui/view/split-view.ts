@@ -242,13 +242,8 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
     this._resizerElementSize ||= this._isVertical
       ? this._resizerElement.offsetWidth
       : this._resizerElement.offsetHeight;
-    const side = this._isVertical
-      ? this._secondIsSidebar
-        ? 'right'
-        : 'left'
-      : this._secondIsSidebar
-        ? 'bottom'
-        : 'top';
+    const [first, second] = this._isVertical ? ['left', 'right'] : ['top', 'bottom'];
+    const side = this._secondIsSidebar ? second : first;
     this.sidebarElement.style.flexBasis = text;
     this._resizerElement.style.setProperty(side, text);
     this._resizerElement.style.setProperty(`margin-${side}`, `${-this._resizerElementSize / 2}px`);

@@ -28,8 +28,8 @@ export class ColumnWidths {
   resizeMethod: ResizeMethod = 'nearest';
   readonly resizers: ColumnResizer[] = [];
   private _isMeasured = false;
-  /** Whether the resizers may stand beside their borders. */
-  private _isMoved = true;
+  /** Whether a border may have moved away from its resizer. */
+  private _areResizersStale = true;
   private _weights: Setting<ColumnWeights> | undefined;
 
   constructor(private readonly _grid: DataGrid) {}
@@ -39,8 +39,8 @@ export class ColumnWidths {
   }
 
   /** The grid may have another width now. */
-  markMoved(): void {
-    this._isMoved = true;
+  gridResized(): void {
+    this._areResizersStale = true;
   }
 
   update(): void {
@@ -58,7 +58,7 @@ export class ColumnWidths {
       setColumnWidth(column, (100 * widths[index]) / tableWidth);
     });
     this._isMeasured = true;
-    this._isMoved = true;
+    this._areResizersStale = true;
   }
 
   setName(name: string): void {
@@ -85,7 +85,7 @@ export class ColumnWidths {
     for (const column of this._columns) {
       setColumnWidth(column, column.hidden ? 0 : (100 * (column.weight ?? 0)) / sum);
     }
-    this._isMoved = true;
+    this._areResizersStale = true;
     this._placeResizers();
     this._grid.dispatchEventToListeners('ColumnsResized');
   }
@@ -114,8 +114,8 @@ export class ColumnWidths {
 
   /** Puts each resizer on the right border of its column. */
   private _placeResizers(): void {
-    if (!this._isMoved || !this._grid.element.offsetWidth) return;
-    this._isMoved = false;
+    if (!this._areResizersStale || !this._grid.element.offsetWidth) return;
+    this._areResizersStale = false;
     const columns = this._columns;
     const widths = columns.map(column => column.headerCell.offsetWidth);
     let previous: ColumnResizer | undefined;
@@ -190,7 +190,7 @@ export class ColumnWidths {
       left.weight = ((border - leftEdge) * sum) / span;
       right.weight = ((rightEdge - border) * sum) / span;
     }
-    this._isMoved = true;
+    this._areResizersStale = true;
     this._placeResizers();
     event.preventDefault();
     this._grid.dispatchEventToListeners('ColumnsResized');

@@ -24,7 +24,7 @@ import { isColoured, type StyledSpan, styledSpans, tokenTypeOfClass } from './to
  */
 const longestParsedText = 200_000;
 
-/** How far before the view the parser may begin. The more it sees, the surer it knows what it is in. */
+/** How far before the view the parser may begin. The more it reads, the better it can tell what the view is part of. */
 const runUp = 2000;
 
 /** How far back the tag of a script inside markup is looked for. */

@@ -7,7 +7,7 @@ const whiteSpace = /^[ \t\r\f]+$/;
 /** Writes a style sheet with one declaration a line. */
 export class CSSFormatter {
   private _line = -1;
-  /** White space is of no account: at the start of a line, after the colon of a declaration. */
+  /** White space is skipped here: at the start of a line, after the colon of a declaration. */
   private _eatWhitespace = false;
   private _seenProperty = false;
   private _inPropertyValue = false;
