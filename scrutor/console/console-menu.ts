@@ -1,8 +1,8 @@
-import { settings } from '../foundation/settings/settings.ts';
+import { type Setting, settings } from '../foundation/settings/settings.ts';
 import { asParsedURL } from '../foundation/text/parsed-url.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { useLowerCaseMenuTitles } from '../host/platform.ts';
+import { menuTitle } from '../host/platform.ts';
 import { resourceTypes } from '../network/resource-type.ts';
 import { NetworkAgent } from '../protocol/agents.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
@@ -20,41 +20,12 @@ export function showConsoleMenu(view: ConsoleView, event: MouseEvent): void {
     return;
   }
   const entry = entryOfNode(target);
-  const titleOf = (title: string, lowerCaseTitle: string) =>
-    useLowerCaseMenuTitles() ? lowerCaseTitle : title;
-
-  const { monitoringXHREnabled, preserveConsoleLog } = settings;
-  for (const [title, setting] of [
-    [UIString('Log XMLHttpRequests'), monitoringXHREnabled],
-    [
-      titleOf(UIString('Preserve Log upon Navigation'), UIString('Preserve log upon navigation')),
-      preserveConsoleLog,
-    ],
-  ] as const) {
-    menu.appendCheckboxItem(title, () => setting.set(!setting.get()), setting.get());
-  }
-
-  const { filter } = view;
-  const url = entry?.url;
-  const hiddenURLs = filter.messageURLFilters();
-  const filterMenu = menu.appendSubMenuItem(UIString('Filter'), !url && !hiddenURLs.size);
-  if (url) {
-    const name = displayNameOf(url);
-    const title = titleOf(UIString('Hide Messages from %s', name), UIString('Hide messages from %s', name));
-    filterMenu.appendItem(title, () => filter.addMessageURLFilter(url));
-    filterMenu.appendSeparator();
-  }
-  const unhideTitle = titleOf(UIString('Unhide All'), UIString('Unhide all'));
-  filterMenu.appendItem(unhideTitle, () => filter.removeMessageURLFilter(), !hiddenURLs.size);
-  filterMenu.appendSeparator();
-  for (const hidden of hiddenURLs) {
-    const title = UIString('%s (%d)', displayNameOf(hidden), view.messageCountForURL(hidden));
-    filterMenu.appendCheckboxItem(title, () => filter.removeMessageURLFilter(hidden), true);
-  }
-
+  const preserveLog = menuTitle('Preserve Log upon Navigation', 'Preserve log upon navigation');
+  appendSetting(menu, UIString('Log XMLHttpRequests'), settings.monitoringXHREnabled);
+  appendSetting(menu, preserveLog, settings.preserveConsoleLog);
+  appendFilterMenu(menu, view, entry?.url);
   menu.appendSeparator();
-  const clearTitle = titleOf(UIString('Clear Console'), UIString('Clear console'));
-  menu.appendItem(clearTitle, () => Velsor.console.requestClearMessages());
+  menu.appendItem(menuTitle('Clear Console', 'Clear console'), () => Velsor.console.requestClearMessages());
 
   const request = entry?.request();
   if (request?.type === resourceTypes.XHR) {
@@ -62,6 +33,29 @@ export function showConsoleMenu(view: ConsoleView, event: MouseEvent): void {
     menu.appendItem(UIString('Replay XHR'), () => NetworkAgent.replayXHR(request.requestId));
   }
   menu.show();
+}
+
+function appendSetting(menu: ContextMenu, title: string, setting: Setting<boolean>): void {
+  menu.appendCheckboxItem(title, () => setting.set(!setting.get()), setting.get());
+}
+
+/** Hides the messages from the address of the clicked one, and shows hidden ones again. */
+function appendFilterMenu(menu: ContextMenu, view: ConsoleView, url: string | null | undefined): void {
+  const { filter } = view;
+  const hiddenURLs = filter.messageURLFilters();
+  const filterMenu = menu.appendSubMenuItem(UIString('Filter'), !url && !hiddenURLs.size);
+  if (url) {
+    const title = menuTitle('Hide Messages from %s', 'Hide messages from %s', displayNameOf(url));
+    filterMenu.appendItem(title, () => filter.addMessageURLFilter(url));
+    filterMenu.appendSeparator();
+  }
+  const unhideTitle = menuTitle('Unhide All', 'Unhide all');
+  filterMenu.appendItem(unhideTitle, () => filter.removeMessageURLFilter(), !hiddenURLs.size);
+  filterMenu.appendSeparator();
+  for (const hidden of hiddenURLs) {
+    const title = UIString('%s (%d)', displayNameOf(hidden), view.messageCountForURL(hidden));
+    filterMenu.appendCheckboxItem(title, () => filter.removeMessageURLFilter(hidden), true);
+  }
 }
 
 function displayNameOf(url: string): string {

@@ -55,13 +55,13 @@ export function installPortStyles(): void {
 }
 
 /** Whether menus write "Open link" rather than "Open Link". */
-export function useLowerCaseMenuTitles(): boolean {
+function useLowerCaseMenuTitles(): boolean {
   return isWin();
 }
 
-/** The title of a menu item, written as the platform's menus write theirs. */
-export function menuTitle(titleCase: string, lowerCase: string): string {
-  return UIString(useLowerCaseMenuTitles() ? lowerCase : titleCase);
+/** The title of a menu item, written as the platform's menus write theirs. Both texts are templates of `UIString`. */
+export function menuTitle(titleCase: string, lowerCase: string, ...substitutions: unknown[]): string {
+  return UIString(useLowerCaseMenuTitles() ? lowerCase : titleCase, ...substitutions);
 }
 
 export function openLinkExternallyLabel(): string {

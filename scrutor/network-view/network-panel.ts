@@ -7,7 +7,7 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
-import { useLowerCaseMenuTitles } from '../host/platform.ts';
+import { menuTitle } from '../host/platform.ts';
 import { Resource } from '../network/page/resource.ts';
 import { resourceForURL } from '../network/page/url-display.ts';
 import { NetworkRequest } from '../network/request/network-request.ts';
@@ -198,8 +198,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     const request = source instanceof Resource ? source.request : source;
     if (!(request instanceof NetworkRequest)) return;
     if (request === target && this.visibleView?.isShowing() && this.visibleView.request === request) return;
-    const title = useLowerCaseMenuTitles() ? 'Reveal in Network panel' : 'Reveal in Network Panel';
-    contextMenu.appendItem(UIString(title), () => {
+    contextMenu.appendItem(menuTitle('Reveal in Network Panel', 'Reveal in Network panel'), () => {
       Velsor.scrutorView.setCurrentPanel(this);
       this.revealAndHighlightRequest(request);
     });

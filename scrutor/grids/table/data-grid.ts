@@ -1,7 +1,7 @@
 import './data-grid.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { menuTitle } from '../../host/platform.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
@@ -455,8 +455,7 @@ export class DataGrid extends View<DataGridEvents> {
     }
     if (row?.selectable && !row.isEventWithinDisclosureTriangle(event)) {
       if (this.editCallback && isCreation) {
-        const title = useLowerCaseMenuTitles() ? UIString('Add new') : UIString('Add New');
-        menu.appendItem(title, () => editCellAt(this, target));
+        menu.appendItem(menuTitle('Add New', 'Add new'), () => editCellAt(this, target));
       } else if (this.editCallback && this._isEditable(target)) {
         menu.appendItem(UIString('Edit'), () => editCellAt(this, target));
       }

@@ -6,7 +6,7 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { DataGrid } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { menuTitle } from '../../host/platform.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { WebSocketFrame, WebSocketFrameError } from '../../network/request/request-payloads.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -94,8 +94,7 @@ export class ResourceWebSocketFrameView extends RequestView {
   }
 
   private _onContextMenu(contextMenu: ContextMenu, row: FrameRow): void {
-    const title = useLowerCaseMenuTitles() ? 'Copy message' : 'Copy Message';
-    contextMenu.appendItem(UIString(title), () => this._copyMessage(row));
+    contextMenu.appendItem(menuTitle('Copy Message', 'Copy message'), () => this._copyMessage(row));
   }
 
   private _copyMessage(row: FrameRow): void {

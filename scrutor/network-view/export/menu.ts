@@ -1,11 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import {
-  copyLinkAddressLabel,
-  isWin,
-  openLinkExternallyLabel,
-  useLowerCaseMenuTitles,
-} from '../../host/platform.ts';
+import { copyLinkAddressLabel, isWin, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
@@ -27,32 +22,28 @@ export function appendCopyAndExportItems(
     contextMenu.appendSeparator();
     contextMenu.appendItem(copyLinkAddressLabel(), () => copy(request.url));
     if (requestHeadersText) {
-      const title = titleOf('Copy request headers', 'Copy Request Headers');
+      const title = menuTitle('Copy Request Headers', 'Copy request headers');
       contextMenu.appendItem(title, () => copy(requestHeadersText));
     }
     if (responseHeadersText) {
-      const title = titleOf('Copy response headers', 'Copy Response Headers');
+      const title = menuTitle('Copy Response Headers', 'Copy response headers');
       contextMenu.appendItem(title, () => copy(responseHeadersText));
     }
     contextMenu.appendItem(UIString('Copy as cURL'), () => copy(curlCommand(request, isWin())));
   }
 
-  contextMenu.appendItem(titleOf('Copy all as HAR', 'Copy All as HAR'), () => copyAllAsHAR(view));
+  contextMenu.appendItem(menuTitle('Copy All as HAR', 'Copy all as HAR'), () => copyAllAsHAR(view));
   contextMenu.appendSeparator();
-  const saveTitle = titleOf('Save as HAR with content', 'Save as HAR with Content');
+  const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
   contextMenu.appendItem(saveTitle, () => saveAllAsHAR(view), isSaving(view));
   contextMenu.appendSeparator();
-  contextMenu.appendItem(titleOf('Clear browser cache', 'Clear Browser Cache'), clearBrowserCache);
-  contextMenu.appendItem(titleOf('Clear browser cookies', 'Clear Browser Cookies'), clearBrowserCookies);
+  contextMenu.appendItem(menuTitle('Clear Browser Cache', 'Clear browser cache'), clearBrowserCache);
+  contextMenu.appendItem(menuTitle('Clear Browser Cookies', 'Clear browser cookies'), clearBrowserCookies);
 
   if (request?.type !== resourceTypes.XHR) return;
   contextMenu.appendSeparator();
   contextMenu.appendItem(UIString('Replay XHR'), () => NetworkAgent.replayXHR(request.requestId));
   contextMenu.appendSeparator();
-}
-
-function titleOf(lowerCase: string, titleCase: string): string {
-  return UIString(useLowerCaseMenuTitles() ? lowerCase : titleCase);
 }
 
 function clearBrowserCache(): void {

@@ -3,7 +3,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { useLowerCaseMenuTitles } from '../../host/platform.ts';
+import { menuTitle } from '../../host/platform.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -81,17 +81,14 @@ export class ImageView extends ResourceView {
   }
 
   private _contextMenu(event: MouseEvent): void {
-    const lowerCase = useLowerCaseMenuTitles();
     const menu = new ContextMenu(event);
-    menu.appendItem(UIString(lowerCase ? 'Copy image URL' : 'Copy Image URL'), () => this._copyImageURL());
+    menu.appendItem(menuTitle('Copy Image URL', 'Copy image URL'), () => this._copyImageURL());
     if (this._imagePreviewElement.src) {
-      menu.appendItem(UIString(lowerCase ? 'Copy image as Data URL' : 'Copy Image As Data URL'), () =>
+      menu.appendItem(menuTitle('Copy Image As Data URL', 'Copy image as Data URL'), () =>
         this._copyImageAsDataURL(),
       );
     }
-    menu.appendItem(UIString(lowerCase ? 'Open image in new tab' : 'Open Image in New Tab'), () =>
-      this._openInNewTab(),
-    );
+    menu.appendItem(menuTitle('Open Image in New Tab', 'Open image in new tab'), () => this._openInNewTab());
     menu.show();
   }
 

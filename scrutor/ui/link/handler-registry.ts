@@ -4,11 +4,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import {
-  copyLinkAddressLabel,
-  openLinkExternallyLabel,
-  useLowerCaseMenuTitles,
-} from '../../host/platform.ts';
+import { copyLinkAddressLabel, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
 import { type Body, encodedBytes } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { Resource } from '../../network/page/resource.ts';
@@ -96,10 +92,9 @@ export class HandlerRegistry
   private _appendContentProviderItems(contextMenu: ContextMenu, target: Savable): void {
     const url = target.contentURL();
     if (!url) return;
-    const isLowerCase = useLowerCaseMenuTitles();
     appendOpenItem(contextMenu, url);
     for (const name of this.handlerNames.slice(1)) {
-      const label = UIString(isLowerCase ? 'Open using %s' : 'Open Using %s', name);
+      const label = menuTitle('Open Using %s', 'Open using %s', name);
       contextMenu.appendItem(label, () => this.dispatchToHandler(name, { url }));
     }
     appendCopyItem(contextMenu, url);
@@ -107,7 +102,7 @@ export class HandlerRegistry
     if (!savableTypes.has(target.contentType().name())) return;
     contextMenu.appendSeparator();
     contextMenu.appendItem(UIString('Save'), () => save(target, false));
-    contextMenu.appendItem(UIString(isLowerCase ? 'Save as...' : 'Save As...'), () => save(target, true));
+    contextMenu.appendItem(menuTitle('Save As...', 'Save as...'), () => save(target, true));
   }
 }
 
@@ -124,8 +119,7 @@ function appendLinkItems(contextMenu: ContextMenu, target: Node): void {
   if (!url) return;
   appendOpenItem(contextMenu, url);
   if (Velsor.showResource && resourceForURL(url)) {
-    const isLowerCase = useLowerCaseMenuTitles();
-    const label = UIString(isLowerCase ? 'Open link in Resources panel' : 'Open Link in Resources Panel');
+    const label = menuTitle('Open Link in Resources Panel', 'Open link in Resources panel');
     contextMenu.appendItem(label, () => openResource(url, true));
   }
   appendCopyItem(contextMenu, url);

@@ -2,7 +2,7 @@ import './cookies-table.css';
 import { secondsToString } from '../../../foundation/text/numbers.ts';
 import { compareTo } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
-import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { menuTitle } from '../../../host/platform.ts';
 import { type Cookie, CookieType } from '../../../network/cookies/cookie.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { View } from '../../../ui/view/view.ts';
@@ -115,17 +115,12 @@ export class CookiesTable extends View {
   private _onContextMenu(menu: ContextMenu, node: DataGridNode): void {
     const cookie = cookieOf(node);
     if (!cookie) return;
-    const isLowerCase = useLowerCaseMenuTitles();
     const domain = cookie.domain();
     if (domain) {
-      const title = isLowerCase
-        ? UIString('Clear all from "%s"', domain)
-        : UIString('Clear All from "%s"', domain);
+      const title = menuTitle('Clear All from "%s"', 'Clear all from "%s"', domain);
       menu.appendItem(title, () => this._clearAndRefresh(domain));
     }
-    menu.appendItem(isLowerCase ? UIString('Clear all') : UIString('Clear All'), () =>
-      this._clearAndRefresh(),
-    );
+    menu.appendItem(menuTitle('Clear All', 'Clear all'), () => this._clearAndRefresh());
   }
 
   private _clearAndRefresh(domain?: string): void {

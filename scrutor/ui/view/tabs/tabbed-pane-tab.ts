@@ -1,7 +1,7 @@
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
-import { useLowerCaseMenuTitles } from '../../../host/platform.ts';
+import { menuTitle } from '../../../host/platform.ts';
 import { installDragHandle } from '../../input/dragging.ts';
 import { ContextMenu } from '../../menu/context-menu.ts';
 import type { View } from '../view.ts';
@@ -172,15 +172,12 @@ export class TabbedPaneTab {
   }
 
   private _showContextMenu(event: MouseEvent): void {
-    const lowerCase = useLowerCaseMenuTitles();
     const menu = new ContextMenu(event);
     menu.appendItem(UIString('Close'), () => this._closeTabs([this.id]));
-    menu.appendItem(UIString(lowerCase ? 'Close others' : 'Close Others'), () =>
+    menu.appendItem(menuTitle('Close Others', 'Close others'), () =>
       this._closeTabs(this._tabbedPane.otherTabs(this.id)),
     );
-    menu.appendItem(UIString(lowerCase ? 'Close all' : 'Close All'), () =>
-      this._closeTabs(this._tabbedPane.allTabs()),
-    );
+    menu.appendItem(menuTitle('Close All', 'Close all'), () => this._closeTabs(this._tabbedPane.allTabs()));
     menu.show();
   }
 
