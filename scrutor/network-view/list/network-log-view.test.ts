@@ -357,7 +357,8 @@ test('what has piled up behind another panel comes in slices, unless one of it i
     list.show(parent);
   };
   pileUp();
-  expect(Number.parseInt(summary(), 10)).toBeLessThan(4500);
+  // On a busy machine the first slice has drawn nothing yet, not even a number.
+  expect(summary()).not.toMatch(/^4500 /);
   await expect.poll(() => [summary().split(' ')[0], names().at(-1)]).toEqual(['4500', '4499']);
 
   pileUp();
