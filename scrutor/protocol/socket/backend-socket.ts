@@ -21,7 +21,7 @@ export class BackendSocket {
   private readonly _worker = new Worker(new URL('./socket-worker.ts', import.meta.url), { type: 'module' });
 
   constructor(
-    address: string,
+    private readonly _address: string,
     private readonly _user: SocketUser,
   ) {
     this._worker.onmessage = ({ data }: MessageEvent<SocketReport>) => this._take(data);
@@ -29,7 +29,7 @@ export class BackendSocket {
       _user.failed(event.message);
       _user.closed();
     };
-    this._worker.postMessage(address);
+    this._worker.postMessage(_address);
   }
 
   send(message: string): void {
@@ -38,7 +38,7 @@ export class BackendSocket {
 
   private _take(report: SocketReport): void {
     if (report === 'opened') this._user.opened();
-    else if (report === 'failed') this._user.failed('The socket has failed.');
+    else if (report === 'failed') this._user.failed(`The connection to ${this._address} has failed.`);
     else if (report === 'closed') this._user.closed();
     else for (const message of report) this._receive(message);
   }
