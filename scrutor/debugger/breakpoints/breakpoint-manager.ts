@@ -57,7 +57,10 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     });
   }
 
-  /** At the user's wish: deactivated breakpoints become active. One that shows on the line is changed. */
+  /**
+   * For a wish of the user: deactivated breakpoints become active again. A breakpoint that shows on the line is
+   * changed.
+   */
   setBreakpoint(
     uiSourceCode: UISourceCode,
     lineNumber: number,
@@ -165,7 +168,8 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
 
   private _formattedChanged(event: VelsorEvent): void {
     const uiSourceCode = fileOf(event);
-    // First: restoring takes whatever shows on an item's line for the breakpoint of that item.
+    // This comes first, since restoring takes a breakpoint that shows on the line of a stored item for that item's
+    // own.
     for (const breakpoint of this._breakpointsSetIn(uiSourceCode)) breakpoint._updateLocations();
     this._restoreBreakpoints(uiSourceCode);
   }

@@ -176,7 +176,10 @@ export class StylePropertiesSection extends PropertiesSection {
     };
   }
 
-  /** Until then the rows are about to go, and the indices by which they name their declarations may be wrong. */
+  /**
+   * False while a change is under way. Its reply brings new rows, and until then the indices of the old may be
+   * wrong.
+   */
   get isSettled(): boolean {
     return !this._changesUnderWay;
   }
@@ -191,7 +194,10 @@ export class StylePropertiesSection extends PropertiesSection {
     this._waitingSteps.push(step, keepKeysForNextField());
   }
 
-  /** To be called when a change has begun after which the editor moves on: what is typed until then goes with it. */
+  /**
+   * To be called when a change has begun after which the editor moves on: what is typed meanwhile goes to the next
+   * field.
+   */
   keepKeysForMove(direction: MoveDirection): void {
     if (!direction || this.isSettled) return;
     // The field that has closed gave the focus back, mostly to the tree of elements. If no field opens, the user may
