@@ -15,3 +15,22 @@ test.for([
     expect.objectContaining({ local: { address, port }, state: 10, uid: 1000, inode: 4711 }),
   ]);
 });
+
+test('a connection that the kernel names twice is one, and those who share a port are several', () => {
+  const line = (remote: string, state: string, inode: number) =>
+    `   0: 0100007F:1F90 ${remote} ${state} 00000000:00000000 00:00000000 00000000  1000        0 ${inode} 1 0 100\n`;
+  const table = [
+    line('00000000:0000', '0A', 1),
+    line('00000000:0000', '0A', 2),
+    line('0100007F:C001', '01', 3),
+    line('0100007F:C002', '01', 4),
+    line('0100007F:C001', '06', 0),
+  ];
+  const sockets = parseTcpTable('tcp', heading + table.join(''));
+  expect(sockets.map(({ remote, state }) => [remote.port, state])).toEqual([
+    [0, 10],
+    [0, 10],
+    [0xc001, 6],
+    [0xc002, 1],
+  ]);
+});

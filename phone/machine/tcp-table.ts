@@ -25,19 +25,24 @@ export async function readTcpTable(): Promise<TcpSocket[] | undefined> {
   return [...parseTcpTable('tcp', tcp), ...parseTcpTable('tcp6', tcp6 ?? '')];
 }
 
+/** The kernel hands the table out in pieces. One that changes meanwhile may name a connection twice: the later holds. */
 export function parseTcpTable(type: TcpSocket['type'], text: string): TcpSocket[] {
   const [, ...lines] = text.trimEnd().split('\n');
-  return lines.map(line => {
-    const fields = line.trim().split(/\s+/);
-    return {
+  const sockets = new Map<string, TcpSocket>();
+  for (const line of lines) {
+    const [, local, remote, state, , , , uid, , inode] = line.trim().split(/\s+/);
+    // Only sockets that wait for connections may share their two addresses.
+    const isListening = state === '0A';
+    sockets.set(isListening ? inode : `${local} ${remote}`, {
       type,
-      local: parseEndpoint(fields[1]),
-      remote: parseEndpoint(fields[2]),
-      state: Number.parseInt(fields[3], 16),
-      uid: Number(fields[7]),
-      inode: Number(fields[9]),
-    };
-  });
+      local: parseEndpoint(local),
+      remote: parseEndpoint(remote),
+      state: Number.parseInt(state, 16),
+      uid: Number(uid),
+      inode: Number(inode),
+    });
+  }
+  return [...sockets.values()];
 }
 
 /** "0100007F:1F90" is 127.0.0.1, port 8080: words of four bytes, each the wrong way round. */
