@@ -4,6 +4,7 @@ import type { RequestRecord } from '../messages.ts';
 import { mimeTypeOf, textOf } from './content-type.ts';
 import type { ExchangeEvents } from './exchange-events.ts';
 import { asWritten, endToEnd, headersRecord, headersText, headerValue, pairs } from './headers.ts';
+import { PatientSocket } from './patient-socket.ts';
 import type { ProxyServices } from './proxy.ts';
 import { readAlong } from './response-body.ts';
 import { Stopwatch } from './stopwatch.ts';
@@ -43,7 +44,7 @@ export class Forwarding {
       method: incoming.method,
       headers,
       // A connection of its own for each request keeps its times and its number simple.
-      agent: false,
+      createConnection: () => new PatientSocket().connect({ host: target.host, port: target.port }),
       maxHeaderSize,
     });
     this.#upstream.on('socket', socket => {
@@ -52,6 +53,7 @@ export class Forwarding {
     });
     this.#upstream.on('finish', () => this.#stopwatch.sent());
     this.#upstream.on('response', response => this.#respond(response));
+    this.#upstream.on('upgrade', () => this.#fail(new Error('The server changed the protocol unasked')));
     this.#upstream.on('error', error => this.#fail(error));
     outgoing.on('close', () => this.#clientLeft());
     incoming.on('data', (chunk: Buffer) => this.#collect(chunk));
@@ -110,6 +112,7 @@ export class Forwarding {
       });
       if (this.#over) return;
       this.#over = true;
+      this.#letGo();
       if (body) bodies.put(this.#events.requestId, body, contentType);
       this.#events.loadingFinished(now());
       this.services.journal.write('I', 'Proxy', `${this.incoming.method} ${this.incoming.url} ${status}`);
@@ -121,7 +124,6 @@ export class Forwarding {
 
   #fail(error: Error): void {
     if (this.#end(error.message, false)) return;
-    this.#upstream.destroy();
     if (this.outgoing.headersSent) this.outgoing.destroy();
     else {
       this.outgoing.writeHead(502, { 'content-type': 'text/plain; charset=utf-8' });
@@ -130,15 +132,14 @@ export class Forwarding {
   }
 
   #clientLeft(): void {
-    if (this.outgoing.writableFinished) return;
-    this.#end('The client closed the connection', true);
-    this.#upstream.destroy();
+    if (!this.outgoing.writableFinished) this.#end('The client closed the connection', true);
   }
 
   /** Reports a failure, unless the exchange has ended already: then it says so. */
   #end(errorText: string, canceled: boolean): boolean {
     if (this.#over) return true;
     this.#over = true;
+    this.#letGo();
     this.#announce();
     this.#events.loadingFailed(now(), errorText, canceled);
     this.services.journal.write(
@@ -147,6 +148,12 @@ export class Forwarding {
       `${this.incoming.method} ${this.incoming.url} failed: ${errorText}`,
     );
     return false;
+  }
+
+  /** Ends the connection to the server. What the client still sends goes nowhere, so that it comes to its end. */
+  #letGo(): void {
+    this.incoming.unpipe(this.#upstream).resume();
+    this.#upstream.destroy();
   }
 }
 

@@ -1,5 +1,6 @@
 import { once } from 'node:events';
-import { type AddressInfo, connect, createServer } from 'node:net';
+import { Agent } from 'node:http';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { Duplex } from 'node:stream';
 import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test } from 'vitest';
@@ -157,6 +158,39 @@ test('a server that does not answer, one that breaks off, and a client that leav
   expect(window.all('loadingFinished')).toHaveLength(0);
 });
 
+test.for([
+  ['closes', (server: Socket) => server.end()],
+  ['stops reading', (server: Socket) => server.pause()],
+] as const)('a server that answers in the middle of an upload and %s is heard', async ([, andThen]) => {
+  const phone = await startPhone();
+  const url = await startRawServer(server =>
+    server.once('data', () => {
+      server.write('HTTP/1.1 413 Too much\r\nContent-Length: 4\r\n\r\nstop');
+      andThen(server);
+    }),
+  );
+  const window = await TestWindow.watching(phone);
+  const agent = new Agent({ keepAlive: true });
+  onTestFinished(() => agent.destroy());
+  const body = Buffer.alloc(30_000_000);
+  const { asked, answered } = askProxy(phone, url, { method: 'POST', body, agent });
+  const sent = once(asked, 'finish');
+  expect(await answered).toMatchObject({ status: 413, body: Buffer.from('stop') });
+  await window.wait('loadingFinished');
+  // The client gets rid of the rest, and can go on to its next request.
+  await sent;
+});
+
+test('a server that changes the protocol unasked is a failure', async () => {
+  const phone = await startPhone();
+  const url = await startRawServer(server =>
+    server.end('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n'),
+  );
+  const window = await TestWindow.watching(phone);
+  expect((await askProxy(phone, url).answered).status).toBe(502);
+  await window.wait('loadingFailed');
+});
+
 test('a tunnel passes everything, and shows in the log only', async () => {
   const phone = await startPhone();
   const { url } = await startServer((_request, response) => response.end('through'));
@@ -205,3 +239,18 @@ test('a tunnel that the server closes still delivers what a slow client has not 
   await once(client, 'close');
   expect(received).toMatch(/last words$/);
 });
+
+/** A server that need not keep to HTTP. */
+async function startRawServer(serve: (client: Socket) => void): Promise<string> {
+  const clients = new Set<Socket>();
+  const server = createServer(client => {
+    clients.add(client.on('error', () => {}));
+    serve(client);
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => {
+    for (const client of clients) client.destroy();
+    server.close();
+  });
+  await once(server, 'listening');
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+}
