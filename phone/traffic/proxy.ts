@@ -17,7 +17,8 @@ export interface ProxyServices {
 
 /** Plain HTTP is forwarded and reported, CONNECT opens a tunnel. */
 export function createProxy(services: ProxyServices): Server {
-  const proxy = createServer({ maxHeaderSize }, (request, response) => {
+  // Without its usual limit of five minutes, Node would cut off a slow upload.
+  const proxy = createServer({ maxHeaderSize, requestTimeout: 0 }, (request, response) => {
     const target = parseAddress(request.url!);
     if (target) new Forwarding(services, request, response, target);
     else response.writeHead(400, { 'content-type': 'text/plain; charset=utf-8' }).end(notForUs);
