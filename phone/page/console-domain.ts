@@ -12,9 +12,6 @@ export class ConsoleDomain implements Domain {
       if (!this.#isEnabled) this.#write();
       this.#isEnabled = true;
     },
-    'Console.disable': () => {
-      this.#isEnabled = false;
-    },
   };
 
   constructor(private readonly page: ShopPage) {}

@@ -30,9 +30,6 @@ export class RuntimeDomain implements Domain {
       this.#isEnabled = true;
       for (const frame of frames) this.#announceContext(frame);
     },
-    'Runtime.disable': () => {
-      this.#isEnabled = false;
-    },
     'Runtime.getProperties': ({ objectId, ownProperties, accessorPropertiesOnly }) => {
       const { object, group } = this.page.objects.find(objectId);
       // The page has no getters.

@@ -18,8 +18,6 @@ export function headerPayload({ id, source: { origin, url, start } }: Sheet): ob
     frameId: mainFrame.id,
     sourceURL: url,
     origin,
-    title: '',
-    disabled: false,
     isInline: Boolean(start),
     startLine: start?.line ?? 0,
     startColumn: start?.column ?? 0,
@@ -97,8 +95,6 @@ function stylePayload(
     shorthandEntries: Array.from(shorthands, ({ name, value }) => ({ name, value })),
     cssText: styleId && text.slice(block.start, block.end),
     range: styleId && rangeOf(text, block),
-    width: '',
-    height: '',
   };
 }
 

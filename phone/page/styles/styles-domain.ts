@@ -33,9 +33,6 @@ export class StylesDomain implements Domain, Undoable {
       for (const sheet of this.#sheets.all)
         this.#tell('CSS.styleSheetAdded', { header: headerPayload(sheet) });
     },
-    'CSS.disable': () => {
-      this.#isEnabled = false;
-    },
     'CSS.getSupportedCSSProperties': () => ({ cssProperties: supportedProperties }),
 
     'CSS.getAllStyleSheets': () => ({ headers: this.#sheets.all.map(headerPayload) }),
