@@ -42,6 +42,6 @@ function parseAuthority(authority: string, defaultPort: number): { host: string;
   if (!URL.canParse(`http://${authority}`)) return undefined;
   const { hostname, port } = new URL(`http://${authority}`);
   // The port 80 is dropped from a parsed address, even where the default is another.
-  const isPlain = /:0*80$/.test(authority);
-  return { host: hostname.replace(/^\[|\]$/g, ''), port: Number(port) || (isPlain ? 80 : defaultPort) };
+  const impliedPort = /:0*80$/.test(authority) ? 80 : defaultPort;
+  return { host: hostname.replace(/^\[|\]$/g, ''), port: port ? Number(port) : impliedPort };
 }

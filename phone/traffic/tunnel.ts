@@ -9,7 +9,8 @@ export function openTunnel(
   head: Buffer,
   target: { host: string; port: number },
 ): void {
-  const name = `${target.host}:${target.port}`;
+  const host = target.host.includes(':') ? `[${target.host}]` : target.host;
+  const name = `${host}:${target.port}`;
   const server = connect(target);
   connected(server);
   let open = false;
