@@ -44,7 +44,7 @@ export function installPackages() {
 
 /** Builds `dist/`, unless nothing that it is made of has changed. */
 export function build() {
-  const sources = ['scrutor', 'package-lock.json', 'vite.config.ts'];
+  const sources = ['scrutor', 'package-lock.json', 'vite.config.ts', 'scripts/bundled-text.mjs'];
   if (!existsSync(join(root, 'dist', 'scrutor.html'))) forget('build');
   once('build', sources, () => {
     console.log('Building the pages …');
