@@ -1,16 +1,14 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { type Open, test } from '../browser.ts';
+import { switchOn } from '../experiments.ts';
 
 async function openLayers(open: Open, number: number): Promise<Page> {
   const page = await open(`scrutor.html?page=${number}&experiments`);
   await page.locator('.panel.network').waitFor();
   expect(await page.locator('#tab-layers').count()).toBe(0);
-  await page.keyboard.press('F1');
-  await page.click('#tab-experiments');
-  await page.getByLabel('Show Layers panel').check();
   await page.evaluate(() => localStorage.setItem('showPaintRects', 'true'));
-  await page.reload();
+  await switchOn(page, 'Show Layers panel');
   await page.click('#tab-layers');
   return page;
 }

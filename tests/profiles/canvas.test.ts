@@ -1,16 +1,14 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from '../browser.ts';
+import { switchOn } from '../experiments.ts';
 
-/** Ticks the experiment, loads the window again, and presses "Enable" in the launcher. */
+/** Switches the experiment on, and presses "Enable" in the launcher. */
 async function enable(window: Page): Promise<void> {
   await window.locator('#tab-profiles').click();
   await window.getByText('Select profiling type').waitFor();
   expect(await window.getByText('Capture Canvas Frame').count()).toBe(0);
-  await window.locator('.settings-status-bar-item').click();
-  await window.getByText('Experiments', { exact: true }).click();
-  await window.getByLabel('Canvas inspection').check();
-  await window.reload();
+  await switchOn(window, 'Canvas inspection');
   await window.locator('#tab-profiles').click();
   await window.getByRole('radio', { name: 'Capture Canvas Frame' }).check();
   await window.getByRole('button', { name: 'Enable', exact: true }).click();

@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { test } from '../browser.ts';
+import { switchOn } from '../experiments.ts';
 import { Resources } from './resources.ts';
 
 const stored = 'scrutor.html?page=2';
@@ -112,10 +113,7 @@ test('the application cache lists its files, and says how it stands', async ({ o
 
 test('with the experiment on, a file is read and, after the question, deleted', async ({ open }) => {
   const page = await open(`${stored}&experiments`);
-  await page.locator('.settings-status-bar-item').click();
-  await page.locator('#tab-experiments').click();
-  await page.getByLabel('FileSystem inspection').check();
-  await page.reload();
+  await switchOn(page, 'FileSystem inspection');
   const panel = await Resources.open(page);
   const row = (name: string) => panel.view.locator('li', { hasText: name });
   await panel.choose('FileSystem', 'persistent');

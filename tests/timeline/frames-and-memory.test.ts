@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from '../browser.ts';
+import { switchOn } from '../experiments.ts';
 
 /** Records one round of the shop's visit, and gives the overview in the mode. */
 async function recordVisit(window: Page, mode: 'frames' | 'memory'): Promise<Locator> {
@@ -105,8 +106,7 @@ describe.each([1, 2])('the timeline at a pixel ratio of %d', ratio => {
 
 test('the memory of the GPU is a fourth counter, as an experiment', async ({ open }) => {
   const window = await open('scrutor.html?page=2&experiments');
-  await window.evaluate(() => localStorage.setItem('experiments', JSON.stringify({ gpuTimeline: true })));
-  await window.reload();
+  await switchOn(window, 'Show GPU data on timeline');
   await recordVisit(window, 'memory');
   const counters = await window.locator('.memory-graphs').getByRole('checkbox').allTextContents();
   expect(counters).toHaveLength(4);
