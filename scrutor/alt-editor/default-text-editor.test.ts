@@ -81,6 +81,12 @@ test('a frame opens where another one was left', () => {
   expect([panel.scrollLeft, panel.scrollTop, gutter.scrollTop]).toEqual([120, 3400, 3400]);
 });
 
+test('the wheel scrolls over the line numbers too', async () => {
+  const page = new EditedFrame(numbered(1000));
+  await userEvent.wheel(page.all('.text-editor-lines')[0], { delta: { y: 1700 } });
+  await expect.poll(() => page.editor.firstVisibleLine()).toBe(100);
+});
+
 test('a link has the menu of the browser, and spans that a caller adds are no edit', async () => {
   const page = new EditedFrame('<a href="next.html">more</a>', 'text/html');
   const populate = vi.spyOn(page.frame, 'populateTextAreaContextMenu');

@@ -33,7 +33,13 @@ export class EditorScrolling {
     private readonly _gutterPanel: TextEditorGutterPanel,
     private readonly _cameToRest: (firstVisibleLine: number) => void,
   ) {
-    _mainPanel.element.addEventListener('scroll', () => this._handleScrollChanged());
+    const text = _mainPanel.element;
+    text.addEventListener('scroll', () => this._handleScrollChanged());
+    const scrollFromGutter = ({ ctrlKey, deltaX, deltaY }: WheelEvent) => {
+      // With Ctrl the wheel changes the size of the page.
+      if (!ctrlKey) text.scrollBy(deltaX, deltaY);
+    };
+    _gutterPanel.element.addEventListener('wheel', scrollFromGutter, { passive: true });
   }
 
   /** To be called once the view's own offsets are restored, which would undo whatever came before. */
