@@ -61,6 +61,14 @@ test('a composition replaces selected lines; one that the text changes under lea
   expect(frame.shownText()).toBe('x\ny');
 });
 
+test('a composition may end in several lines', async () => {
+  const frame = new EditedFrame('');
+  frame.setState('ab|cd\nef');
+  await compose('k');
+  await insertText('1\n\n2');
+  expect(frame.state()).toBe('ab1\n\n2|cd\nef');
+});
+
 test('what changes nothing is no edit: a cancelled composition, a letter typed over itself', async () => {
   const frame = new EditedFrame('');
   frame.setState('ab|');

@@ -25,7 +25,7 @@ export interface ReadBackPanel extends CommandPanel {
 
 /**
  * Typing, deleting and pasting are the browser's work. This reads the changed rows afterwards and makes the same
- * change in the model, from which the rows are then painted.
+ * change in the model, from which the rows are then painted. What the browser would get wrong goes to the model at once.
  */
 export class EditReadBack {
   readonly watcher: ChangeWatcher;
