@@ -16,8 +16,9 @@ export class ResourcesPanelDescriptor extends PanelDescriptor<ResourcesPanel> {
   override showAnchorLocation(anchor: ResourceLink): boolean {
     // As it was written: resources are found by exactly that text.
     const resource = resourceForURL(anchor.getAttribute('href') ?? '');
-    if (resource) showResource(resource, anchor.lineNumber);
-    return Boolean(resource);
+    if (!resource || resource.isRedirect) return false;
+    showResource(resource, anchor.lineNumber);
+    return true;
   }
 }
 

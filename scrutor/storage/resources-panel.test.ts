@@ -103,10 +103,12 @@ test('without a choice the document is selected, but only once the frames are op
 });
 
 test('a link to anything but a file of the page builds no panel', () => {
-  new TestPanel(page);
+  load(new TestPanel(page), 'moved.js', 302);
   const create = vi.fn();
-  const link = Object.assign(document.createElement('a'), { href: `${origin}/unknown` });
-  expect(new ResourcesPanelDescriptor(Piece.of(create)).showAnchorLocation(link)).toBe(false);
+  for (const name of ['unknown', 'moved.js']) {
+    const link = Object.assign(document.createElement('a'), { href: `${origin}/${name}` });
+    expect(new ResourcesPanelDescriptor(Piece.of(create)).showAnchorLocation(link)).toBe(false);
+  }
   expect(create).not.toHaveBeenCalled();
 });
 

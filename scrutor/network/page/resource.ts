@@ -16,6 +16,8 @@ import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
 import { ConcatenatedScriptsContentProvider } from './concatenated-scripts-content-provider.ts';
 
+const redirectCodes = new Set<number | undefined>([301, 302, 303]);
+
 export interface ResourceEvents {
   'message-added': ConsoleMessage;
   'messages-cleared': undefined;
@@ -71,6 +73,11 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
 
   get displayName(): string {
     return this.parsedURL.displayName;
+  }
+
+  /** Then there is an exchange, but no file to show. */
+  get isRedirect(): boolean {
+    return redirectCodes.has(this.request?.statusCode);
   }
 
   get type(): ResourceType {

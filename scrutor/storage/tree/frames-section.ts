@@ -10,8 +10,6 @@ import { FrameResourceTreeElement } from './frame-resource-tree-element.ts';
 import { FrameTreeElement } from './frame-tree-element.ts';
 import { StorageCategoryTreeElement } from './storage-category-tree-element.ts';
 
-const redirectCodes = new Set<number | undefined>([301, 302, 303]);
-
 /** The page's frames with their files. */
 export class FramesSection implements StorageSection {
   private readonly _category: StorageCategoryTreeElement;
@@ -87,7 +85,7 @@ export class FramesSection implements StorageSection {
   }
 
   private _resourceAdded(resource: Resource): void {
-    if (redirectCodes.has(resource.request?.statusCode)) return;
+    if (resource.isRedirect) return;
     this._treeElementForFrameId.get(resource.frameId)?.appendResource(resource);
   }
 

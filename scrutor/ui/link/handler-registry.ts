@@ -118,7 +118,8 @@ function appendLinkItems(contextMenu: ContextMenu, target: Node): void {
   const url = link?.getAttribute('href');
   if (!url) return;
   appendOpenItem(contextMenu, url);
-  if (Velsor.showResource && resourceForURL(url)) {
+  const resource = resourceForURL(url);
+  if (Velsor.showResource && resource && !resource.isRedirect) {
     const label = menuTitle('Open Link in Resources Panel', 'Open link in Resources panel');
     contextMenu.appendItem(label, () => openResource(url, true));
   }
