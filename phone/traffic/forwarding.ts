@@ -23,6 +23,7 @@ export class Forwarding {
   readonly #stopwatch = new Stopwatch();
   readonly #events: ExchangeEvents;
   readonly #upstream: ClientRequest;
+  #response: IncomingMessage | undefined;
   /** Of the request, as they are reported. */
   readonly #headers: string[];
   readonly #postData: Buffer[] = [];
@@ -54,7 +55,10 @@ export class Forwarding {
     this.#upstream.on('finish', () => this.#stopwatch.sent());
     this.#upstream.on('response', response => this.#respond(response));
     this.#upstream.on('upgrade', () => this.#fail(new Error('The server changed the protocol unasked')));
-    this.#upstream.on('error', error => this.#fail(error));
+    this.#upstream.on('error', error => {
+      // Some servers say more than they have announced, above all after a 204: the answer is still whole.
+      if (!this.#response?.complete) this.#fail(error);
+    });
     outgoing.on('close', () => this.#clientLeft());
     incoming.on('data', (chunk: Buffer) => this.#collect(chunk));
     incoming.on('end', () => this.#announce());
@@ -81,6 +85,7 @@ export class Forwarding {
   }
 
   async #respond(response: IncomingMessage): Promise<void> {
+    this.#response = response;
     this.#stopwatch.headersReceived();
     this.#announce();
     const { statusCode: status = 0, statusMessage: statusText = '', rawHeaders } = response;

@@ -191,6 +191,16 @@ test('a server that changes the protocol unasked is a failure', async () => {
   await window.wait('loadingFailed');
 });
 
+test('an answer is whole although its server says more than it has announced', async () => {
+  const phone = await startPhone();
+  const url = await startRawServer(server =>
+    server.once('data', () => server.end('HTTP/1.1 204 Nothing\r\nContent-Length: 4\r\n\r\nmore')),
+  );
+  const window = await TestWindow.watching(phone);
+  expect((await askProxy(phone, url).answered).status).toBe(204);
+  await window.wait('loadingFinished');
+});
+
 test('a tunnel passes everything, and shows in the log only', async () => {
   const phone = await startPhone();
   const { url } = await startServer((_request, response) => response.end('through'));
