@@ -434,8 +434,10 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
 
   private _onMouseDown(event: MouseEvent): void {
     const lineNumber = this._gutterPanel.lineNumberOf(event.target);
-    if (lineNumber !== undefined)
-      this.dispatchEventToListeners(TextEditor.Events.GutterClick, { lineNumber, event });
+    if (lineNumber === undefined) return;
+    this.dispatchEventToListeners(TextEditor.Events.GutterClick, { lineNumber, event });
+    // The text keeps the focus and its selection.
+    event.preventDefault();
   }
 
   private _contextMenu(event: MouseEvent): void {

@@ -84,12 +84,14 @@ test('each kind of mark has its own look, and goes when it is removed', () => {
   expect(all('[class*="gravik"]').map(cell => cell.textContent)).toEqual(['1']);
 });
 
-test('a press on a number is reported, one below the last number is not', async () => {
+test('a press on a number is reported, one below the last number is not, and typing goes on', async () => {
   const lines: number[] = [];
   editor.addEventListener('GutterClick', ({ data }) => lines.push(data.lineNumber));
   await userEvent.click(all('.cm-gutterElement').find(cell => cell.textContent === '3')!);
   await userEvent.click(all('.cm-lineNumbers')[0], { position: { x: 20, y: 250 } });
   expect(lines).toEqual([2]);
+  await userEvent.keyboard('x');
+  expect(editor.line(0)).toBe('xline 0');
 });
 
 test('mode and read-only state outlast a new text, and an unknown type leaves the mode', async () => {

@@ -57,9 +57,10 @@ export class LibraryComponent implements SecondComponent {
   ) {
     host.classList.add('text-editor');
     this._view = new EditorView({ parent: host, state: this._createState('', false) });
-    // The root only passes the focus on.
-    this._view.dom.tabIndex = -1;
-    this._view.dom.addEventListener('focus', () => this.focus());
+    const { dom, scrollDOM } = this._view;
+    dom.tabIndex = -1;
+    // They only pass the focus on. The scroller gets it by a press in the gutter.
+    for (const element of [dom, scrollDOM]) element.addEventListener('focus', () => this.focus());
   }
 
   setReadOnly(readOnly: boolean): void {

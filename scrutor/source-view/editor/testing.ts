@@ -371,8 +371,11 @@ export function describeTextEditor(
         pressed(data.lineNumber, data.event.button),
       );
       const cell = all(anatomy.lineNumber).find(({ textContent }) => textContent === '3')!;
+      editor.focus();
       await userEvent.click(cell);
       expect(pressed).toHaveBeenCalledExactlyOnceWith(2, 0);
+      await userEvent.keyboard('x');
+      expect(editor.line(0)).toBe('xa');
       await userEvent.click(cell, { button: 'right' });
       expect(delegate.populateLineGutterContextMenu.mock.lastCall?.[1]).toBe(2);
       await userEvent.click(all(anatomy.line)[1], { button: 'right', position: { x: 8, y: 5 } });
