@@ -172,8 +172,9 @@ test('keys', () => {
   const hidden = new Row('hidden');
   hidden.hidden = true;
   const tree = createTree(new Row('a', ['b']), hidden, header, new Row('z'));
-  tree.children[0]!.select();
   for (const [key, expected, init] of [
+    ['ArrowRight', undefined],
+    ['ArrowDown', 'a* header z'],
     ['ArrowUp', undefined],
     ['ArrowRight', 'a* -b header z'],
     ['ArrowRight', 'a -b* header z'],

@@ -107,16 +107,22 @@ export class TreeOutline extends TreeNode {
 
   /** Only while the list itself has the focus: keys pressed inside an element are that element's. */
   private _treeKeyDown(event: KeyboardEvent): void {
+    if (event.target !== this.element || event.shiftKey || event.metaKey || event.ctrlKey) return;
     const selected = this.selectedTreeElement;
-    if (event.target !== this.element || !selected) return;
-    if (event.shiftKey || event.metaKey || event.ctrlKey) return;
-    const result = this._handleKey(event, selected);
+    const result = selected ? this._handleKey(event, selected) : this._enterByKey(event);
     if (!result) return;
     consume(event, true);
     if (result === true) return;
     result.reveal();
     result.select(false, true);
     result.listItemElement?.scrollIntoView({ block: 'nearest' });
+  }
+
+  /** Leads from a tree that has only just got the focus to its first element. */
+  private _enterByKey({ key, altKey }: KeyboardEvent): TreeElement | undefined {
+    const first = this.children[0];
+    if (!first || key !== 'ArrowDown' || altKey) return undefined;
+    return first.selectable ? first : this._nextSelectable(first, 'traverseNextTreeElement');
   }
 
   /** Whether the key was handled, or the element that is to be selected. */
