@@ -150,6 +150,13 @@ export class TextEditorMainPanel extends PaintedPanel {
     if (scrollIntoView) this._revealColumns(this._selection.last()!.collapseToEnd());
   }
 
+  scrollByPage(direction: 'forward' | 'backward'): number {
+    const lineHeight = parseFloat(getComputedStyle(this._container).lineHeight);
+    const lines = Math.max(1, Math.floor(this.clientHeight() / lineHeight) - 1);
+    this.element.scrollTop += (direction === 'forward' ? lines : -lines) * lineHeight;
+    return lines;
+  }
+
   /** For the keys that the editor as a whole has no use for. */
   handleKeyDown(key: number, event: KeyboardEvent): void {
     if (this.shortcuts.get(key)?.()) consume(event, true);

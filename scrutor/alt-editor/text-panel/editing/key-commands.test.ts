@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { TextRange } from '../../../foundation/text/text-range.ts';
 import { EditedFrame, failOnComplaints, undoKey } from '../../testing.ts';
 
 failOnComplaints();
@@ -34,6 +35,20 @@ test('no key changes a read-only text', async () => {
   frame.editor.setReadOnly(true);
   await userEvent.keyboard(`c{Enter}{Backspace}${undoKey}{Tab}`);
   expect(frame.shownText()).toBe('  ab');
+});
+
+test('a page of the text is what its view shows, however high the window is', async () => {
+  const frame = new EditedFrame('');
+  frame.setState(`a|b${'\nab'.repeat(200)}`);
+  const { editor } = frame;
+  const lastSeen = editor.lastVisibleLine();
+  await userEvent.keyboard('{PageDown}');
+  const { endLine } = editor.selection();
+  expect(endLine).toBeGreaterThan(lastSeen / 2);
+  expect(endLine).toBeLessThanOrEqual(lastSeen);
+  expect(editor.firstVisibleLine()).toBe(endLine);
+  await userEvent.keyboard(shifted('{PageUp}'));
+  expect(editor.selection()).toEqual(new TextRange(endLine, 1, 0, 1));
 });
 
 test('undo brings the place of the edit into view', async () => {

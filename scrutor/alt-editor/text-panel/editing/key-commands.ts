@@ -16,10 +16,17 @@ export interface CommandPanel {
   endUpdates(): void;
 }
 
-/** The keys that work on the model, not through the browser's own editing. */
+export interface KeyPanel extends CommandPanel {
+  /** Answers by how many lines: one less than fit in the view. */
+  scrollByPage(direction: Direction): number;
+}
+
+type Direction = 'forward' | 'backward';
+
+/** The keys that are not left to the browser's own editing. */
 export class KeyCommands {
   constructor(
-    private readonly _panel: CommandPanel,
+    private readonly _panel: KeyPanel,
     private readonly _textModel: TextEditorModel,
   ) {}
 
@@ -36,7 +43,15 @@ export class KeyCommands {
       [makeKey(homeKey.code, homeModifier), () => this._handleHomeKey(false)],
       [makeKey(homeKey.code, homeModifier | Modifiers.Shift), () => this._handleHomeKey(true)],
     ]);
-    if (!isMac()) shortcuts.set(makeKey('y', Modifiers.Ctrl), () => this.redo());
+    if (isMac()) return shortcuts;
+    shortcuts.set(makeKey('y', Modifiers.Ctrl), () => this.redo());
+    for (const [{ code }, direction] of [
+      [Keys.PageUp, 'backward'],
+      [Keys.PageDown, 'forward'],
+    ] as const) {
+      shortcuts.set(makeKey(code), () => this._handlePageKey('move', direction));
+      shortcuts.set(makeKey(code, Modifiers.Shift), () => this._handlePageKey('extend', direction));
+    }
     return shortcuts;
   }
 
@@ -91,6 +106,15 @@ export class KeyCommands {
     if (column < 0 || column === selection.endColumn) return false;
     const extended = new TextRange(selection.startLine, selection.startColumn, selection.endLine, column);
     this._panel.restoreSelection(shiftKey ? extended : extended.collapseToEnd(), true);
+    return true;
+  }
+
+  /** The browser would go by the height of the window, past lines that have never been in view. */
+  private _handlePageKey(alteration: 'move' | 'extend', direction: Direction): boolean {
+    if (this._panel.readOnly() || !this._panel.selection()) return false;
+    for (let lines = this._panel.scrollByPage(direction); lines > 0; lines--)
+      getSelection()!.modify(alteration, direction, 'line');
+    this._panel.restoreSelection(this._panel.selection(), true);
     return true;
   }
 
