@@ -104,7 +104,7 @@ test("the page's own profiles are told at once, and wait for a panel that cannot
   const page = await open();
   await page.locator('.panel.network.visible').waitFor();
   let isServed = false;
-  await page.route('**/profiles-panel-*.js', route => (isServed ? route.continue() : route.abort()));
+  await page.route('**/create-profiles-panel-*.js', route => (isServed ? route.continue() : route.abort()));
   await page.reload();
   await page.click('#tab-console');
   const refused = page.waitForEvent('requestfailed');
