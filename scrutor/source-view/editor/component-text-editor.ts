@@ -482,8 +482,10 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     return () => {
       const [first, last] = [this.firstVisibleLine(), this.lastVisibleLine()];
       if (!this._component.runInPlace(command)) return false;
-      const { startLine } = this.selection().normalize();
-      if (startLine < first || startLine > last) this.revealLine(startLine);
+      const { startLine, startColumn } = this.selection().normalize();
+      if (startLine < first || startLine > last)
+        this._shown.reveal(offsetOf(this._component.doc, startLine, startColumn));
+      else this._shown.dispatch({ scrollIntoView: true });
       return true;
     };
   }

@@ -107,6 +107,21 @@ test('an undone edit comes into view, and nothing can be typed in a text to be r
   expect(editor.text()).toBe('x\n'.repeat(500));
 });
 
+test('an undone edit comes into view at the end of a wide line too', async () => {
+  editor.setText('x'.repeat(900));
+  const end = TextRange.createFromLocation(0, 900);
+  editor.setSelection(end);
+  editor.editRange(end, 'far');
+  editor.element.querySelector('.cm-scroller')!.scrollLeft = 0;
+  editor.focus();
+  const command = isMac() ? 'Meta' : 'Control';
+  await userEvent.keyboard(`{${command}>}z{/${command}}`);
+  const { left, right } = editor.element.getBoundingClientRect();
+  const caretX = () => editor.cursorPositionToCoordinates(0, 900)?.x;
+  await expect.poll(caretX).toBeLessThan(right);
+  expect(caretX()).toBeGreaterThan(left);
+});
+
 test.each([
   ['few lines with a tab', ['\ta', 2], '  '],
   ['some lines with a tab', ['\ta', 3], '\t'],
