@@ -153,6 +153,7 @@ test('a server that does not answer, one that breaks off, and a client that leav
 
   const failures = await window.wait('loadingFailed', 3);
   expect(failures.map(({ canceled }) => canceled)).toEqual([false, true, false]);
+  expect(failures[0].errorText).toBe('The server closed the connection too early');
   expect(failures[2].errorText).toContain('ECONNREFUSED');
   expect(window.all('requestWillBeSent')).toHaveLength(3);
   expect(window.all('loadingFinished')).toHaveLength(0);

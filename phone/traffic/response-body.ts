@@ -46,7 +46,10 @@ export async function readAlong(
     decoder.write(first);
     response.pipe(decoder);
   });
-  await finished(response);
+  await finished(response).catch(() => {
+    // Node says "aborted", which leaves open by whom.
+    throw new Error('The server closed the connection too early');
+  });
   const isDecoded = await decoding;
   report();
   return isDecoded && size <= limit ? Buffer.concat(chunks) : undefined;
