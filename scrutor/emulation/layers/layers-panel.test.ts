@@ -77,10 +77,12 @@ test('a layer that becomes the content root is shown alone', () => {
 });
 
 test('selection and hover are the same in tree, picture, details and page', () => {
+  shown.panel.element.focus();
   pointAt(slabs()[1], 'click');
-  expect([texts('li.selected'), all('.layer-container.selected')]).toEqual([
+  expect([texts('li.selected'), all('.layer-container.selected'), document.activeElement]).toEqual([
     ['div#a (100 × 100)'],
     [slabs()[1]],
+    all('.layer-tree')[0],
   ]);
   expect(sent('DOM.highlightNode')).toMatchObject([{ nodeId: shown.page.id('#a') }]);
   shown.backend.answer('LayerTree.compositingReasons', { compositingReasons: ['video', 'constructor'] });

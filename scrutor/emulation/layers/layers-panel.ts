@@ -43,7 +43,11 @@ export class LayersPanel extends Panel {
     rightSplitView.show(this.splitView!.mainElement);
     this._layers3DView = new Layers3DView(this._model);
     this._layers3DView.show(rightSplitView.firstElement());
-    this._layers3DView.addEventListener('LayerSelected', ({ data }) => this._selectLayer(data));
+    this._layers3DView.addEventListener('LayerSelected', ({ data }) => {
+      this._selectLayer(data);
+      // The picture has no keys; those of the tree go on from here.
+      this.focus();
+    });
     this._layers3DView.addEventListener('LayerHovered', ({ data }) => this._hoverLayer(data));
     this._layers3DView.addEventListener('LayerSnapshotRequested', ({ data }) => this._profileLayer(data));
 
