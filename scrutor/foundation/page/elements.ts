@@ -82,9 +82,13 @@ export function hasStyleClass(element: Element, className: string): boolean {
   return element.classList.contains(className);
 }
 
+/** By their pattern. Rows of a table ask for the same one hundreds of times in a frame. */
+const wholeClassNames = new Map<string, RegExp>();
+
 /** Removes the first class that the pattern matches whole: "sort-\\w+" takes "sort-up", not "sortable". */
 export function removeMatchingStyleClasses(element: Element, classNameRegex: string): void {
-  const whole = new RegExp(`^(?:${classNameRegex})$`);
+  const whole = wholeClassNames.get(classNameRegex) ?? new RegExp(`^(?:${classNameRegex})$`);
+  wholeClassNames.set(classNameRegex, whole);
   const className = [...element.classList].find(name => whole.test(name));
   if (className) element.classList.remove(className);
 }

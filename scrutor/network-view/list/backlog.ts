@@ -3,14 +3,14 @@ const rowsPerStep = 250;
 
 /**
  * The first rows of a list are slow, since fonts and icons are loaded for them: a whole view of them would be a
- * long task.
+ * long task. So the first slices have only as many rows as this.
  */
-const rowsInFirstSlice = 3;
+const firstSlices = [3, 8];
 
 /** Rows that are new, or have changed since the last refresh, in the order in which that happened. */
 export class Backlog<Row> {
   private readonly _rows = new Set<Row>();
-  private _hasBegun = false;
+  private _coldSlices = firstSlices;
 
   constructor(private readonly _takeIn: (rows: Row[]) => void) {}
 
@@ -28,9 +28,12 @@ export class Backlog<Row> {
 
   /** Has rows taken in until none is left or the deadline has passed, and returns them. */
   workUntil(deadline: number): Row[] {
-    if (!this._hasBegun && Number.isFinite(deadline) && this._rows.size > rowsPerStep) {
-      return this._step(rowsInFirstSlice);
+    const [count, ...next] = this._coldSlices;
+    if (count && Number.isFinite(deadline) && this._rows.size > rowsPerStep) {
+      this._coldSlices = next;
+      return this._step(count);
     }
+    if (!this.isEmpty) this._coldSlices = [];
     const rows = this._step(rowsPerStep);
     while (!this.isEmpty && performance.now() < deadline) rows.push(...this._step(rowsPerStep));
     return rows;
@@ -43,7 +46,6 @@ export class Backlog<Row> {
       rows.push(row);
       this._rows.delete(row);
     }
-    this._hasBegun ||= rows.length > 0;
     this._takeIn(rows);
     return rows;
   }

@@ -275,21 +275,21 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   /** Shows what has changed since the last refresh. Works for `time` milliseconds; the rest follows in later tasks. */
   refresh(time = Number.POSITIVE_INFINITY): void {
-    const deadline = performance.now() + time;
     this._needsRefresh = false;
     clearTimeout(this._refreshTimeout);
     this._refreshTimeout = undefined;
 
-    const grid = this._dataGrid;
-    const followsEnd = grid.isScrolledToLastRow();
-    if (this._undrawnRows.length && performance.now() - this._undrawnSince > drawingPause)
-      this._drawChanges();
-    if (!this._undrawnRows.length) this._undrawnSince = performance.now();
-    this._undrawnRows = this._undrawnRows.concat(this._staleRows.workUntil(deadline));
-    if (followsEnd) grid.scrollToLastRow();
-    if (this._staleRows.isEmpty || performance.now() < deadline) this._drawChanges();
-    else grid.postponePage();
-    if (!this._staleRows.isEmpty) this._scheduleRefresh(0);
+    const followsEnd = this._dataGrid.isScrolledToLastRow();
+    const start = performance.now();
+    const hasTime = () => performance.now() < start + time;
+    if (this._undrawnRows.length && start > this._undrawnSince + drawingPause) this._drawChanges();
+    if (!this._undrawnRows.length) this._undrawnSince = start;
+    if (hasTime()) this._undrawnRows = this._undrawnRows.concat(this._staleRows.workUntil(start + time));
+    if (followsEnd) this._dataGrid.scrollToLastRow();
+    // Taking rows in and drawing them would be a long task together.
+    if (hasTime()) this._drawChanges();
+    else this._dataGrid.postponePage();
+    if (!this._staleRows.isEmpty || this._undrawnRows.length) this._scheduleRefresh(0);
   }
 
   private _drawChanges(): void {

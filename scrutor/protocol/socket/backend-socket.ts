@@ -1,3 +1,4 @@
+import { runInSlices } from '../../host/slices.ts';
 import type { SocketReport } from './socket-worker.ts';
 
 /** Who uses the socket. Everything arrives in the order in which it happened. */
@@ -18,13 +19,18 @@ export interface SocketUser {
 export class BackendSocket {
   /** Set when the backend has said why it ends the session: the close that follows then needs no notice of its own. */
   _detachReason?: string;
+  /** Not handled yet, or not to its end. */
+  private readonly _reports: SocketReport[] = [];
   private readonly _worker = new Worker(new URL('./socket-worker.ts', import.meta.url), { type: 'module' });
 
   constructor(
     private readonly _address: string,
     private readonly _user: SocketUser,
   ) {
-    this._worker.onmessage = ({ data }: MessageEvent<SocketReport>) => this._take(data);
+    this._worker.onmessage = ({ data }: MessageEvent<SocketReport>) => {
+      this._reports.push(data);
+      if (this._reports.length === 1) runInSlices(this._handleReports());
+    };
     this._worker.onerror = event => {
       _user.failed(event.message);
       _user.closed();
@@ -36,17 +42,30 @@ export class BackendSocket {
     this._worker.postMessage(message);
   }
 
-  private _take(report: SocketReport): void {
-    if (report === 'opened') this._user.opened();
-    else if (report === 'failed') this._user.failed(`The connection to ${this._address} has failed.`);
-    else if (report === 'closed') this._user.closed();
-    else for (const message of report) this._receive(message);
+  /** Rests now and then: a burst keeps the page busy for longer than one task may take. */
+  private *_handleReports(): Generator<void> {
+    for (; this._reports.length; this._reports.shift()) {
+      const report = this._reports[0];
+      if (typeof report === 'string') this._safely(() => this._stateChanged(report));
+      else {
+        for (const message of report) {
+          this._safely(() => this._user.received(message));
+          yield;
+        }
+      }
+    }
   }
 
-  /** A message that cannot be handled does not stop those behind it. */
-  private _receive(message: string): void {
+  private _stateChanged(state: Exclude<SocketReport, string[]>): void {
+    if (state === 'opened') this._user.opened();
+    else if (state === 'failed') this._user.failed(`The connection to ${this._address} has failed.`);
+    else this._user.closed();
+  }
+
+  /** What cannot be handled does not stop what comes after it. */
+  private _safely(step: () => void): void {
     try {
-      this._user.received(message);
+      step();
     } catch (error) {
       reportError(error);
     }
