@@ -6,14 +6,14 @@ afterEach(() => vi.restoreAllMocks());
 
 let steps: number[];
 
-/** Five steps, each of which takes 10 ms on a clock that stands still otherwise. */
+/** Five steps, each of which takes 5 ms on a clock that stands still otherwise. */
 function runSlowWork(done: (result: string) => void): () => void {
   steps = [];
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
   function* slowWork() {
     for (let step = 1; step <= 5; step++) {
       steps.push(step);
-      clock.mockReturnValue(step * 10);
+      clock.mockReturnValue(step * 5);
       yield;
     }
     return 'result';

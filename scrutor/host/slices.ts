@@ -1,7 +1,10 @@
 import { postTask } from './post-task.ts';
 
-/** How long work runs before the page gets its turn, in ms: keys and frames then wait less than one frame. */
-const sliceDuration = 12;
+/**
+ * How long work runs before the page gets its turn, in ms: half a frame. A garbage collection of 40 ms may fall into
+ * any slice, and together they are still no long task.
+ */
+export const sliceDuration = 8;
 
 /**
  * Runs long work without blocking the page. The work is a generator that yields wherever it may rest; the clock is

@@ -5,6 +5,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids/log/log-grid.ts';
+import { sliceDuration } from '../../host/slices.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
@@ -48,12 +49,6 @@ const nameCellPadding = 44;
 
 /** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
 const refreshDelay = 500;
-
-/**
- * Many rows at once, from a stored capture or after another panel was shown, are taken in by slices of this length,
- * in milliseconds. Even with a garbage collection in it, such a slice is no long task.
- */
-const sliceTime = 12;
 
 /** The pause between two drawings while more slices are to come, in milliseconds: drawing takes as long as a slice. */
 const drawingPause = 250;
@@ -219,7 +214,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   override wasShown(): void {
-    if (this._needsRefresh) this.refresh(sliceTime);
+    if (this._needsRefresh) this.refresh(sliceDuration);
   }
 
   override willHide(): void {
@@ -270,7 +265,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _scheduleRefresh(delay = refreshDelay): void {
     if (this._needsRefresh) return;
     this._needsRefresh = true;
-    if (this.isShowing()) this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceTime), delay);
+    if (this.isShowing())
+      this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceDuration), delay);
   }
 
   /** Shows what has changed since the last refresh. Works for `time` milliseconds; the rest follows in later tasks. */
