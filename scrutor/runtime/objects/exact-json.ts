@@ -1,9 +1,12 @@
 /** A whole number of at least as many digits as a double may lose some of. Texts may hold such a thing, too. */
 const longWholeNumber = /(?:^|[\s:,[])-?\d{16,}(?=$|[\s,\]}])/;
 
+/** In characters. Ids and keys are shorter, and to write a number of a million digits takes the browser half a second. */
+const longestNumber = 10_000;
+
 /**
  * Reads JSON text; whole numbers that a double can't hold, such as long ids, become a `bigint`. Throws a
- * `SyntaxError` like `JSON.parse`.
+ * `SyntaxError` like `JSON.parse`, also for a number that is too long to work with.
  */
 export function parseExactJSON(text: string): unknown {
   // With a reviver the parsing takes many times as long, and hardly a text needs it.
@@ -14,5 +17,7 @@ export function parseExactJSON(text: string): unknown {
 function keepWholeNumber(_key: string, value: unknown, context?: { source?: string }): unknown {
   if (typeof value !== 'number' || Number.isSafeInteger(value)) return value;
   const source = context?.source;
-  return source && /^-?\d+$/.test(source) ? BigInt(source) : value;
+  if (!source || !/^-?\d+$/.test(source)) return value;
+  if (source.length > longestNumber) throw new SyntaxError('A number is too long');
+  return BigInt(source);
 }

@@ -47,4 +47,5 @@ test('whole numbers keep all their digits, other numbers stay what they are', ()
   });
   expect(new LocalJSONObject(1n).type).toBe('number');
   expect(() => parseExactJSON('{"a":')).toThrow(SyntaxError);
+  expect(() => parseExactJSON(`[${'1'.repeat(100_000)}]`)).toThrow(SyntaxError);
 });
