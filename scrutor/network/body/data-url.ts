@@ -19,5 +19,5 @@ export function dataURLOf(content: string, mimeType = '', contentEncoded = false
 
 /** A text was decoded on its way here, so what the server said about its charset no longer holds. */
 export function utf8MimeType(mimeType = ''): string {
-  return `${mimeType.replace(/\s*;\s*charset=[^;]*/i, '')};charset=utf-8`;
+  return `${mimeType.replace(/;\s*charset=[^;]*/i, '').trimEnd()};charset=utf-8`;
 }

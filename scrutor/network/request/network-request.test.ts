@@ -147,6 +147,9 @@ test('a data URL gives back the very text, or the very bytes', async () => {
   expect(contentAsDataURL('x'.repeat(1024 * 1024))).toBeDefined();
   expect(contentAsDataURL('x'.repeat(1024 * 1024 + 1))).toBeUndefined();
   expect(contentAsDataURL(null)).toBeUndefined();
+  // A server may write what it likes: this must not take minutes.
+  const blanks = ' '.repeat(1_000_000);
+  expect(contentAsDataURL('', `text/a${blanks}b ; charset=x`)).toBe(`data:text/a${blanks}b;charset=utf-8,`);
 });
 
 test('a long-lived socket keeps its latest frames', () => {
