@@ -396,8 +396,10 @@ test('a grid that sorts itself', () => {
   grid.headerTableHeader('0')!.click();
   grid.writePage();
   expect(textsOf(grid, '0')).toEqual(['100', ' 30 ', '10']);
-  grid.rootNode.children[0].data = { 0: 'x' };
+  // No number, which its last character tells; that must be seen in one pass.
+  const dump = `${'1'.repeat(300_000)}x`;
+  grid.rootNode.children[0].data = { 0: dump };
   grid.headerTableHeader('0')!.click();
   grid.writePage();
-  expect(textsOf(grid, '0')).toEqual([' 30 ', '10', 'x']);
+  expect(textsOf(grid, '0')).toEqual([' 30 ', '10', dump]);
 });

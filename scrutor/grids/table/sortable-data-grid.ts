@@ -38,5 +38,5 @@ function sortByColumn(grid: DataGrid): void {
 
 /** Whether the whole text is a decimal number; a blank one reads as 0. */
 function isNumber(text: string): boolean {
-  return /^\s*([+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?)?\s*$/i.test(text);
+  return /^([+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?)?$/i.test(text.trim());
 }
