@@ -5,8 +5,11 @@ import { linkifyURLAsNode } from '../../ui/link/links.ts';
 export type URLResolver = (url: string) => string | undefined;
 export type ColorRenderer = (color: Color, text: string) => Node;
 
-/** In quotes an address may hold parentheses, as the markup of a `data:` picture does. */
-const urlPattern = /url\(\s*("[^"]*"|'[^']*'|[^)]+)\s*\)/;
+/**
+ * In quotes an address may hold parentheses, as the markup of a `data:` picture does. Each blank has one place only
+ * where it can match, or an address without an end would take for ever.
+ */
+const urlPattern = /url\(\s*("[^"]*"(?=\s*\))|'[^']*'(?=\s*\))|[^\s)][^)]*(?=\)))\s*\)/;
 
 /** Strings are matched to be passed over. No colour is part of a longer word, or the name of a function. */
 const colorPattern = new RegExp(

@@ -3,6 +3,7 @@ import { userEvent } from 'vitest/browser';
 import { matchPayloads, rulePayload } from '../../css/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { PaneFixture } from '../testing.ts';
+import { renderValue } from './property-value.ts';
 
 let panes: PaneFixture;
 
@@ -29,6 +30,13 @@ test.each([
   settings.colorFormat.set('hex');
   expect([panes.textsOf('.value'), panes.all('.swatch').length]).toEqual([[shown], swatches]);
   expect(panes.pane.titleElement.querySelector('select')!.value).toBe('hex');
+});
+
+test('an address without an end stays text, however long it is', () => {
+  const element = document.createElement('span');
+  const value = `url(${' '.repeat(100_000)}`;
+  renderValue(element, value, url => url);
+  expect(element.innerHTML).toBe(value);
 });
 
 test.each([
