@@ -153,3 +153,8 @@ test.for(bodies)('Windows reads one command when a text holds %s', ([, body]) =>
     ],
   ]);
 });
+
+test('for Windows, backslashes without end are read once', () => {
+  const url = `http://h/${'\\'.repeat(1_000_000)}x`;
+  expect(commandFor(url, {}, true)).toBe(`curl "${url}" --compressed`);
+});

@@ -87,5 +87,5 @@ function quoteForWindows(text: string): string {
     // A caret takes away the line's end, and the empty line after it stands for the break itself.
     .replace(/\r\n|\r|\n/g, '"^\r\n\r\n"');
   // Backslashes mean themselves except before a quotation mark.
-  return `"${inner}"`.replace(/(\\+)"/g, '$1$1"');
+  return `"${inner}"`.replace(/(?<!\\)(\\+)"/g, '$1$1"');
 }
