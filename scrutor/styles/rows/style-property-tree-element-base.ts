@@ -43,7 +43,7 @@ export class StylePropertyTreeElementBase extends TreeElement {
   /** With "!important", which an edit would otherwise lose. */
   get value(): string {
     const { disabled, text, value, priority } = this.property;
-    const declaration = disabled && text && /(.*);/s.exec(text)?.[1];
+    const declaration = disabled && text && /^(.*);/s.exec(text)?.[1];
     const written = declaration ? /^[^:]+:(.*)/s.exec(declaration)?.[1] : undefined;
     if (written !== undefined) return written.trim();
     const endsWithPriority = value.replace(/\s/g, '').toLowerCase().endsWith(`!${priority.toLowerCase()}`);
