@@ -42,6 +42,8 @@ try {
       console.error(error);
       rows.push({ what: file, measured: 'nothing: it failed', baseline: '', kept: false });
     }
+    // The pages of one scene would cost the next one time and memory.
+    await Promise.all(browser.contexts().map(context => context.close()));
   }
 } finally {
   await browser.close();
