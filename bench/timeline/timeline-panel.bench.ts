@@ -118,8 +118,10 @@ class Scene {
     const { keyboard, mouse } = this.page;
     await this.#find('.timeline-graph-side').nth(3).click();
     await keyboard.press('End');
-    // Without the brackets: a record above the view has one there if its descendants reach into it.
-    const elements = this.#find('.timeline-records :not(.timeline-expandable, .timeline-expandable *)');
+    // Dividers and brackets go by the times and levels of the records in view, not by how many there are.
+    const elements = this.#find(
+      '.timeline-records :not(.resources-divider, .timeline-expandable, .timeline-expandable *)',
+    );
     this.#note('elements at the end of the list', await elements.count(), 'elements');
     this.#note('an arrow key there', await this.#stepCost(() => keyboard.press('ArrowUp'), 50), 'ms', 16);
     this.#note('a scroll step there', await this.#stepCost(() => mouse.wheel(0, -60)), 'ms', 16);
