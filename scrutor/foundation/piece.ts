@@ -1,3 +1,5 @@
+import { safely } from './safely.ts';
+
 interface Asker<Code> {
   arrived(code: Code): void;
   failed?(): void;
@@ -45,13 +47,10 @@ export class Piece<Code extends object> {
     }
     this._askers = undefined;
     for (const { arrived, failed } of askers) {
-      try {
+      safely(() => {
         if (this._code) arrived(this._code);
         else failed?.();
-      } catch (error) {
-        // The others are still served.
-        reportError(error);
-      }
+      });
     }
   }
 }

@@ -1,3 +1,4 @@
+import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
 import { isRecord, textOf } from './foreign.ts';
@@ -150,13 +151,7 @@ export class ScrutorBackendClass {
    */
   connectionClosed(): void {
     this._connectionClosed = true;
-    for (const id of [...this._callbacks.keys()]) {
-      try {
-        this._settle({ id, error: closedError });
-      } catch (error) {
-        reportError(error);
-      }
-    }
+    for (const id of [...this._callbacks.keys()]) safely(() => this._settle({ id, error: closedError }));
   }
 
   private _sendingOperation(command: CommandDescription): SendingOperation {

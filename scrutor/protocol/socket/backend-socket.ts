@@ -1,3 +1,4 @@
+import { safely } from '../../foundation/safely.ts';
 import { runInSlices } from '../../host/slices.ts';
 import type { SocketReport } from './socket-worker.ts';
 
@@ -46,10 +47,10 @@ export class BackendSocket {
   private *_handleReports(): Generator<void> {
     for (; this._reports.length; this._reports.shift()) {
       const report = this._reports[0];
-      if (typeof report === 'string') this._safely(() => this._stateChanged(report));
+      if (typeof report === 'string') safely(() => this._stateChanged(report));
       else {
         for (const message of report) {
-          this._safely(() => this._user.received(message));
+          safely(() => this._user.received(message));
           yield;
         }
       }
@@ -60,14 +61,5 @@ export class BackendSocket {
     if (state === 'opened') this._user.opened();
     else if (state === 'failed') this._user.failed(`The connection to ${this._address} has failed.`);
     else this._user.closed();
-  }
-
-  /** What cannot be handled does not stop what comes after it. */
-  private _safely(step: () => void): void {
-    try {
-      step();
-    } catch (error) {
-      reportError(error);
-    }
   }
 }

@@ -1,7 +1,7 @@
 /** The longest that an event waits for others, in milliseconds. The first one after a pause does not wait. */
 const gatherTime = 100;
 
-/** A batch is handled in one go, which must not take long: some 10 ms. Handing one over costs as much as many messages. */
+/** Handing over a batch costs as much as receiving many messages, so batches are large. The page handles them in slices. */
 const maxMessages = 1000;
 const maxCharacters = 500_000;
 

@@ -1,4 +1,5 @@
 import { createElementWithClass, isScrolledToBottom } from '../../../foundation/page/elements.ts';
+import { safely } from '../../../foundation/safely.ts';
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
 import { ScrollScale } from './scroll-scale.ts';
@@ -401,15 +402,6 @@ function dropElement(row: DataGridNode): void {
 
 function isRising(values: number[]): boolean {
   return values.every((value, index) => index === 0 || value > values[index - 1]);
-}
-
-/** A row that fails to draw itself is reported, and the others are drawn. */
-function safely(step: () => void): void {
-  try {
-    step();
-  } catch (error) {
-    reportError(error);
-  }
 }
 
 /**
