@@ -5,6 +5,9 @@ import type { DebuggerModel } from './debugger-model.ts';
 import { DebuggerPausedDetails, type StackTracePayload } from './paused-details.ts';
 import { Script } from './script.ts';
 
+/** A script that begins further down or to the right is malformed: blanks stand for all that is before it. */
+const furthestStart = 1_000_000;
+
 /** Reads the backend's events for the model. */
 export class DebuggerDispatcher implements Dispatcher<'Debugger'> {
   constructor(private readonly _model: DebuggerModel) {}
@@ -46,8 +49,8 @@ export class DebuggerDispatcher implements Dispatcher<'Debugger'> {
       new Script(
         id,
         textOf(url),
-        positionOf(startLine),
-        positionOf(startColumn),
+        startOf(startLine),
+        startOf(startColumn),
         positionOf(endLine),
         positionOf(endColumn),
         Boolean(isContentScript),
@@ -66,4 +69,10 @@ export class DebuggerDispatcher implements Dispatcher<'Debugger'> {
       location: DebuggerLocation.fromPayload(location),
     });
   }
+}
+
+/** The line or column at which a script begins in its document. Unlike an end, it is never a long bundle's. */
+function startOf(value: unknown): number {
+  const position = positionOf(value);
+  return position > furthestStart ? 0 : position;
 }

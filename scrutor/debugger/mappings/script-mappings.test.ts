@@ -51,6 +51,17 @@ test('every script has a file of its own until the page begins anew', () => {
   expect([vmFiles(), file.hasSourceMapping(), file.scriptFile()]).toEqual([[], false, null]);
 });
 
+test('an inline script that claims to begin further down than any document reaches begins at the top', () => {
+  const lines = { startLine: 300_000_000, endLine: 300_000_001 };
+  parseScript(backend, '1', pageURL, { ...lines, startColumn: 3e8 });
+  parseScript(backend, '2', pageURL, { ...lines, startColumn: 20 });
+  for (const file of vmFiles()) {
+    file.requestContent(() => {});
+    backend.answer('Debugger.getScriptSource', { scriptSource: 'go()' });
+  }
+  expect(vmFiles().map(file => file.content()!.indexOf('go()'))).toEqual([0, 20]);
+});
+
 test.for([
   ['a script with an address', url, {}, true],
   ['an inline script', url, { startLine: 3 }, false],
