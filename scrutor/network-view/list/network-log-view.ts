@@ -16,21 +16,17 @@ import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
 import { Backlog } from './backlog.ts';
-import {
-  appendColumnItems,
-  type ColumnsVisibility,
-  createColumns,
-  createTimelineSelector,
-} from './columns.ts';
+import { appendColumnItems, type ColumnsVisibility, createColumns } from './columns.ts';
 import { RequestFilters } from './filters.ts';
 import { RequestPopovers } from './popovers.ts';
+import { requestColumns } from './request-columns.ts';
 import { RequestFacts } from './request-facts.ts';
 import { listenToNameClicks } from './rows/name-clicks.ts';
 import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
-import { sortingFunctions } from './sorting.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
 import type { NetworkTimeCalculator } from './waterfall/calculators.ts';
+import { chosenTimelineOrder, createTimelineSelector } from './waterfall/timeline-orders.ts';
 import { WaterfallScale } from './waterfall/waterfall-scale.ts';
 
 export interface NetworkLogViewEvents {
@@ -149,15 +145,21 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
     listenToNameClicks(grid, row => {
       // Where rows can be selected, the pressed button has done it.
-      if (!this._allowRequestSelection) row.select();
+      if (!this._allowRequestSelection) this._openDetails(row);
     });
+  }
+
+  /** Details are about to be shown beside the list, and there rows can be selected: this one is the first. */
+  private _openDetails(row: NetworkDataGridNode): void {
+    this._allowRequestSelection = true;
+    row.select();
   }
 
   private _contextMenu(event: MouseEvent): void {
     const menu = new ContextMenu(event);
     const target = event.target as Node;
     if (this._isDetailed && this._dataGrid.headerTableBody.contains(target)) {
-      appendColumnItems(menu, this._dataGrid, this._columnsVisibility, () => this._updateColumns());
+      appendColumnItems(menu, this._columnsVisibility, () => this._updateColumns());
     } else {
       const row = this._dataGrid.dataGridNodeFromNode(target) as NetworkDataGridNode | undefined;
       appendCopyAndExportItems(menu, this, row?.request);
@@ -407,7 +409,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     if (!isByTimeline) selector.selectedIndex = 0;
     // Then the first option only stands for the column. It is selected, so choosing it would do nothing: hide it.
     selector.options[0]!.hidden = !isByTimeline;
-    const showsDurations = ['duration', 'latency'].includes(selector.value);
+    const { showsDurations = false } = chosenTimelineOrder(selector);
     if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
     this._sort();
     if (!isByTimeline) announceSort(grid);
@@ -417,8 +419,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _sort(changedRows?: NetworkDataGridNode[]): void {
     const grid = this._dataGrid;
     const column = grid.sortColumnIdentifier!;
-    const order = column === 'timeline' ? this._timelineSelector.value : column;
-    const comparator = sortingFunctions.get(order);
+    const order =
+      column === 'timeline' ? chosenTimelineOrder(this._timelineSelector) : requestColumns.get(column);
+    const comparator = order?.comparator;
     if (comparator) grid.sortNodes(comparator, !grid.isSortOrderAscending(), changedRows);
   }
 

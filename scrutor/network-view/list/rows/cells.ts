@@ -5,16 +5,11 @@ import type { NetworkRequest } from '../../../network/request/network-request.ts
 import { Linkifier } from '../../../ui/link/linkifier.ts';
 import { linkifyRequestAsNode, linkifyResourceAsNode, type ResourceLink } from '../../../ui/link/links.ts';
 import { showPreview } from './image-previews.ts';
+import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 import { textWidth } from './text-width.ts';
 
-type CellWriter = (cell: HTMLElement, request: NetworkRequest) => void;
-
-/** Writes what a column other than name and initiator shows of a request, over what the cell showed before. */
-export function writeCell(columnId: string, cell: HTMLElement, request: NetworkRequest): void {
-  const write = writers.get(columnId);
-  if (write) write(cell, request);
-  else writeText(cell, request.responseHeaderValue(columnId) ?? '');
-}
+/** Writes what a column shows of a row's request, over what the cell showed before. */
+export type CellWriter = (cell: HTMLElement, row: NetworkDataGridNode) => void;
 
 /**
  * Marks a cell whose lines fit into that many pixels. All others are clipped, and each clip costs the browser work
@@ -33,20 +28,8 @@ export function markShort(cell: HTMLElement, width: number): void {
   enableStyleClass(cell, 'short', isShort);
 }
 
-const writers: ReadonlyMap<string, CellWriter> = new Map<string, CellWriter>([
-  ['method', (cell, request) => writeText(cell, request.requestMethod ?? '')],
-  ['status', writeStatus],
-  ['scheme', (cell, request) => writeText(cell, request.scheme)],
-  ['domain', (cell, request) => writeText(cell, request.domain)],
-  ['type', writeType],
-  ['cookies', (cell, request) => writeText(cell, String(request.requestCookies?.length ?? ''))],
-  ['setCookies', (cell, request) => writeText(cell, String(request.responseCookies?.length ?? ''))],
-  ['size', writeSize],
-  ['time', writeTime],
-]);
-
 /** Writes a cell's two lines and its tooltip. Nodes that are there are used again, which makes scrolling fast. */
-function writeText(cell: HTMLElement, text: string, subtitle = '', title = text): void {
+export function writeText(cell: HTMLElement, text: string, subtitle = '', title = text): void {
   if (!(cell.firstChild instanceof Text)) cell.replaceChildren(new Text());
   const line = cell.firstChild as Text;
   setText(line, text);
@@ -75,8 +58,8 @@ function dim(cell: HTMLElement, isDim: boolean): void {
   enableStyleClass(cell, 'network-dim-cell', isDim);
 }
 
-/** Icon, name and path. The pattern's first match is marked, in the name if it has one. */
-export function writeName(cell: HTMLElement, request: NetworkRequest, pattern: RegExp | undefined): void {
+/** Icon, name and path. The first match of what the row has to mark is marked, in the name if it has one. */
+export function writeName(cell: HTMLElement, { request, patternToMark: pattern }: NetworkDataGridNode): void {
   if (!cell.firstChild) {
     cell.append(createElementWithClass('div', 'icon'), '');
     addSubtitle(cell, '');
@@ -109,7 +92,7 @@ function writeLine(line: Text, text: string, match: RegExpExecArray | null | und
   setText(mark.nextSibling as Text, text.slice(match.index + match[0].length));
 }
 
-function writeStatus(cell: HTMLElement, request: NetworkRequest): void {
+export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   if (request.failed) {
     const state = request.canceled ? UIString('(canceled)') : UIString('(failed)');
     const description = request.localizedFailDescription;
@@ -132,7 +115,7 @@ function stateWithoutStatus(request: NetworkRequest): string {
 }
 
 /** In two parts, so that the style sheet can keep what follows the slash in view: that tells types apart. */
-function writeType(cell: HTMLElement, request: NetworkRequest): void {
+export function writeType(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   const type = request.mimeType || request.requestContentType() || '';
   if (!cell.firstChild) {
     const line = createChild(cell, 'bdi');
@@ -183,13 +166,14 @@ function writeLink(cell: HTMLElement, link: HTMLElement, subtitle: string, title
   addSubtitle(cell, subtitle);
 }
 
-function writeSize(cell: HTMLElement, request: NetworkRequest): void {
+export function writeSize(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   if (request.cached) writeText(cell, UIString('(from cache)'));
   else writeText(cell, bytesToString(request.transferSize), bytesToString(request.resourceSize));
   dim(cell, request.cached);
 }
 
-function writeTime(cell: HTMLElement, { duration, latency }: NetworkRequest): void {
+export function writeTime(cell: HTMLElement, { request }: NetworkDataGridNode): void {
+  const { duration, latency } = request;
   const hasDuration = duration > 0;
   if (!hasDuration) writeText(cell, UIString('Pending'));
   else writeText(cell, secondsToString(duration), latency === -1 ? '' : secondsToString(latency));

@@ -5,9 +5,10 @@ import { columnOf, DataGridNode, type GridData } from '../../../grids/table/data
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import type { Linkifier } from '../../../ui/link/linkifier.ts';
 import type { NetworkLogView } from '../network-log-view.ts';
+import { requestColumns } from '../request-columns.ts';
 import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
 import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
-import { markShort, writeCell, writeInitiator, writeName } from './cells.ts';
+import { markShort, writeName } from './cells.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};
@@ -45,6 +46,11 @@ export class NetworkDataGridNode extends DataGridNode {
     return this._parentView.facts.rankOfName(this.number);
   }
 
+  /** None while neither the search nor the filter has something to show in the row. */
+  get patternToMark(): RegExp | undefined {
+    return this._parentView.patternToMark(this);
+  }
+
   override createCell(columnIdentifier: string): HTMLTableCellElement {
     const cell = this.createTD(columnIdentifier);
     if (columnIdentifier === 'timeline') {
@@ -71,10 +77,11 @@ export class NetworkDataGridNode extends DataGridNode {
   override wasDetached(): void {
     this._parentView.rowLeft(this);
     this._bar = undefined;
-    this._replaceLinkifier(undefined);
+    this.replaceLinkifier(undefined);
   }
 
-  private _replaceLinkifier(linkifier: Linkifier | undefined): void {
+  /** For the cell with a script's link: takes what keeps the link up to date, and ends what did so before. */
+  replaceLinkifier(linkifier: Linkifier | undefined): void {
     this._linkifier?.reset();
     this._linkifier = linkifier;
   }
@@ -85,13 +92,11 @@ export class NetworkDataGridNode extends DataGridNode {
     if (!element) return;
     const { request } = this;
     for (const cell of element.cells) {
-      const columnId = columnOf(cell);
-      if (!columnId || columnId === 'timeline') continue;
+      const column = requestColumns.get(columnOf(cell) ?? '');
+      if (!column) continue;
       const content = cell.firstElementChild as HTMLElement;
-      if (columnId === 'name') writeName(content, request, this._parentView.patternToMark(this));
-      else if (columnId === 'initiator') this._replaceLinkifier(writeInitiator(content, request));
-      else writeCell(columnId, content, request);
-      markShort(content, this._parentView.cellWidths.get(columnId) ?? 0);
+      column.write(content, this);
+      markShort(content, this._parentView.cellWidths.get(column.id) ?? 0);
     }
     element.classList.add('network-item');
     enableStyleClass(element, 'network-error-row', request.failed || request.hasErrorStatusCode);
@@ -110,9 +115,10 @@ export class NetworkDataGridNode extends DataGridNode {
   refreshMarks(): void {
     // The name is the first column, and always visible.
     const cell = this._element?.cells[0]?.firstElementChild as HTMLElement | undefined;
-    if (cell) writeName(cell, this.request, this._parentView.patternToMark(this));
+    if (cell) writeName(cell, this);
   }
 
+  /** Has the request's details shown, also when the row is selected already. */
   override select(supressSelectedEvent?: boolean): void {
     this._parentView.dispatchEventToListeners('RequestSelected', this.request);
     super.select(supressSelectedEvent);
