@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
 import { defineConfig, type Plugin } from 'vite';
 import { bundledText } from './scripts/bundled-text.mjs';
 
@@ -28,6 +29,6 @@ export default defineConfig({
     assetsInlineLimit: Number.MAX_SAFE_INTEGER,
     modulePreload: { polyfill: false },
     chunkSizeWarningLimit: 4000,
-    rolldownOptions: { input: 'scrutor/scrutor.html' },
+    rolldownOptions: { input: fileURLToPath(new URL('scrutor/scrutor.html', import.meta.url)) },
   },
 });

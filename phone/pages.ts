@@ -29,7 +29,8 @@ export function createPageServer(folder: string, isOurs: (host: string | undefin
   });
 }
 
-function fillIn(startPage: string): string {
+/** The start page's text with the addresses of the two windows. */
+export function fillIn(startPage: string): string {
   return startPage
     .replace('<!-- REALTIME URL -->', 'scrutor.html?page=1')
     .replace('<!-- STORED URL -->', 'scrutor.html?page=2');

@@ -2,31 +2,21 @@ import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
 import { expect, onTestFinished, test } from 'vitest';
-import { WebSocket } from 'ws';
 import { registry } from '../scrutor/protocol/registry.ts';
 import { Phone } from './phone.ts';
-import { askProxy, startPhone, startServer, TestWindow, until } from './testing.ts';
+import { askProxy, knock, startPhone, startServer, TestWindow, until } from './testing.ts';
 import { refusedCommands } from './window/answers.ts';
 
 test('only a page of ours, under a name of ours, gets a window', async () => {
   const phone = await startPhone();
-  const knock = async (path: string, host: string, origin?: string) => {
-    const socket = new WebSocket(`ws://127.0.0.1:${phone.port}${path}`, { origin, headers: { host } });
-    const opened = once(socket, 'open').then(() => 101);
-    const refused = once(socket, 'unexpected-response').then(([, response]) => response.statusCode);
-    const status = await Promise.race([opened, refused]);
-    socket.on('error', () => {});
-    socket.terminate();
-    return status;
-  };
   const own = `127.0.0.1:${phone.port}`;
   const rebound = `evil.example:${phone.port}`;
-  expect(await knock('/mirvash/page/1', own, `http://${own}`)).toBe(101);
-  expect(await knock('/mirvash/page/1', own, 'http://evil.example')).toBe(403);
-  expect(await knock('/mirvash/page/1', own, 'null')).toBe(403);
-  expect(await knock('/mirvash/page/1', own)).toBe(403);
-  expect(await knock('/mirvash/page/1', rebound, `http://${rebound}`)).toBe(403);
-  expect(await knock('/mirvash/page/4', own, `http://${own}`)).toBe(404);
+  expect(await knock(phone.port, '/mirvash/page/1', own, `http://${own}`)).toBe(101);
+  expect(await knock(phone.port, '/mirvash/page/1', own, 'http://evil.example')).toBe(403);
+  expect(await knock(phone.port, '/mirvash/page/1', own, 'null')).toBe(403);
+  expect(await knock(phone.port, '/mirvash/page/1', own)).toBe(403);
+  expect(await knock(phone.port, '/mirvash/page/1', rebound, `http://${rebound}`)).toBe(403);
+  expect(await knock(phone.port, '/mirvash/page/4', own, `http://${own}`)).toBe(404);
 });
 
 test('traffic begins when the traffic view is there, and never in the middle of an exchange', async () => {

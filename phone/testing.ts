@@ -35,6 +35,17 @@ export async function startPhone(): Promise<Phone> {
   return phone;
 }
 
+/** Asks for a window as a page of that origin would, and gives the status of the answer: 101 when it opens. */
+export async function knock(port: number, path: string, host: string, origin?: string): Promise<number> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${path}`, { origin, headers: { host } });
+  const opened = once(socket, 'open').then(() => 101);
+  const refused = once(socket, 'unexpected-response').then(([, response]) => response.statusCode);
+  const status = await Promise.race([opened, refused]);
+  socket.on('error', () => {});
+  socket.terminate();
+  return status;
+}
+
 /** A server behind the proxy. */
 export async function startServer(
   answer: Parameters<typeof createServer>[1],

@@ -1,0 +1,32 @@
+// The stand-in phone behind a server that hands each change of the front-end to the open pages.
+// Settings: PORT and PROXY_PORT.
+import { installPackages } from './prepare.mjs';
+
+installPackages();
+// Packages can be imported only now.
+const { createServer } = await import('vite');
+const { register } = await import('tsx/esm/api');
+register();
+const { Phone } = await import('../phone/phone.ts');
+const { fillIn } = await import('../phone/pages.ts');
+
+const phone = new Phone({ proxyPort: Number(process.env.PROXY_PORT ?? 8888) });
+await phone.start();
+
+const server = await createServer({
+  plugins: [{ name: 'start-page', transformIndexHtml: fillIn }],
+  server: {
+    host: '127.0.0.1',
+    port: Number(process.env.PORT ?? 8080),
+    // Host and origin pass unchanged, so the phone refuses the windows of strangers here too.
+    proxy: { '/mirvash': { target: phone.address, ws: true, changeOrigin: false } },
+  },
+});
+await server.listen();
+
+console.log(`
+  Start page  ${server.resolvedUrls.local[0]}
+  Proxy       ${phone.proxyAddress}
+
+  A changed style shows in the open pages, changed code reloads them. Ctrl+C ends it.
+`);
