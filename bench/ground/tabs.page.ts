@@ -3,22 +3,42 @@ import { endBatchUpdate, startBatchUpdate } from '../../scrutor/ui/text/batch-up
 import { TabbedPane } from '../../scrutor/ui/view/tabs/tabbed-pane.ts';
 import { View } from '../../scrutor/ui/view/view.ts';
 
-/** A pane takes all its tabs in one batch, and then loses half its room. Both relayouts lie between marks. */
-export function addAndResize(count: number): void {
+/** A pane takes all its tabs in one batch, and then loses half its room. Gives the layouts in either relayout. */
+export function addAndResize(count: number) {
   const pane = new TabbedPane();
   pane.markAsRoot();
   pane.shrinkableTabs = true;
   startBatchUpdate();
   pane.show(document.body);
   for (let index = 0; index < count; index++) pane.appendTab(`${index}`, `file-${index}.js`, new View());
-  marked(`${count} new`, endBatchUpdate);
+  const layouts = { new: countLayouts(endBatchUpdate), resized: 0 };
   pane.element.style.width = '50%';
-  marked(`${count} resized`, () => pane.doResize());
+  layouts.resized = countLayouts(() => pane.doResize());
   pane.detach();
+  return layouts;
 }
 
-function marked(name: string, work: () => void): void {
-  performance.mark(name);
+const sizes = /^(get(BoundingClientRect|ClientRects)|(offset|client|scroll)(Width|Height|Left|Top))$/;
+const changes = new MutationObserver(() => {});
+changes.observe(document, { subtree: true, childList: true, attributes: true, characterData: true });
+let layouts = 0;
+
+/** The browser lays out the page when a size is read after a change. No performance entry tells of that. */
+function countLayouts(work: () => void): number {
+  layouts = 0;
   work();
-  performance.mark(name);
+  return layouts;
+}
+
+for (const prototype of [Element.prototype, HTMLElement.prototype]) {
+  for (const [name, descriptor] of Object.entries(Object.getOwnPropertyDescriptors(prototype))) {
+    if (!sizes.test(name)) continue;
+    const kind = descriptor.get ? 'get' : 'value';
+    const read = descriptor[kind];
+    descriptor[kind] = function (this: Element) {
+      if (changes.takeRecords().length) layouts++;
+      return read.call(this);
+    };
+    Object.defineProperty(prototype, name, descriptor);
+  }
 }
