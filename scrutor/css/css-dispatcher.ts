@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../protocol/foreign.ts';
+import { isRecord, numberOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import type { CSSStyleModel } from './css-style-model.ts';
 import { CSSStyleSheetHeader } from './records/css-style-sheet-header.ts';
@@ -29,8 +29,8 @@ export class CSSDispatcher implements Dispatcher<'CSS'> {
     if (isRecord(flow)) this._model._namedFlowChanged('NamedFlowCreated', NamedFlow.parsePayload(flow));
   }
 
-  namedFlowRemoved(documentNodeId: number, flowName: unknown): void {
-    this._model._namedFlowRemoved(documentNodeId, textOf(flowName));
+  namedFlowRemoved(documentNodeId: unknown, flowName: unknown): void {
+    this._model._namedFlowRemoved(numberOf(documentNodeId, 0), textOf(flowName));
   }
 
   regionLayoutUpdated(flow: unknown): void {

@@ -3,6 +3,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { CSSAgent, registerCSSDispatcher } from '../protocol/agents.ts';
 import { isRecord, numberOf, recordsOf, textOf } from '../protocol/foreign.ts';
+import type { ReplyCallback } from '../protocol/signatures.ts';
 import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts';
 import { type ComputedStyleCallback, ComputedStyleLoader } from './computed-style-loader.ts';
 import { CSSDispatcher } from './css-dispatcher.ts';
@@ -208,12 +209,9 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   }
 
   /** To be called right before an edit is sent; gives the handler for its reply. */
-  _beginEdit<Values extends unknown[]>(
-    majorChange: boolean,
-    callback: (error: string | null, ...values: Values) => void,
-  ) {
+  _beginEdit(majorChange: boolean, callback: ReplyCallback): ReplyCallback {
     this._pendingCommandsMajorState.push(majorChange);
-    return (error: string | null, ...values: Values): void => {
+    return (error, ...values) => {
       this._pendingCommandsMajorState.pop();
       callback(error, ...values);
     };

@@ -1,6 +1,6 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
-import { recordsOf, textOf } from '../protocol/foreign.ts';
+import { recordsOf, textOf, type Unread } from '../protocol/foreign.ts';
 import { type ScopePayload, scopeChainOf } from '../runtime/objects/function-details.ts';
 import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/objects/remote-payload.ts';
 import type { LiveLocationDelegate } from '../workspace/locations.ts';
@@ -34,7 +34,7 @@ export class DebuggerCallFrame {
   private constructor(
     readonly script: Script,
     readonly location: DebuggerLocation,
-    payload: Partial<CallFramePayload>,
+    payload: Unread<CallFramePayload>,
     private readonly _isAsync: boolean,
   ) {
     this.id = textOf(payload.callFrameId);

@@ -2,7 +2,7 @@ import { isRecord, positionOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { DebuggerLocation } from './debugger-location.ts';
 import type { DebuggerModel } from './debugger-model.ts';
-import { DebuggerPausedDetails, type StackTracePayload } from './paused-details.ts';
+import { DebuggerPausedDetails } from './paused-details.ts';
 import { Script } from './script.ts';
 
 /** A script that begins further down or to the right is malformed: blanks stand for all that is before it. */
@@ -17,7 +17,7 @@ export class DebuggerDispatcher implements Dispatcher<'Debugger'> {
     reason: unknown,
     data: unknown,
     hitBreakpoints: unknown,
-    asyncStackTrace?: StackTracePayload,
+    asyncStackTrace: unknown,
   ): void {
     const auxData = isRecord(data) ? data : undefined;
     const ids = Array.isArray(hitBreakpoints) ? hitBreakpoints.map(textOf) : [];
@@ -63,7 +63,7 @@ export class DebuggerDispatcher implements Dispatcher<'Debugger'> {
   /** The console hears of the error by itself. */
   scriptFailedToParse(): void {}
 
-  breakpointResolved(breakpointId: unknown, location: DebuggerLocation | undefined): void {
+  breakpointResolved(breakpointId: unknown, location: unknown): void {
     this._model.dispatchEventToListeners('BreakpointResolved', {
       breakpointId: textOf(breakpointId),
       location: DebuggerLocation.fromPayload(location),

@@ -8,8 +8,8 @@ export class DebuggerLocation {
     readonly columnNumber: number,
   ) {}
 
-  static fromPayload(payload: Partial<DebuggerLocation> | null | undefined): DebuggerLocation {
-    const { scriptId, lineNumber, columnNumber } = recordOf(payload);
+  static fromPayload(payload: unknown): DebuggerLocation {
+    const { scriptId, lineNumber, columnNumber } = recordOf<DebuggerLocation>(payload);
     return new DebuggerLocation(textOf(scriptId), positionOf(lineNumber), positionOf(columnNumber));
   }
 

@@ -13,8 +13,8 @@ import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts
 import type { DebuggerCallFrame } from './call-frame.ts';
 import { DebuggerDispatcher } from './debugger-dispatcher.ts';
 import { DebuggerLocation } from './debugger-location.ts';
-import { BreakReason, DebuggerPausedDetails, type StackTracePayload } from './paused-details.ts';
-import type { Script, ScriptEditError, ScriptLocation, StackChange } from './script.ts';
+import { BreakReason, DebuggerPausedDetails } from './paused-details.ts';
+import type { Script, ScriptLocation, StackChange } from './script.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -175,7 +175,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   setScriptSource(
     scriptId: string,
     newSource: string,
-    callback: (error: string | null, errorData?: ScriptEditError | null) => void,
+    callback: (error: string | null, errorData?: unknown) => void,
   ): void {
     const script = this.scriptForId(scriptId);
     script?.editSource(newSource, (error, errorData, callFrames, asyncStackTrace, needsStepIn) => {
@@ -313,16 +313,12 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   }
 
   /** Takes the backend's answer to the restart of a frame. */
-  callStackModified(
-    newCallFrames: unknown,
-    details?: StackChange,
-    asyncStackTrace?: StackTracePayload,
-  ): void {
-    if (recordOf(details).stack_update_needs_step_in) this.stepInto();
+  callStackModified(newCallFrames: unknown, details: unknown, asyncStackTrace: unknown): void {
+    if (recordOf<StackChange>(details).stack_update_needs_step_in) this.stepInto();
     else this._replaceStack(newCallFrames, asyncStackTrace);
   }
 
-  private _replaceStack(callFrames: unknown, asyncStackTrace: StackTracePayload | undefined): void {
+  private _replaceStack(callFrames: unknown, asyncStackTrace: unknown): void {
     if (!this._pausedDetails || !Array.isArray(callFrames) || !callFrames.length) return;
     const { reason, auxData, breakpointIds } = this._pausedDetails;
     this._paused(new DebuggerPausedDetails(callFrames, reason, auxData, breakpointIds, asyncStackTrace));

@@ -30,8 +30,8 @@ export class StackTrace {
   ) {}
 
   /** The chain ends at the first stack that has no frame in a known script. */
-  static fromPayload(payload: StackTracePayload | undefined, isAsync: boolean): StackTrace | null {
-    const { callFrames, asyncStackTrace, description } = recordOf(payload);
+  static fromPayload(payload: unknown, isAsync: boolean): StackTrace | null {
+    const { callFrames, asyncStackTrace, description } = recordOf<StackTracePayload>(payload);
     const frames = DebuggerCallFrame.fromPayloadArray(callFrames, isAsync);
     if (!frames.length) return null;
     return new StackTrace(frames, StackTrace.fromPayload(asyncStackTrace, true), textOf(description));
@@ -57,7 +57,7 @@ export class DebuggerPausedDetails {
     readonly auxData: Record<string, unknown> | undefined,
     /** Of the breakpoints that were hit. */
     readonly breakpointIds: string[],
-    asyncStackTracePayload?: StackTracePayload,
+    asyncStackTracePayload?: unknown,
   ) {
     this.callFrames = DebuggerCallFrame.fromPayloadArray(callFramePayloads);
     this.asyncStackTrace = StackTrace.fromPayload(asyncStackTracePayload, true);

@@ -6,7 +6,6 @@ import { recordOf, textOf } from '../protocol/foreign.ts';
 import type { SourceMapping, UILocation } from '../workspace/locations.ts';
 import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
 import { DebuggerLocation } from './debugger-location.ts';
-import type { StackTracePayload } from './paused-details.ts';
 
 export interface ScriptEvents {
   /** The backend has accepted this text. */
@@ -18,9 +17,15 @@ export interface ScriptSourceMapping extends SourceMapping {
   addScript(script: Script): void;
 }
 
-/** What the backend says about an edit that it has refused, as it was sent. */
+/** What the backend says about an edit that it has refused. */
 export interface ScriptEditError {
-  compileError?: { message: string; lineNumber: number; columnNumber: number };
+  compileError?: CompileError;
+}
+
+export interface CompileError {
+  message: string;
+  lineNumber: number;
+  columnNumber: number;
 }
 
 /** What the backend says about the stack after an edit or a restart. */
@@ -30,9 +35,9 @@ export interface StackChange {
 
 export type EditSourceCallback = (
   error: string | null,
-  errorData?: ScriptEditError | null,
+  errorData?: unknown,
   callFrames?: unknown,
-  asyncStackTrace?: StackTracePayload,
+  asyncStackTrace?: unknown,
   needsStepIn?: boolean,
 ) => void;
 
@@ -105,9 +110,9 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
     DebuggerAgent.setScriptSource(
       this.scriptId,
       newSource,
-      (error, errorData, callFrames, change: StackChange | undefined, asyncStackTrace) => {
+      (error, errorData, callFrames, change, asyncStackTrace) => {
         if (!error) this._source = newSource;
-        const needsStepIn = recordOf(change).stack_update_needs_step_in === true;
+        const needsStepIn = recordOf<StackChange>(change).stack_update_needs_step_in === true;
         callback(error, errorData, callFrames, asyncStackTrace, needsStepIn);
         if (!error) this.dispatchEventToListeners('ScriptEdited', newSource);
       },

@@ -2,6 +2,7 @@ import { numberOf, textOf } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import type { AttributeReloader } from './attribute-reloader.ts';
 import type { DOMAgent } from './dom-agent.ts';
+import type { DOMNode } from './dom-node.ts';
 import { isNodePayload, nodeIdsOf, nodePayloadsOf } from './node-payloads.ts';
 
 /**
@@ -18,19 +19,23 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     this._model._setDocument(undefined);
   }
 
+  private _nodeForId(nodeId: unknown): DOMNode | undefined {
+    return this._model.nodeForId(numberOf(nodeId, undefined));
+  }
+
   inspectNodeRequested(nodeId: unknown): void {
     if (typeof nodeId === 'number') this._model.dispatchEventToListeners('InspectNodeRequested', nodeId);
   }
 
-  attributeModified(nodeId: number, name: unknown, value: unknown): void {
-    const node = this._model.nodeForId(nodeId);
+  attributeModified(nodeId: unknown, name: unknown, value: unknown): void {
+    const node = this._nodeForId(nodeId);
     if (!node || typeof name !== 'string') return;
     node._setAttribute(name, textOf(value));
     this._model.dispatchEventToListeners('AttrModified', { node, name });
   }
 
-  attributeRemoved(nodeId: number, name: unknown): void {
-    const node = this._model.nodeForId(nodeId);
+  attributeRemoved(nodeId: unknown, name: unknown): void {
+    const node = this._nodeForId(nodeId);
     if (!node || typeof name !== 'string') return;
     node._removeAttribute(name);
     this._model.dispatchEventToListeners('AttrRemoved', { node, name });
@@ -40,32 +45,32 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     for (const nodeId of nodeIdsOf(nodeIds) ?? []) this._attributeReloader.schedule(nodeId);
   }
 
-  characterDataModified(nodeId: number, characterData: unknown): void {
-    const node = this._model.nodeForId(nodeId);
+  characterDataModified(nodeId: unknown, characterData: unknown): void {
+    const node = this._nodeForId(nodeId);
     if (!node) return;
     node._nodeValue = textOf(characterData);
     this._model.dispatchEventToListeners('CharacterDataModified', node);
   }
 
-  setChildNodes(parentId: number, nodes: unknown): void {
+  setChildNodes(parentId: unknown, nodes: unknown): void {
     const payloads = nodePayloadsOf(nodes);
     if (!payloads) return;
     if (!parentId && payloads.length) this._model._setDetachedRoot(payloads[0]);
-    else this._model.nodeForId(parentId)?._setChildrenPayload(payloads);
+    else this._nodeForId(parentId)?._setChildrenPayload(payloads);
   }
 
-  childNodeCountUpdated(nodeId: number, childNodeCount: unknown): void {
-    const node = this._model.nodeForId(nodeId);
+  childNodeCountUpdated(nodeId: unknown, childNodeCount: unknown): void {
+    const node = this._nodeForId(nodeId);
     if (!node) return;
     node._childNodeCount = numberOf(childNodeCount, 0);
     this._model.dispatchEventToListeners('ChildNodeCountUpdated', node);
   }
 
-  childNodeInserted(parentNodeId: number, previousNodeId: number, payload: unknown): void {
-    const parent = this._model.nodeForId(parentNodeId);
+  childNodeInserted(parentNodeId: unknown, previousNodeId: unknown, payload: unknown): void {
+    const parent = this._nodeForId(parentNodeId);
     if (!parent || !isNodePayload(payload)) return;
     if (parent._canInsertChild()) {
-      const node = parent._insertChild(this._model.nodeForId(previousNodeId), payload);
+      const node = parent._insertChild(this._nodeForId(previousNodeId), payload);
       this._model.dispatchEventToListeners('NodeInserted', node);
     } else if (!parent.firstChild) {
       // The node comes with its siblings, when somebody asks for them.
@@ -73,31 +78,31 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     }
   }
 
-  childNodeRemoved(parentNodeId: number, nodeId: number): void {
-    const parent = this._model.nodeForId(parentNodeId);
-    const node = this._model.nodeForId(nodeId);
+  childNodeRemoved(parentNodeId: unknown, nodeId: unknown): void {
+    const parent = this._nodeForId(parentNodeId);
+    const node = this._nodeForId(nodeId);
     if (!parent || node?.parentNode !== parent) return;
     parent._removeChild(node);
     this._model.dispatchEventToListeners('NodeRemoved', { node, parent });
   }
 
-  shadowRootPushed(hostId: number, root: unknown): void {
-    const host = this._model.nodeForId(hostId);
+  shadowRootPushed(hostId: unknown, root: unknown): void {
+    const host = this._nodeForId(hostId);
     if (!host || !isNodePayload(root)) return;
     this._model.dispatchEventToListeners('NodeInserted', host._addShadowRoot(root));
   }
 
-  shadowRootPopped(hostId: number, rootId: number): void {
+  shadowRootPopped(hostId: unknown, rootId: unknown): void {
     this.childNodeRemoved(hostId, rootId);
   }
 
-  pseudoElementAdded(parentId: number, pseudoElement: unknown): void {
-    const parent = this._model.nodeForId(parentId);
+  pseudoElementAdded(parentId: unknown, pseudoElement: unknown): void {
+    const parent = this._nodeForId(parentId);
     if (!parent || !isNodePayload(pseudoElement)) return;
     this._model.dispatchEventToListeners('NodeInserted', parent._addPseudoElement(pseudoElement));
   }
 
-  pseudoElementRemoved(parentId: number, pseudoElementId: number): void {
+  pseudoElementRemoved(parentId: unknown, pseudoElementId: unknown): void {
     this.childNodeRemoved(parentId, pseudoElementId);
   }
 }

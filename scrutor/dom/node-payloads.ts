@@ -28,6 +28,12 @@ export interface NodePayload {
   value?: string;
 }
 
+export interface ListenerLocation {
+  scriptId: string;
+  lineNumber: number;
+  columnNumber: number;
+}
+
 /** One function that the page has registered for an event. */
 export interface NodeEventListener {
   type: string;
@@ -37,7 +43,7 @@ export interface NodeEventListener {
   /** The node that it is registered on, which may be an ancestor of the one that was asked about. */
   nodeId: number;
   handlerBody?: string;
-  location?: { scriptId: string; lineNumber: number; columnNumber: number };
+  location?: ListenerLocation;
   sourceName: string;
   handler?: RemoteObjectPayload;
 }
@@ -58,7 +64,7 @@ export function nodeIdsOf(value: unknown): number[] | undefined {
 export function eventListenersOf(value: unknown): NodeEventListener[] | undefined {
   return recordsOf<NodeEventListener>(value)?.map(listener => {
     const { useCapture, isAttribute, handlerBody, location, handler } = listener;
-    const { scriptId, lineNumber, columnNumber } = recordOf(location);
+    const { scriptId, lineNumber, columnNumber } = recordOf<ListenerLocation>(location);
     return {
       type: textOf(listener.type),
       useCapture: typeof useCapture === 'boolean' ? useCapture : undefined,

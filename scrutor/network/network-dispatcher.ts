@@ -1,19 +1,14 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
-import { numberOf, recordOf, textOf } from '../protocol/foreign.ts';
+import { numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console/console-message.ts';
 import type { NetworkManager } from './network-manager.ts';
 import { mimeTypeSuits } from './request/mime-types.ts';
 import { headersFromPayload } from './request/name-value.ts';
 import { NetworkRequest } from './request/network-request.ts';
-import {
-  type Initiator,
-  type ResourceTiming,
-  readInitiator,
-  readTiming,
-} from './request/request-payloads.ts';
+import { type ResourceTiming, readInitiator, readTiming } from './request/request-payloads.ts';
 import { resourceTypeForProtocolName, resourceTypes } from './resource-type.ts';
 
 /** By name; the values of a header that occurs several times are joined by line feeds. */
@@ -63,18 +58,22 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     return this._inflightRequestsByURL.get(url);
   }
 
+  private _inflightRequest(requestId: unknown): NetworkRequest | undefined {
+    return typeof requestId === 'string' ? this._inflightRequestsById.get(requestId) : undefined;
+  }
+
   requestWillBeSent(
-    requestId: string,
-    frameId: string,
-    loaderId: string,
-    documentURL: string,
-    payload: RequestPayload | undefined,
-    timestamp: number,
-    initiator: Initiator | undefined,
-    redirectResponse: ResponsePayload | undefined,
+    requestId: unknown,
+    frameId: unknown,
+    loaderId: unknown,
+    documentURL: unknown,
+    payload: unknown,
+    timestamp: unknown,
+    initiator: unknown,
+    redirectResponse: unknown,
   ): void {
     if (typeof requestId !== 'string') return;
-    const { url, method, headers, postData } = recordOf(payload);
+    const { url, method, headers, postData } = recordOf<RequestPayload>(payload);
     let request = this._inflightRequestsById.get(requestId);
     if (request) {
       if (!redirectResponse) return;
@@ -98,7 +97,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   }
 
   /** The hop so far gets an id of its own, so that its body can still be asked for, and is finished. */
-  private _appendRedirect(hop: NetworkRequest, timestamp: number, url: string): NetworkRequest {
+  private _appendRedirect(hop: NetworkRequest, timestamp: unknown, url: string): NetworkRequest {
     const { requestId } = hop;
     const earlierHops = hop.redirects ?? [];
     hop.requestId = `redirected:${requestId}.${earlierHops.length}`;
@@ -112,28 +111,28 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     return next;
   }
 
-  requestServedFromCache(requestId: string): void {
-    const request = this._inflightRequestsById.get(requestId);
+  requestServedFromCache(requestId: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (request) request.cached = true;
   }
 
   responseReceived(
-    requestId: string,
-    frameId: string,
-    loaderId: string,
-    timestamp: number,
-    type: string,
-    payload: ResponsePayload | undefined,
+    requestId: unknown,
+    frameId: unknown,
+    loaderId: unknown,
+    timestamp: unknown,
+    type: unknown,
+    payload: unknown,
   ): void {
-    const response = recordOf(payload);
+    const response = recordOf<ResponsePayload>(payload);
     if (isEmpty(response)) return;
-    const request = this._inflightRequestsById.get(requestId);
+    const request = this._inflightRequest(requestId);
     if (!request) {
       this._manager.dispatchEventToListeners('RequestUpdateDropped', {
         url: textOf(response.url),
-        frameId,
-        loaderId,
-        resourceType: type,
+        frameId: textOf(frameId),
+        loaderId: textOf(loaderId),
+        resourceType: textOf(type),
         mimeType: textOf(response.mimeType),
       });
       return;
@@ -144,7 +143,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._update(request);
   }
 
-  private _takeResponse(request: NetworkRequest, response: Partial<ResponsePayload>): void {
+  private _takeResponse(request: NetworkRequest, response: Unread<ResponsePayload>): void {
     if (response.url) request.url = textOf(response.url);
     request.mimeType = textOf(response.mimeType);
     request.statusCode = numberOf(response.status, undefined);
@@ -169,8 +168,13 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     addConsoleMessage(UIString(notice, type.title(), mimeType, url), requestId);
   }
 
-  dataReceived(requestId: string, timestamp: number, dataLength: number, encodedDataLength: number): void {
-    const request = this._inflightRequestsById.get(requestId);
+  dataReceived(
+    requestId: unknown,
+    timestamp: unknown,
+    dataLength: unknown,
+    encodedDataLength: unknown,
+  ): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
     request.resourceSize += numberOf(dataLength, 0);
     const encoded = numberOf(encodedDataLength, -1);
@@ -179,18 +183,13 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._update(request);
   }
 
-  loadingFinished(requestId: string, timestamp: number): void {
-    const request = this._inflightRequestsById.get(requestId);
+  loadingFinished(requestId: unknown, timestamp: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (request) this._finish(request, timestamp);
   }
 
-  loadingFailed(
-    requestId: string,
-    timestamp: number,
-    errorText: string,
-    canceled: boolean | undefined,
-  ): void {
-    const request = this._inflightRequestsById.get(requestId);
+  loadingFailed(requestId: unknown, timestamp: unknown, errorText: unknown, canceled: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
     request.failed = true;
     request.canceled = Boolean(canceled);
@@ -199,75 +198,58 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   }
 
   /** A WebSocket is one request from here until it is closed. */
-  webSocketCreated(requestId: string, url: string): void {
+  webSocketCreated(requestId: unknown, url: unknown): void {
     if (typeof requestId !== 'string') return;
     const request = new NetworkRequest(requestId, textOf(url), '', '', '');
     request.type = resourceTypes.WebSocket;
     this._start(request);
   }
 
-  webSocketWillSendHandshakeRequest(
-    requestId: string,
-    timestamp: number,
-    payload: { headers: HeadersPayload } | undefined,
-  ): void {
-    const request = this._inflightRequestsById.get(requestId);
+  webSocketWillSendHandshakeRequest(requestId: unknown, timestamp: unknown, payload: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
     request.requestMethod = 'GET';
-    request.setRequestHeaders(headersFromPayload(recordOf(payload).headers));
+    request.setRequestHeaders(headersFromPayload(recordOf<RequestPayload>(payload).headers));
     request.startTime = numberOf(timestamp, -1);
     this._update(request);
   }
 
-  webSocketHandshakeResponseReceived(
-    requestId: string,
-    timestamp: number,
-    payload: Pick<ResponsePayload, 'status' | 'statusText' | 'headers'> | undefined,
-  ): void {
-    const request = this._inflightRequestsById.get(requestId);
+  webSocketHandshakeResponseReceived(requestId: unknown, timestamp: unknown, payload: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
-    const { status, statusText, headers } = recordOf(payload);
+    const { status, statusText, headers } = recordOf<ResponsePayload>(payload);
     request.statusCode = numberOf(status, undefined);
     request.statusText = textOf(statusText);
     request.responseHeaders = headersFromPayload(headers);
     this._updateWebSocket(request, timestamp);
   }
 
-  webSocketFrameReceived(
-    requestId: string,
-    timestamp: number,
-    frame: WebSocketFramePayload | undefined,
-  ): void {
+  webSocketFrameReceived(requestId: unknown, timestamp: unknown, frame: unknown): void {
     this._addFrame(requestId, timestamp, frame, false);
   }
 
-  webSocketFrameSent(requestId: string, timestamp: number, frame: WebSocketFramePayload | undefined): void {
+  webSocketFrameSent(requestId: unknown, timestamp: unknown, frame: unknown): void {
     this._addFrame(requestId, timestamp, frame, true);
   }
 
-  private _addFrame(
-    requestId: string,
-    timestamp: number,
-    frame: WebSocketFramePayload | undefined,
-    sent: boolean,
-  ): void {
-    const request = this._inflightRequestsById.get(requestId);
+  private _addFrame(requestId: unknown, timestamp: unknown, frame: unknown, sent: boolean): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
-    const { opcode, mask, payloadData } = recordOf(frame);
+    const { opcode, mask, payloadData } = recordOf<WebSocketFramePayload>(frame);
     const read = { opcode: numberOf(opcode, 0), mask: Boolean(mask), payloadData: textOf(payloadData) };
     request.addFrame(read, numberOf(timestamp, -1), sent);
     this._updateWebSocket(request, timestamp);
   }
 
-  webSocketFrameError(requestId: string, timestamp: number, errorMessage: string): void {
-    const request = this._inflightRequestsById.get(requestId);
+  webSocketFrameError(requestId: unknown, timestamp: unknown, errorMessage: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (!request) return;
     request.addFrameError(textOf(errorMessage), numberOf(timestamp, -1));
     this._updateWebSocket(request, timestamp);
   }
 
-  webSocketClosed(requestId: string, timestamp: number): void {
-    const request = this._inflightRequestsById.get(requestId);
+  webSocketClosed(requestId: unknown, timestamp: unknown): void {
+    const request = this._inflightRequest(requestId);
     if (request) this._finish(request, timestamp);
   }
 
@@ -294,12 +276,12 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._manager.dispatchEventToListeners('RequestUpdated', request);
   }
 
-  private _updateWebSocket(request: NetworkRequest, timestamp: number): void {
+  private _updateWebSocket(request: NetworkRequest, timestamp: unknown): void {
     request.responseReceivedTime = numberOf(timestamp, request.responseReceivedTime);
     this._update(request);
   }
 
-  private _finish(request: NetworkRequest, timestamp: number): void {
+  private _finish(request: NetworkRequest, timestamp: unknown): void {
     setEndTime(request, timestamp);
     request.finished = true;
     this._manager.dispatchEventToListeners('RequestFinished', request);
@@ -309,13 +291,13 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
 }
 
 /** Without a time the request keeps the end that is known so far. */
-function setEndTime(request: NetworkRequest, timestamp: number): void {
+function setEndTime(request: NetworkRequest, timestamp: unknown): void {
   const time = numberOf(timestamp, undefined);
   if (time !== undefined) request.endTime = time;
 }
 
 /** Backends answer with such a record when there was no response. */
-function isEmpty({ status, mimeType, headers }: Partial<ResponsePayload>): boolean {
+function isEmpty({ status, mimeType, headers }: Unread<ResponsePayload>): boolean {
   return !status && !mimeType && !Object.keys(headers ?? {}).length;
 }
 

@@ -3,6 +3,9 @@
  * None of them throws, whatever JSON value it is given.
  */
 
+/** A record as it came: its members are known by name, and each is still to be read. */
+export type Unread<Payload extends object> = { readonly [Member in keyof Payload]?: unknown };
+
 /** The error text for a reply without what was asked for, which counts as a refusal. */
 export const incompleteReply = 'The reply lacks what was asked for.';
 
@@ -39,12 +42,12 @@ export function listOf(value: unknown): unknown[] {
 }
 
 /** What the list holds of records, or none when it is no list. */
-export function recordsOf<Payload extends object>(value: unknown): Partial<Payload>[] | undefined {
-  if (!Array.isArray(value)) return undefined;
-  return value.filter(isRecord) as Partial<Payload>[];
+export function recordsOf<Payload extends object>(value: unknown): Unread<Payload>[] | undefined {
+  return Array.isArray(value) ? value.filter(isRecord) : undefined;
 }
 
-export function recordOf<Payload extends object>(value: Payload | null | undefined): Partial<Payload> {
+/** The record, or an empty one in place of anything else. */
+export function recordOf<Payload extends object>(value: unknown): Unread<Payload> {
   return isRecord(value) ? value : {};
 }
 

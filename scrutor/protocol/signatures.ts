@@ -1,10 +1,10 @@
 import type { DomainName, Registry } from './registry.ts';
 
-/** What the backend sends is foreign: the receiver declares the types that it expects. */
-type Foreign = never;
-
-/** Error text, or null for success; after an error the reply fields are missing. */
-export type ReplyCallback<Fields extends Foreign[] = Foreign[]> = (
+/**
+ * Error text, or null for success; after an error the reply fields are missing. What the backend sends is foreign,
+ * so the fields are read with the functions of `foreign.ts`, as an event's are.
+ */
+export type ReplyCallback<Fields extends unknown[] = unknown[]> = (
   error: string | null,
   ...fields: Fields
 ) => void;
@@ -38,7 +38,7 @@ export interface Command<Signature> {
 type Parameters<Signature> = Signature extends `(${infer List})${string}` ? List : never;
 type Reply<Signature> = Signature extends `(${string}): ${infer List}` ? Unknowns<Split<List>> : [];
 type Fields<Signature> = Unknowns<Split<Parameters<Signature>>>;
-type Unknowns<Names extends string[]> = { [Index in keyof Names]: Foreign };
+type Unknowns<Names extends string[]> = { [Index in keyof Names]: unknown };
 
 interface Kinds {
   string: string;

@@ -1,4 +1,5 @@
 import { registerTracingDispatcher, TracingAgent as TracingCommands } from './agents.ts';
+import { recordsOf, type Unread } from './foreign.ts';
 import type { ReplyCallback } from './signatures.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -21,13 +22,13 @@ export interface TraceEvent {
 /** Runs a trace and keeps what the backend collects meanwhile. */
 export class TracingAgent {
   private _active = false;
-  private _events: TraceEvent[] = [];
+  private _events: Unread<TraceEvent>[] = [];
   private _pendingStopCallback: (() => void) | undefined;
 
   constructor() {
     registerTracingDispatcher({
-      dataCollected: (events: TraceEvent[] | null) => {
-        if (Array.isArray(events)) for (const event of events) this._events.push(event);
+      dataCollected: events => {
+        for (const event of recordsOf<TraceEvent>(events) ?? []) this._events.push(event);
       },
       tracingComplete: () => this._tracingComplete(),
     });
@@ -50,7 +51,7 @@ export class TracingAgent {
   }
 
   /** Everything collected since the last start, in the order of arrival; not a copy. */
-  events(): TraceEvent[] {
+  events(): readonly Unread<TraceEvent>[] {
     return this._events;
   }
 

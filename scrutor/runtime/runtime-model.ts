@@ -4,7 +4,7 @@ import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
-import { numberOf, recordOf, textOf } from '../protocol/foreign.ts';
+import { numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import { type CompletionsCallback, completionsForTextPrompt } from './completions.ts';
 import {
   ExecutionContext,
@@ -131,14 +131,13 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
   /** The backend answers with the contexts that exist, so that their frames have to be known by now. */
   private _enable(): void {
     registerRuntimeDispatcher({
-      executionContextCreated: (context?: ExecutionContextPayload) =>
-        this._executionContextCreated(recordOf(context)),
+      executionContextCreated: context => this._executionContextCreated(recordOf(context)),
     });
     RuntimeAgent.enable();
   }
 
   /** Nothing can be evaluated in a context without an id. */
-  private _executionContextCreated(payload: Partial<ExecutionContextPayload>): void {
+  private _executionContextCreated(payload: Unread<ExecutionContextPayload>): void {
     const id = numberOf(payload.id, undefined);
     if (id === undefined) return;
     const isPageContext = Boolean(payload.isPageContext);

@@ -7,7 +7,7 @@ import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-frontend.ts';
 import { DebuggerAgent, RuntimeAgent, registerWorkerDispatcher, WorkerAgent } from '../protocol/agents.ts';
 import { type CommandMessage, ScrutorBackend } from '../protocol/client.ts';
-import { incompleteReply, recordOf, textOf } from '../protocol/foreign.ts';
+import { incompleteReply, numberOf, recordOf, textOf } from '../protocol/foreign.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -77,12 +77,13 @@ export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
         if (typeof workerId !== 'number') return;
         this._workerCreated({ workerId, url: textOf(url), scrutorConnected: Boolean(scrutorConnected) });
       },
-      workerTerminated: (workerId: number) => {
+      workerTerminated: (workerId: unknown) => {
+        if (typeof workerId !== 'number') return;
         this.closeWorkerScrutor(workerId);
         this.dispatchEventToListeners('worker-removed', workerId);
       },
-      dispatchMessageFromWorker: (workerId: number, message: string | object) =>
-        this._workerIdToWindow.get(workerId)?.postMessage(message, location.origin),
+      dispatchMessageFromWorker: (workerId: unknown, message: unknown) =>
+        this._workerIdToWindow.get(numberOf(workerId, 0))?.postMessage(message, location.origin),
       disconnectedFromWorker: () => new WorkerTerminatedScreen().showModal(),
     });
     window.addEventListener('message', event => this._receiveMessage(event), true);
@@ -197,8 +198,8 @@ function showWorkerTitle(): void {
     : 'location.href';
   RuntimeAgent.evaluate.invoke(
     { expression, doNotPauseOnExceptionsAndMuteConsole: true, returnByValue: true },
-    (error, result: { value: unknown } | undefined, wasThrown: boolean) => {
-      const { value } = recordOf(result);
+    (error, result, wasThrown) => {
+      const { value } = recordOf<{ value: unknown }>(result);
       if (error || wasThrown) console.error(error ?? `${expression} failed`);
       else if (typeof value === 'string') ScrutorFrontendHost.inspectedURLChanged(value);
       else console.error(incompleteReply);

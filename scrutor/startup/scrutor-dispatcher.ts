@@ -2,7 +2,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';
-import { isRecord, textOf } from '../protocol/foreign.ts';
+import { isRecord, recordOf, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { HelpScreenUntilReload } from '../ui/dialogs/help-screen.ts';
@@ -30,7 +30,7 @@ export function updateFocusedNode(nodeId: number | undefined): void {
   scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId));
 }
 
-function inspect(payload: unknown, hints?: InspectHints): void {
+function inspect(payload: unknown, hints: unknown): void {
   if (!isRecord(payload)) return;
   const object = RemoteObject.fromPayload(payload);
   if (object.subtype === 'node') {
@@ -46,7 +46,7 @@ function inspect(payload: unknown, hints?: InspectHints): void {
     return;
   }
   const { scrutorView, databaseModel, domStorageModel } = Velsor;
-  const { databaseId, domStorageId, copyToClipboard } = hints ?? {};
+  const { databaseId, domStorageId, copyToClipboard } = recordOf<InspectHints>(hints);
   if (databaseId) {
     scrutorView.showPanel('resources', panel =>
       panel.selectDatabase(databaseModel.databaseForId(textOf(databaseId))),

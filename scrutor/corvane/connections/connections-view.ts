@@ -35,7 +35,9 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
   }
 
   private _onNewConnectionsSnapshot({ data }: VelsorEvent): void {
-    const connections = recordsOf<ConnectionEntry>(recordOf(data as { connections?: unknown }).connections);
+    const connections = recordsOf<ConnectionEntry>(
+      recordOf<{ connections: ConnectionEntry[] }>(data).connections,
+    );
     if (!connections) return;
     const rows = this._rowsOf(connections);
     // Rows that are appended in their order need not be moved.

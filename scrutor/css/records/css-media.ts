@@ -1,6 +1,6 @@
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { oneOf, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { oneOf, optionalTextOf, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { CSSStyleSheetHeader } from './css-style-sheet-header.ts';
 import { type MediaPayload, rangeOf } from './payloads.ts';
 
@@ -23,7 +23,7 @@ export class CSSMedia {
   readonly range: TextRange | undefined;
   readonly parentStyleSheetId: string | undefined;
 
-  private constructor(payload: Partial<MediaPayload>) {
+  private constructor(payload: Unread<MediaPayload>) {
     this.text = textOf(payload.text);
     this.source = oneOf(payload.source, Object.values(CSSMedia.Source));
     this.sourceURL = textOf(payload.sourceURL);
@@ -31,11 +31,11 @@ export class CSSMedia {
     this.parentStyleSheetId = optionalTextOf(payload.parentStyleSheetId);
   }
 
-  static parsePayload(payload: Partial<MediaPayload>): CSSMedia {
+  static parsePayload(payload: Unread<MediaPayload>): CSSMedia {
     return new CSSMedia(payload);
   }
 
-  static parseMediaArrayPayload(payloads: MediaPayload[]): CSSMedia[] {
+  static parseMediaArrayPayload(payloads: unknown): CSSMedia[] {
     return recordsOf<MediaPayload>(payloads)?.map(CSSMedia.parsePayload) ?? [];
   }
 

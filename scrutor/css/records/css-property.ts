@@ -1,7 +1,7 @@
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { oneOf, optionalTextOf, textOf } from '../../protocol/foreign.ts';
+import { oneOf, optionalTextOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { UILocation } from '../../workspace/locations.ts';
 import type { CSSStyleDeclaration, StyleCallback } from './css-style-declaration.ts';
 import { type PropertyPayload, type PropertyStatus, rangeOf } from './payloads.ts';
@@ -29,7 +29,7 @@ export class CSSProperty {
   static parsePayload(
     ownerStyle: CSSStyleDeclaration | undefined,
     index: number,
-    payload: Partial<PropertyPayload>,
+    payload: Unread<PropertyPayload>,
   ): CSSProperty {
     return new CSSProperty(
       ownerStyle,

@@ -1,6 +1,6 @@
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { optionalTextOf, recordOf, textOf } from '../../protocol/foreign.ts';
+import { optionalTextOf, recordOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import { CSSLocation } from './css-location.ts';
 import { CSSMedia } from './css-media.ts';
 import { CSSStyleDeclaration } from './css-style-declaration.ts';
@@ -12,6 +12,8 @@ import {
   originOf,
   type RulePayload,
   rangeOf,
+  type SelectorPayload,
+  type StylePayload,
   type StyleSheetOrigin,
 } from './payloads.ts';
 
@@ -36,19 +38,21 @@ export class CSSRule {
   readonly rawLocation: CSSLocation | undefined;
 
   private constructor(
-    payload: Partial<RulePayload>,
+    payload: Unread<RulePayload>,
     /** The indices of the selectors that match the node that the rule was fetched for. */
     public matchingSelectors: number[] | undefined,
   ) {
     this.id = itemIdOf(payload.ruleId);
-    this.selectors = entriesOf(recordOf(payload.selectorList).selectors).map(({ value, range }) => ({
+    this.selectors = entriesOf<SelectorPayload>(
+      recordOf<RulePayload['selectorList']>(payload.selectorList).selectors,
+    ).map(({ value, range }) => ({
       value: textOf(value),
       range: rangeOf(range),
     }));
     this.selectorText = this.selectors.map(selector => selector.value).join(', ');
     this.sourceURL = optionalTextOf(payload.sourceURL);
     this.origin = originOf(payload.origin);
-    this.style = CSSStyleDeclaration.parsePayload(recordOf(payload.style));
+    this.style = CSSStyleDeclaration.parsePayload(recordOf<StylePayload>(payload.style));
     this.style.parentRule = this;
     this.media = payload.media ? CSSMedia.parseMediaArrayPayload(payload.media) : undefined;
     const url = this.resourceURL();
@@ -57,7 +61,7 @@ export class CSSRule {
       : undefined;
   }
 
-  static parsePayload(payload: Partial<RulePayload>, matchingSelectors?: number[]): CSSRule {
+  static parsePayload(payload: Unread<RulePayload>, matchingSelectors?: number[]): CSSRule {
     return new CSSRule(payload, matchingSelectors);
   }
 

@@ -1,7 +1,7 @@
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { incompleteReply, isRecord, optionalTextOf, textOf } from '../../protocol/foreign.ts';
+import { incompleteReply, isRecord, optionalTextOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import { CSSMetadata } from '../css-metadata.ts';
 import { CSSProperty } from './css-property.ts';
 import type { CSSRule } from './css-rule.ts';
@@ -11,6 +11,7 @@ import {
   itemIdOf,
   type PropertyPayload,
   rangeOf,
+  type ShorthandPayload,
   type StylePayload,
 } from './payloads.ts';
 
@@ -30,14 +31,14 @@ export class CSSStyleDeclaration {
   private readonly _shorthandValues: Map<string, string>;
   private readonly _liveProperties = new Map<string, CSSProperty>();
 
-  private constructor(payload: Partial<StylePayload>) {
+  private constructor(payload: Unread<StylePayload>) {
     this.id = itemIdOf(payload.styleId);
     this.width = textOf(payload.width);
     this.height = textOf(payload.height);
     this.range = rangeOf(payload.range);
     this.cssText = optionalTextOf(payload.cssText);
     this._shorthandValues = CSSStyleDeclaration.buildShorthandValueMap(payload.shorthandEntries);
-    this.allProperties = entriesOf(payload.cssProperties).map((property, index) =>
+    this.allProperties = entriesOf<PropertyPayload>(payload.cssProperties).map((property, index) =>
       CSSProperty.parsePayload(this, index, property),
     );
     for (const property of this.allProperties) {
@@ -45,16 +46,18 @@ export class CSSStyleDeclaration {
     }
   }
 
-  static parsePayload(payload: Partial<StylePayload>): CSSStyleDeclaration {
+  static parsePayload(payload: Unread<StylePayload>): CSSStyleDeclaration {
     return new CSSStyleDeclaration(payload);
   }
 
-  static parseComputedStylePayload(payload?: PropertyPayload[]): CSSStyleDeclaration {
+  static parseComputedStylePayload(payload: unknown): CSSStyleDeclaration {
     return new CSSStyleDeclaration({ cssProperties: payload });
   }
 
-  static buildShorthandValueMap(entries: StylePayload['shorthandEntries']): Map<string, string> {
-    return new Map(entriesOf(entries).map(({ name, value }) => [textOf(name), textOf(value)]));
+  static buildShorthandValueMap(entries: unknown): Map<string, string> {
+    return new Map(
+      entriesOf<ShorthandPayload>(entries).map(({ name, value }) => [textOf(name), textOf(value)]),
+    );
   }
 
   /** Of several of one name the last. */
@@ -122,7 +125,7 @@ export class CSSStyleDeclaration {
 
   /** Tells the model that an edit of this style is about to be sent, and gives the handler for its reply. */
   _beginEdit(majorChange: boolean, callback: (style: CSSStyleDeclaration | null, error?: string) => void) {
-    return Velsor.cssModel._beginEdit(majorChange, (error, payload?: StylePayload) => {
+    return Velsor.cssModel._beginEdit(majorChange, (error, payload) => {
       if (!error && isRecord(payload)) callback(new CSSStyleDeclaration(payload));
       else callback(null, error ?? incompleteReply);
     });

@@ -7,7 +7,7 @@ import {
 } from '../../network/content-provider.ts';
 import { type ResourceType, resourceTypes } from '../../network/resource-type.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { incompleteReply, numberOf, textOf } from '../../protocol/foreign.ts';
+import { incompleteReply, numberOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { UILocation } from '../../workspace/locations.ts';
 import type { CSSLiveLocation } from '../css-live-location.ts';
 import { CSSLocation } from './css-location.ts';
@@ -38,7 +38,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
   private readonly _locations = new Set<CSSLiveLocation>();
   private readonly _sourceMappings: CSSSourceMapping[] = [];
 
-  constructor(payload: Partial<HeaderPayload>) {
+  constructor(payload: Unread<HeaderPayload>) {
     this.id = textOf(payload.styleSheetId);
     this.frameId = textOf(payload.frameId);
     this.sourceURL = textOf(payload.sourceURL);

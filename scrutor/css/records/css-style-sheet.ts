@@ -1,5 +1,5 @@
 import { CSSAgent } from '../../protocol/agents.ts';
-import { recordOf, recordsOf } from '../../protocol/foreign.ts';
+import { recordOf, recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { CSSRule } from './css-rule.ts';
 import type { RulePayload } from './payloads.ts';
 
@@ -9,14 +9,14 @@ export class CSSStyleSheet {
 
   constructor(
     readonly id: string,
-    rules: Partial<RulePayload>[],
+    rules: Unread<RulePayload>[],
   ) {
     this.rules = rules.map(rule => CSSRule.parsePayload(rule));
   }
 
   static createForId(styleSheetId: string, callback: (styleSheet: CSSStyleSheet | null) => void): void {
-    CSSAgent.getStyleSheet(styleSheetId, (error, styleSheet?: { rules: unknown }) => {
-      const rules = recordsOf<RulePayload>(recordOf(styleSheet).rules);
+    CSSAgent.getStyleSheet(styleSheetId, (error, styleSheet) => {
+      const rules = recordsOf<RulePayload>(recordOf<{ rules: RulePayload[] }>(styleSheet).rules);
       callback(!error && rules ? new CSSStyleSheet(styleSheetId, rules) : null);
     });
   }

@@ -22,9 +22,9 @@ export interface InheritedPayload {
 }
 
 export function parseMatchedStyles(
-  matches?: RuleMatchPayload[],
-  pseudoElements?: PseudoMatchesPayload[],
-  inherited?: InheritedPayload[],
+  matches?: unknown,
+  pseudoElements?: unknown,
+  inherited?: unknown,
 ): MatchedStyles {
   return {
     matchedCSSRules: parseRuleMatchArrayPayload(matches),
@@ -32,15 +32,15 @@ export function parseMatchedStyles(
       pseudoId: numberOf(entry.pseudoId, 0),
       rules: parseRuleMatchArrayPayload(entry.matches),
     })),
-    inherited: entriesOf(inherited).map(({ inlineStyle, matchedCSSRules }) => ({
+    inherited: entriesOf<InheritedPayload>(inherited).map(({ inlineStyle, matchedCSSRules }) => ({
       inlineStyle: isRecord(inlineStyle) ? CSSStyleDeclaration.parsePayload(inlineStyle) : undefined,
       matchedCSSRules: matchedCSSRules ? parseRuleMatchArrayPayload(matchedCSSRules) : undefined,
     })),
   };
 }
 
-export function parseRuleMatchArrayPayload(matches: RuleMatchPayload[] | undefined): CSSRule[] {
-  return entriesOf(matches).flatMap(({ rule, matchingSelectors }) => {
+export function parseRuleMatchArrayPayload(matches: unknown): CSSRule[] {
+  return entriesOf<RuleMatchPayload>(matches).flatMap(({ rule, matchingSelectors }) => {
     const indices = Array.isArray(matchingSelectors) ? matchingSelectors.filter(Number.isInteger) : undefined;
     return isRecord(rule) ? CSSRule.parsePayload(rule, indices) : [];
   });

@@ -1,6 +1,6 @@
 import { nodeIdsOf } from '../../dom/node-payloads.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { numberOf, oneOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { numberOf, oneOf, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
 
 export type RegionOverset = (typeof CSSAgent.RegionRegionOverset)[keyof typeof CSSAgent.RegionRegionOverset];
 
@@ -19,7 +19,7 @@ export class NamedFlow {
   readonly content: readonly number[];
   readonly regions: readonly Region[];
 
-  private constructor(payload: Partial<NamedFlow>) {
+  private constructor(payload: Unread<NamedFlow>) {
     this.documentNodeId = numberOf(payload.documentNodeId, 0);
     this.name = textOf(payload.name);
     this.overset = Boolean(payload.overset);
@@ -30,7 +30,7 @@ export class NamedFlow {
     }));
   }
 
-  static parsePayload(payload: Partial<NamedFlow>): NamedFlow {
+  static parsePayload(payload: Unread<NamedFlow>): NamedFlow {
     return new NamedFlow(payload);
   }
 }
@@ -39,7 +39,7 @@ export class NamedFlow {
 export class NamedFlowCollection {
   readonly namedFlowMap: Map<string, NamedFlow>;
 
-  constructor(payloads: Partial<NamedFlow>[]) {
+  constructor(payloads: Unread<NamedFlow>[]) {
     this.namedFlowMap = new Map(payloads.map(NamedFlow.parsePayload).map(flow => [flow.name, flow]));
   }
 

@@ -1,6 +1,6 @@
 import { TextRange, type TextRangeRecord } from '../../foundation/text/text-range.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { isRecord, numberOf, oneOf } from '../../protocol/foreign.ts';
+import { isRecord, listOf, numberOf, oneOf, recordOf, type Unread } from '../../protocol/foreign.ts';
 
 export type StyleSheetOrigin = (typeof CSSAgent.StyleSheetOrigin)[keyof typeof CSSAgent.StyleSheetOrigin];
 export type PropertyStatus = (typeof CSSAgent.CSSPropertyStatus)[keyof typeof CSSAgent.CSSPropertyStatus];
@@ -21,10 +21,15 @@ export interface PropertyPayload {
   range?: TextRangeRecord;
 }
 
+export interface ShorthandPayload {
+  name: string;
+  value: string;
+}
+
 export interface StylePayload {
   styleId?: CSSItemId;
   cssProperties: PropertyPayload[];
-  shorthandEntries?: { name: string; value: string }[];
+  shorthandEntries?: ShorthandPayload[];
   cssText?: string;
   range?: TextRangeRecord;
   width?: string;
@@ -39,9 +44,14 @@ export interface MediaPayload {
   parentStyleSheetId?: string;
 }
 
+export interface SelectorPayload {
+  value: string;
+  range?: TextRangeRecord;
+}
+
 export interface RulePayload {
   ruleId?: CSSItemId;
-  selectorList: { selectors: { value: string; range?: TextRangeRecord }[] };
+  selectorList: { selectors: SelectorPayload[] };
   sourceURL?: string;
   origin: StyleSheetOrigin;
   style: StylePayload;
@@ -89,6 +99,6 @@ export function rangeOf(value: unknown): TextRange | undefined {
 }
 
 /** For lists whose places mean something: an entry that is no record becomes an empty one. */
-export function entriesOf<Payload extends object>(value: Payload[] | undefined): Partial<Payload>[] {
-  return Array.isArray(value) ? value.map(entry => (isRecord(entry) ? entry : {})) : [];
+export function entriesOf<Payload extends object>(value: unknown): Unread<Payload>[] {
+  return listOf(value).map(recordOf<Payload>);
 }

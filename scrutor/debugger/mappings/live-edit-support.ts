@@ -6,7 +6,7 @@ import { SimpleWorkspaceProvider } from '../../workspace/providers/simple-worksp
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
-import type { Script, ScriptEditError } from '../script.ts';
+import type { CompileError, Script, ScriptEditError } from '../script.ts';
 import { BaseScriptFile } from './base-script-file.ts';
 
 declare module '../../foundation/velsor.ts' {
@@ -32,20 +32,17 @@ export class LiveEditSupport {
     Velsor.log(UIString('Recompilation and update succeeded.'), 'debug');
   }
 
-  static logDetailedError(
-    error: string | null,
-    errorData?: ScriptEditError | null,
-    contextScript?: Script,
-  ): void {
+  static logDetailedError(error: string | null, errorData?: unknown, contextScript?: Script): void {
     if (!errorData) {
       if (error) Velsor.log(UIString('LiveEdit failed: %s', error), 'warning');
       return;
     }
-    if (!errorData.compileError) {
+    const { compileError } = recordOf<ScriptEditError>(errorData);
+    if (!compileError) {
       Velsor.log(`Unknown LiveEdit error: ${JSON.stringify(errorData)}; ${error}`, 'warning');
       return;
     }
-    const { message, lineNumber, columnNumber } = recordOf(errorData.compileError);
+    const { message, lineNumber, columnNumber } = recordOf<CompileError>(compileError);
     const place =
       contextScript && ` at ${contextScript.sourceURL}:${textOf(lineNumber)}:${textOf(columnNumber)}`;
     Velsor.log(`LiveEdit compile failed: ${textOf(message)}${place ?? ''}`, 'error');

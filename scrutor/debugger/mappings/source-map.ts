@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ResourceType } from '../../network/resource-type.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import { numberOf, positionOf, recordOf, textOf } from '../../protocol/foreign.ts';
+import { listOf, numberOf, positionOf, recordOf, textOf } from '../../protocol/foreign.ts';
 import { sourceMapRequestHeaders } from '../../runtime/source-map-request.ts';
 import { CompilerSourceMappingContentProvider } from '../../workspace/providers/compiler-source-mapping-content-provider.ts';
 import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
@@ -111,15 +111,14 @@ export class SourceMap {
     };
   }
 
-  private _readMap(map: SourceMapPayload, lineNumber: number, columnNumber: number): MappingsText {
-    const { sources, sourceRoot, sourcesContent, mappings } = recordOf(map);
+  private _readMap(map: unknown, lineNumber: number, columnNumber: number): MappingsText {
+    const { sources, sourceRoot, sourcesContent, mappings } = recordOf<SourceMapPayload>(map);
     if (!Array.isArray(sources) || typeof mappings !== 'string') {
       throw new TypeError('A source map needs "sources" and "mappings"');
     }
     const root = textOf(sourceRoot).replace(/[^/]$/, '$&/');
-    const numbers = sources.map((name, index) =>
-      this._addSource(root + textOf(name), sourcesContent?.[index]),
-    );
+    const contents = listOf(sourcesContent);
+    const numbers = sources.map((name, index) => this._addSource(root + textOf(name), contents[index]));
     return { mappings, lineNumber, columnNumber, sources: numbers };
   }
 

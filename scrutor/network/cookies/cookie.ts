@@ -1,6 +1,13 @@
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { PageAgent } from '../../protocol/agents.ts';
-import { incompleteReply, numberOf, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import {
+  incompleteReply,
+  numberOf,
+  optionalTextOf,
+  recordsOf,
+  textOf,
+  type Unread,
+} from '../../protocol/foreign.ts';
 
 /** What a captured cookie was read from. */
 export const CookieType = { Request: 0, Response: 1 } as const;
@@ -128,7 +135,7 @@ export const Cookies = {
     });
   },
 
-  buildCookieProtocolObject(payload: Partial<CookiePayload>): Cookie {
+  buildCookieProtocolObject(payload: Unread<CookiePayload>): Cookie {
     const cookie = new Cookie(textOf(payload.name), textOf(payload.value));
     cookie.addAttribute('domain', optionalTextOf(payload.domain));
     cookie.addAttribute('path', optionalTextOf(payload.path));

@@ -1,48 +1,54 @@
 import { settings } from '../../foundation/settings/settings.ts';
+import { isRecord, numberOf, textOf } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
-import type { FramePayload } from './resource-tree-frame.ts';
-import type { ResourceTreeModel, ScreencastMetadata } from './resource-tree-model.ts';
+import { isFramePayload } from './resource-tree-frame.ts';
+import type { ResourceTreeModel } from './resource-tree-model.ts';
 
 /** Receives what the backend tells of the inspected page. */
 export class PageDispatcher implements Dispatcher<'Page'> {
   constructor(private readonly _model: ResourceTreeModel) {}
 
-  domContentEventFired(timestamp: number): void {
-    if (Number.isFinite(timestamp)) this._model.dispatchEventToListeners('DOMContentLoaded', timestamp);
+  domContentEventFired(timestamp: unknown): void {
+    const time = numberOf(timestamp, undefined);
+    if (time !== undefined) this._model.dispatchEventToListeners('DOMContentLoaded', time);
   }
 
-  loadEventFired(timestamp: number): void {
-    if (Number.isFinite(timestamp)) this._model.dispatchEventToListeners('Load', timestamp);
+  loadEventFired(timestamp: unknown): void {
+    const time = numberOf(timestamp, undefined);
+    if (time !== undefined) this._model.dispatchEventToListeners('Load', time);
   }
 
-  frameAttached(frameId: string, parentFrameId: string | undefined): void {
-    if (typeof frameId === 'string') this._model._frameAttached(frameId, parentFrameId);
+  frameAttached(frameId: unknown, parentFrameId: unknown): void {
+    if (typeof frameId === 'string') this._model._frameAttached(frameId, textOf(parentFrameId));
   }
 
-  frameNavigated(frame: FramePayload | undefined): void {
-    if (typeof frame?.id === 'string') this._model._frameNavigated(frame);
+  frameNavigated(frame: unknown): void {
+    if (isFramePayload(frame)) this._model._frameNavigated(frame);
   }
 
-  frameDetached(frameId: string): void {
-    this._model._frameDetached(frameId);
+  frameDetached(frameId: unknown): void {
+    this._model._frameDetached(textOf(frameId));
   }
 
   frameResized(): void {
     this._model.dispatchEventToListeners('FrameResized');
   }
 
-  scriptsEnabled(isEnabled: boolean): void {
+  scriptsEnabled(isEnabled: unknown): void {
     // A change of the setting goes to the backend, which then reports it here: without this test that would never
     // end.
     if (settings.javaScriptDisabled.get() === isEnabled) settings.javaScriptDisabled.set(!isEnabled);
   }
 
-  screencastFrame(data: string, metadata: ScreencastMetadata | undefined): void {
-    this._model.dispatchEventToListeners('ScreencastFrame', { data, metadata });
+  screencastFrame(data: unknown, metadata: unknown): void {
+    this._model.dispatchEventToListeners('ScreencastFrame', {
+      data: textOf(data),
+      metadata: isRecord(metadata) ? metadata : undefined,
+    });
   }
 
-  screencastVisibilityChanged(visible: boolean): void {
-    this._model.dispatchEventToListeners('ScreencastVisibilityChanged', { visible });
+  screencastVisibilityChanged(visible: unknown): void {
+    this._model.dispatchEventToListeners('ScreencastVisibilityChanged', { visible: Boolean(visible) });
   }
 
   // Nobody needs these; without a receiver each would be reported as an error.

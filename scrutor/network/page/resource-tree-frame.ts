@@ -1,4 +1,4 @@
-import { textOf } from '../../protocol/foreign.ts';
+import { isRecord, textOf } from '../../protocol/foreign.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { Resource } from './resource.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';
@@ -11,6 +11,11 @@ export interface FramePayload {
   url: string;
   securityOrigin: string;
   mimeType: string;
+}
+
+/** A frame without an id could not be spoken of again. Its other members are read as it is built. */
+export function isFramePayload(value: unknown): value is FramePayload {
+  return isRecord(value) && typeof value.id === 'string';
 }
 
 /** A frame of the inspected page with what it has loaded: one resource for each address. */

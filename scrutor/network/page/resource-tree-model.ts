@@ -3,14 +3,14 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
-import { optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { isRecord, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypeForProtocolName, resourceTypes } from '../resource-type.ts';
 import { PageDispatcher } from './page-dispatcher.ts';
 import { Resource } from './resource.ts';
-import { type FramePayload, ResourceTreeFrame } from './resource-tree-frame.ts';
+import { type FramePayload, isFramePayload, ResourceTreeFrame } from './resource-tree-frame.ts';
 
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -99,10 +99,10 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     Velsor.console.addEventListener('console-cleared', this._consoleCleared, this);
     registerPageDispatcher(new PageDispatcher(this));
     PageAgent.enable();
-    PageAgent.getResourceTree((error, tree?: FrameResourceTree) => this._processTree(error, tree));
+    PageAgent.getResourceTree((error, tree) => this._processTree(error, tree));
   }
 
-  private _processTree(error: string | null, tree: FrameResourceTree | undefined): void {
+  private _processTree(error: string | null, tree: unknown): void {
     // A proxy has no page and refuses: then there are no frames.
     if (error || !hasFrame(tree)) return;
     this.dispatchEventToListeners('WillLoadCachedResources');
@@ -296,9 +296,8 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 }
 
-/** A frame without an id could not be spoken of again. */
-function hasFrame(tree: Partial<FrameResourceTree> | undefined): tree is FrameResourceTree {
-  return typeof tree?.frame?.id === 'string';
+function hasFrame(tree: unknown): tree is FrameResourceTree {
+  return isRecord(tree) && isFramePayload(tree.frame);
 }
 
 /** The counts also grow for messages that the resource does not keep. */

@@ -142,7 +142,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
       request.requestContent(() => this._takeContent(null, request.content ?? null, request.contentEncoded));
       return;
     }
-    const take = (error: string | null, content?: string | null, base64Encoded?: boolean) =>
+    const take = (error: string | null, content: unknown, base64Encoded: unknown) =>
       this._takeContent(error, typeof content === 'string' ? content : null, base64Encoded === true);
     PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
   }

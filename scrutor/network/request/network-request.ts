@@ -413,7 +413,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   private _fetchContent(): void {
     if (this._isFetchingContent) return;
     this._isFetchingContent = true;
-    NetworkAgent.getResponseBody(this.requestId, (error, body?: string, base64Encoded?: boolean) => {
+    NetworkAgent.getResponseBody(this.requestId, (error, body, base64Encoded) => {
       this._content = error || typeof body !== 'string' ? null : body;
       this._contentEncoded = base64Encoded === true;
       const callbacks = this._waitingForContent ?? [];

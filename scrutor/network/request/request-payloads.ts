@@ -1,4 +1,4 @@
-import { numberOf, recordOf, textOf } from '../../protocol/foreign.ts';
+import { numberOf, oneOf, recordOf, textOf } from '../../protocol/foreign.ts';
 import { type CallFrame, callFramesOf } from '../../runtime/console/console-message.ts';
 
 /** Phases of an exchange: `requestTime` in seconds, the others in ms after it, -1 for what did not happen. */
@@ -43,11 +43,12 @@ export interface WebSocketFrameError {
 /** Nearly all exchanges of a proxy begin like this. */
 const other: Initiator = { type: 'other' };
 
-export function readInitiator(payload: Initiator | undefined): Initiator {
-  const { type = 'other', url, lineNumber, stackTrace } = recordOf(payload);
-  if (type === 'other') return other;
+export function readInitiator(payload: unknown): Initiator {
+  const { type, url, lineNumber, stackTrace } = recordOf<Initiator>(payload);
+  const known = oneOf(type, ['parser', 'script']);
+  if (!known) return other;
   return {
-    type,
+    type: known,
     url: textOf(url),
     lineNumber: numberOf(lineNumber, undefined),
     stackTrace: callFramesOf(stackTrace),
@@ -55,8 +56,8 @@ export function readInitiator(payload: Initiator | undefined): Initiator {
 }
 
 /** None where the request would be left without times; a phase that is not reported did not happen. */
-export function readTiming(payload: ResourceTiming | undefined): ResourceTiming | undefined {
-  const timing = recordOf(payload);
+export function readTiming(payload: unknown): ResourceTiming | undefined {
+  const timing = recordOf<ResourceTiming>(payload);
   const requestTime = numberOf(timing.requestTime, undefined);
   const receiveHeadersEnd = numberOf(timing.receiveHeadersEnd, undefined);
   if (requestTime === undefined || receiveHeadersEnd === undefined) return undefined;

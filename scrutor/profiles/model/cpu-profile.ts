@@ -1,4 +1,4 @@
-import { isRecord } from '../../protocol/foreign.ts';
+import { isRecord, type Unread } from '../../protocol/foreign.ts';
 
 /**
  * A CPU profile as the backend sends it and as a ".cpuprofile" file holds it. It is never changed, so that it can
@@ -6,7 +6,7 @@ import { isRecord } from '../../protocol/foreign.ts';
  */
 export interface CPUProfile {
   /** Stands for no function; its children are the outermost frames. */
-  readonly head: Partial<CPUProfileNode>;
+  readonly head: Unread<CPUProfileNode>;
   /** In seconds. */
   readonly startTime: number;
   readonly endTime: number;

@@ -79,7 +79,7 @@ export class CPUProfilerModel extends VelsorObject<CPUProfilerModelEvents> imple
     return this._isRecording;
   }
 
-  consoleProfileStarted(id?: unknown, location?: Partial<DebuggerLocation>, givenTitle?: unknown): void {
+  consoleProfileStarted(id?: unknown, location?: unknown, givenTitle?: unknown): void {
     let title = textOf(givenTitle);
     if (!title) {
       title = this._nextAnonymousTitle();
@@ -88,12 +88,7 @@ export class CPUProfilerModel extends VelsorObject<CPUProfilerModelEvents> imple
     addMessageToConsole(MessageType.Profile, location, title);
   }
 
-  consoleProfileFinished(
-    id?: unknown,
-    location?: Partial<DebuggerLocation>,
-    profile?: unknown,
-    givenTitle?: unknown,
-  ): void {
+  consoleProfileFinished(id?: unknown, location?: unknown, profile?: unknown, givenTitle?: unknown): void {
     const startTitle = this._anonymousConsoleProfileIdToTitle.get(textOf(id));
     this._anonymousConsoleProfileIdToTitle.delete(textOf(id));
     if (!isCPUProfile(profile)) return;
@@ -114,11 +109,7 @@ export class CPUProfilerModel extends VelsorObject<CPUProfilerModelEvents> imple
   }
 }
 
-function addMessageToConsole(
-  type: MessageType,
-  payload: Partial<DebuggerLocation> | undefined,
-  text: string,
-): void {
+function addMessageToConsole(type: MessageType, payload: unknown, text: string): void {
   const location = DebuggerLocation.fromPayload(payload);
   const url = Velsor.debuggerModel.rawLocationToUILocation(location)?.url();
   // A message counts from 1.

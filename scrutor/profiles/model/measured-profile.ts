@@ -1,4 +1,4 @@
-import { numberOf, positionOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { numberOf, positionOf, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { CPUProfile, CPUProfileNode } from './cpu-profile.ts';
 
 /** One function at one place of the call tree, with every member there and its times in ms. */
@@ -52,7 +52,7 @@ export class MeasuredProfile {
   }
 }
 
-function readNodes(head: Partial<CPUProfileNode>): MeasuredNode[] {
+function readNodes(head: Unread<CPUProfileNode>): MeasuredNode[] {
   const records = [head];
   const nodes = [readNode(head, undefined, 0)];
   for (const parent of nodes) {
@@ -67,7 +67,7 @@ function readNodes(head: Partial<CPUProfileNode>): MeasuredNode[] {
 }
 
 function readNode(
-  record: Partial<CPUProfileNode>,
+  record: Unread<CPUProfileNode>,
   parent: MeasuredNode | undefined,
   UID: number,
 ): MeasuredNode {

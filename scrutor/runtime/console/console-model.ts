@@ -1,7 +1,7 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../../protocol/agents.ts';
-import { numberOf, optionalTextOf, textOf } from '../../protocol/foreign.ts';
+import { isRecord, numberOf, optionalTextOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
 import { hasSourceMapRequestHeader } from '../source-map-request.ts';
 import {
@@ -132,8 +132,9 @@ interface ConsoleMessagePayload {
 class ConsoleDispatcher implements Dispatcher<'Console'> {
   constructor(private readonly _console: ConsoleModel) {}
 
-  messageAdded(payload: ConsoleMessagePayload | undefined): void {
-    if (!payload) return;
+  messageAdded(added: unknown): void {
+    if (!isRecord(added)) return;
+    const payload: Unread<ConsoleMessagePayload> = added;
     const { type, parameters, networkRequestId } = payload;
     const message = ConsoleMessage.create(
       textOf(payload.source) as MessageSource,
@@ -152,8 +153,8 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
     this._console.addMessage(message, true);
   }
 
-  messageRepeatCountUpdated(count: number): void {
-    this._console._messageRepeatCountUpdated(count);
+  messageRepeatCountUpdated(count: unknown): void {
+    this._console._messageRepeatCountUpdated(numberOf(count, Number.NaN));
   }
 
   messagesCleared(): void {

@@ -1,4 +1,5 @@
 import { naturalOrderComparator } from '../../foundation/lists.ts';
+import type { Unread } from '../../protocol/foreign.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import type { RemoteObject } from './remote-object.ts';
 
@@ -26,7 +27,7 @@ export class RemoteObjectProperty<Handle extends ObjectHandle = RemoteObject> {
   constructor(
     readonly name: string,
     public value?: Handle,
-    attributes: PropertyAttributes = { enumerable: true, writable: true },
+    attributes: Unread<PropertyAttributes> = { enumerable: true, writable: true },
   ) {
     this.enumerable = Boolean(attributes.enumerable);
     this.writable = Boolean(attributes.writable);

@@ -1,6 +1,6 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import { DOMAgent, RuntimeAgent } from '../../protocol/agents.ts';
-import { incompleteReply, isRecord, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { incompleteReply, isRecord, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import { LocalJSONObject } from './local-json-object.ts';
 import type {
   CallArgument,
@@ -268,14 +268,14 @@ export function propertyFromPrimitiveValue(
   return new RemoteObjectProperty(name, RemoteObject.fromPrimitiveValue(value));
 }
 
-function propertyOf(payload: Partial<PropertyPayload>): RemoteObjectProperty {
+function propertyOf(payload: Unread<PropertyPayload>): RemoteObjectProperty {
   const property = new RemoteObjectProperty(textOf(payload.name), handleOf(payload.value), payload);
   property.getter = accessorOf(payload.get);
   property.setter = accessorOf(payload.set);
   return property;
 }
 
-function internalPropertyOf({ name, value }: Partial<PropertyPayload>): RemoteObjectProperty[] {
+function internalPropertyOf({ name, value }: Unread<PropertyPayload>): RemoteObjectProperty[] {
   const handle = handleOf(value);
   return handle ? [new RemoteObjectProperty(textOf(name), handle)] : [];
 }

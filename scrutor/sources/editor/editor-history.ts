@@ -106,12 +106,12 @@ export class EditorHistory {
   }
 }
 
-function isRange(value: unknown): boolean {
+function isRange(value: unknown): value is TextRangeRecord {
   return (
     isRecord(value) && [value.startLine, value.startColumn, value.endLine, value.endColumn].every(isIndex)
   );
 }
 
-function isIndex(value: unknown): boolean {
+function isIndex(value: unknown): value is number {
   return typeof value === 'number' && Number.isInteger(value) && value >= 0;
 }

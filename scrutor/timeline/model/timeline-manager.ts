@@ -11,9 +11,9 @@ declare module '../../foundation/velsor.ts' {
 
 export interface TimelineManagerEvents {
   /** Whether the page's console has started it. */
-  TimelineStarted: boolean | undefined;
+  TimelineStarted: boolean;
   /** Whether the page's console has stopped it. */
-  TimelineStopped: boolean | undefined;
+  TimelineStopped: boolean;
   /** As it came: whoever reads it checks it with `isTimelineEvent`. */
   TimelineEventRecorded: unknown;
 }
@@ -78,18 +78,19 @@ class TimelineDispatcher implements Dispatcher<'Timeline'> {
     this._inOrder(() => this._manager.dispatchEventToListeners('TimelineEventRecorded', record));
   }
 
-  started(consoleTimeline?: boolean): void {
-    if (consoleTimeline === true) this._holdEventsForPanel();
+  started(consoleTimeline: unknown): void {
+    const byConsole = consoleTimeline === true;
+    if (byConsole) this._holdEventsForPanel();
     this._inOrder(() => {
       this._started = true;
-      this._manager.dispatchEventToListeners('TimelineStarted', consoleTimeline);
+      this._manager.dispatchEventToListeners('TimelineStarted', byConsole);
     });
   }
 
-  stopped(consoleTimeline?: boolean): void {
+  stopped(consoleTimeline: unknown): void {
     this._inOrder(() => {
       this._started = false;
-      this._manager.dispatchEventToListeners('TimelineStopped', consoleTimeline);
+      this._manager.dispatchEventToListeners('TimelineStopped', consoleTimeline === true);
     });
   }
 

@@ -182,12 +182,12 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   }
 
   /** The console's records join those that are held. */
-  private _onStarted({ data: fromConsole }: VelsorEvent<boolean | undefined>): void {
-    if (fromConsole === true && this._state !== 'stopping') this._beginCollecting();
+  private _onStarted({ data: fromConsole }: VelsorEvent<boolean>): void {
+    if (fromConsole && this._state !== 'stopping') this._beginCollecting();
   }
 
-  private _onStopped({ data: fromConsole }: VelsorEvent<boolean | undefined>): void {
-    if (fromConsole === true && this._state === 'recording' && !this._reference) this._endCollecting();
+  private _onStopped({ data: fromConsole }: VelsorEvent<boolean>): void {
+    if (fromConsole && this._state === 'recording' && !this._reference) this._endCollecting();
   }
 
   private _beginCollecting(): void {

@@ -1,7 +1,7 @@
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { isWin } from '../../host/platform.ts';
-import { recordsOf } from '../../protocol/foreign.ts';
+import { recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { projectTypes } from '../project-delegate.ts';
 
 /** URLs that begin with `urlPrefix` are the files below `pathPrefix`, a path from the folder's root with its "/". */
@@ -184,7 +184,7 @@ function readLists<Field extends string>(
   setting: Setting<StoredLists>,
   fields: Field[],
 ): Map<string, Record<Field, string>[]> {
-  const isWhole = (record: Partial<Record<Field, string>>): record is Record<Field, string> =>
+  const isWhole = (record: Unread<Record<Field, string>>): record is Record<Field, string> =>
     fields.every(field => typeof record[field] === 'string');
   const lists = new Map<string, Record<Field, string>[]>();
   for (const [fileSystemPath, stored] of Object.entries(setting.get())) {

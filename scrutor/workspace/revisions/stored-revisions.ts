@@ -1,6 +1,6 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { recordOf, recordsOf } from '../../protocol/foreign.ts';
+import { recordOf, recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { projectTypes } from '../project-delegate.ts';
 import type { UISourceCode } from '../ui-source-code.ts';
 import { Revision } from './revision.ts';
@@ -154,9 +154,13 @@ function currentLoaderId(): string | undefined {
 function parseRegistry(json: string | null): Registry {
   const registry: Registry = new Map();
   try {
-    for (const [url, list] of Object.entries(recordOf(JSON.parse(json ?? '{}')))) {
-      const items = recordsOf<HistoryItem>(list)?.filter(item => isHistoryItem(item, url));
-      if (items?.length) registry.set(url, items as HistoryItem[]);
+    for (const [url, list] of Object.entries(
+      recordOf<Record<string, HistoryItem[]>>(JSON.parse(json ?? '{}')),
+    )) {
+      const items = recordsOf<HistoryItem>(list)?.filter((item): item is HistoryItem =>
+        isHistoryItem(item, url),
+      );
+      if (items?.length) registry.set(url, items);
     }
   } catch {
     // The next write replaces it.
@@ -164,7 +168,7 @@ function parseRegistry(json: string | null): Registry {
   return registry;
 }
 
-function isHistoryItem({ url, loaderId, timestamp, key }: Partial<HistoryItem>, listURL: string): boolean {
+function isHistoryItem({ url, loaderId, timestamp, key }: Unread<HistoryItem>, listURL: string): boolean {
   return (
     url === listURL &&
     typeof loaderId === 'string' &&

@@ -1,11 +1,16 @@
 import { findBalancedCurlyBrackets } from '../../../foundation/text/balanced-braces.ts';
-import { numberOf, recordOf, textOf } from '../../../protocol/foreign.ts';
+import { listOf, numberOf, recordOf, textOf } from '../../../protocol/foreign.ts';
 import type { RemoteLoader } from '../../channel/messages.ts';
 import { HeapSnapshot } from '../heap-snapshot.ts';
 import { HeapSnapshotProgress } from '../progress.ts';
 import type { HeapSnapshotWorkerDispatcher } from '../worker-dispatcher.ts';
 import { NumberScanner } from './number-scanner.ts';
-import type { HeapSnapshotHeader, ParsedHeapSnapshot, TraceRecords } from './parsed-snapshot.ts';
+import type {
+  HeapSnapshotHeader,
+  HeapSnapshotMetainfo,
+  ParsedHeapSnapshot,
+  TraceRecords,
+} from './parsed-snapshot.ts';
 
 type SnapshotConstructor = new (parsed: ParsedHeapSnapshot, progress: HeapSnapshotProgress) => HeapSnapshot;
 
@@ -135,8 +140,9 @@ export class HeapSnapshotLoader implements RemoteLoader {
 }
 
 /** What is absent counts as empty or 0; the engine says what it cannot do without. */
-function headerOf(header: Partial<HeapSnapshotHeader>): HeapSnapshotHeader {
-  const meta = recordOf(header.meta);
+function headerOf(json: unknown): HeapSnapshotHeader {
+  const header = recordOf<HeapSnapshotHeader>(json);
+  const meta = recordOf<HeapSnapshotMetainfo>(header.meta);
   return {
     uid: numberOf(header.uid, 0),
     node_count: numberOf(header.node_count, 0),
@@ -144,16 +150,12 @@ function headerOf(header: Partial<HeapSnapshotHeader>): HeapSnapshotHeader {
     root_index: numberOf(header.root_index, 0),
     trace_function_count: numberOf(header.trace_function_count, 0),
     meta: {
-      node_fields: listOf(meta.node_fields),
+      node_fields: listOf(meta.node_fields).map(textOf),
       node_types: listOf(meta.node_types),
-      edge_fields: listOf(meta.edge_fields),
+      edge_fields: listOf(meta.edge_fields).map(textOf),
       edge_types: listOf(meta.edge_types),
-      trace_function_info_fields: listOf(meta.trace_function_info_fields),
-      trace_node_fields: listOf(meta.trace_node_fields),
+      trace_function_info_fields: listOf(meta.trace_function_info_fields).map(textOf),
+      trace_node_fields: listOf(meta.trace_node_fields).map(textOf),
     },
   };
-}
-
-function listOf<Element>(value: Element[] | undefined): Element[] {
-  return Array.isArray(value) ? value : [];
 }

@@ -3,7 +3,7 @@ import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
 import { DOMDebuggerAgent } from '../../../protocol/agents.ts';
-import { recordsOf } from '../../../protocol/foreign.ts';
+import { recordsOf, textOf } from '../../../protocol/foreign.ts';
 import { TreeElement } from '../../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../../ui/tree/tree-outline.ts';
 import { SidebarPane } from '../../../ui/view/sidebar/sidebar-pane.ts';
@@ -48,8 +48,8 @@ export class EventListenerBreakpointsSidebarPane extends SidebarPane {
     super(UIString('Event Listener Breakpoints'));
     for (const category of eventCategories) this._createCategory(category);
     const stored = recordsOf<{ eventName: string }>(settings.eventListenerBreakpoints.get()) ?? [];
-    for (const { eventName = '' } of stored) {
-      const item = this._breakpointItems.get(eventName);
+    for (const { eventName } of stored) {
+      const item = this._breakpointItems.get(textOf(eventName));
       if (item) setBreakpoint(item, true);
     }
   }
