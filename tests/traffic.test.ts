@@ -1,6 +1,8 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
+import { registry } from '../scrutor/protocol/registry.ts';
 import { test } from './browser.ts';
+import { savedBy } from './downloads.ts';
 import type { ScriptedPhone } from './scripted-phone.ts';
 
 const page = { url: 'http://shop.test/', contentType: 'text/html', body: '<p>Bags</p>' };
@@ -161,6 +163,29 @@ describe('the traffic list', () => {
     await initiator.locator('a').click();
     await expect.poll(() => window.locator('.highlighted-row').textContent()).toContain('app.js');
   });
+});
+
+test('a phone that has no page, or has gone, reloads nothing, and the capture stays', async ({
+  phone,
+  open,
+}) => {
+  for (const [domain, { commands }] of Object.entries(registry))
+    for (const name of Object.keys(commands)) phone.reply(`${domain}.${name}`, { result: {} });
+  const window = await open();
+  for (let id = 1; id <= 50; ++id) await pass(phone, `${id}`, `http://api.test/no-${id}.`, 1024);
+  const summary = window.locator('.panel.network .network-summary-bar');
+  await summary.getByText('50 requests').waitFor();
+  for (const key of ['F5', 'Control+r']) await window.keyboard.press(key);
+  await expect.poll(() => phone.received.filter(({ method }) => method === 'Page.reload').length).toBe(2);
+  phone.disconnect();
+  await window.locator('.help-window-main').waitFor();
+  await window.keyboard.press('F5');
+  await window.keyboard.press('Escape');
+  await window.keyboard.press('F5');
+  expect(await summary.textContent()).toMatch(/^50 requests/);
+  await nameOf(window, 'no-50.').click({ button: 'right' });
+  const saved = await savedBy(window, () => window.getByText('Save as HAR with Content').click());
+  expect(JSON.parse(saved.text).log.entries).toHaveLength(50);
 });
 
 test('narrow columns keep what tells their values apart', async ({ phone, open }) => {

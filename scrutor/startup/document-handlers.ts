@@ -27,6 +27,9 @@ export function addMainEventListeners(doc: Document): void {
 /** The number of the R key; on layouts without Latin letters it is the key at that place. */
 const keyR = 'R'.charCodeAt(0);
 
+/** In milliseconds. A page that is still there by then was not reloaded: its user has chosen to stay, say. */
+const longestUnload = 10_000;
+
 function documentKeyDown(event: KeyboardEvent): void {
   currentFocusElement()?.handleKeyEvent?.(event);
   if (isHandled(event)) {
@@ -45,7 +48,7 @@ function documentKeyDown(event: KeyboardEvent): void {
   const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
   if (isR && hasCommandKey) {
     // A breakpoint in code that runs as the page unloads would hold up the reload.
-    Velsor.debuggerModel.skipAllPauses(true, true);
+    Velsor.debuggerModel.skipAllPausesUntilReloadOrTimeout(longestUnload);
     Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
   }

@@ -141,7 +141,9 @@ test('a row tells the state of a request that has no answer', async () => {
     ['Finished', false],
     ['404 OK', true],
   ]);
-  expect(cellsOf(rows()[0]!)[6]).toBe('Pending');
+  receive('http://a.test/instant', { latency: 0, duration: 0 });
+  await refresh();
+  expect([rows()[0]!, rows().at(-1)!].map(row => cellsOf(row)[6])).toEqual(['Pending', '0 0']);
 
   receive('http://a.test/late', { start: 99 });
   await refresh();
@@ -322,9 +324,8 @@ test('a search keeps its match while the query grows, and new traffic joins it',
   expect(reported()).toBe('of 0');
 });
 
-test('records while the button is on; a reload clears the list unless it is to be kept', async () => {
+test('records while the button is on, and begins anew with each new start unless the log is to be kept', async () => {
   const [record, clear, , , preserve] = list.statusBarItems as HTMLElement[];
-  const reload = () => Velsor.resourceTreeModel.dispatchEventToListeners('WillReloadPage');
   const listed = () => list.requests.map(request => request.name()).join();
   receive('http://a.test/a');
   record!.click();
@@ -337,16 +338,60 @@ test('records while the button is on; a reload clears the list unless it is to b
   expect([listed(), names().join()]).toEqual(['c', 'c']);
 
   preserve!.click();
-  reload();
-  expect(listed()).toBe('c');
-  preserve!.click();
   record!.click();
-  reload();
-  receive('http://a.test/d');
-  expect(listed()).toBe('d');
+  record!.click();
+  expect(listed()).toBe('c');
   clear!.click();
   await frame();
-  expect([listed(), names(), summary()]).toEqual(['', [], expect.stringContaining('No requests')]);
+  expect([listed(), names(), summary()]).toEqual(['', [], 'No requests captured.']);
+});
+
+test('the list goes when the new page is there, not when a reload is asked for', async () => {
+  const [record, , , , preserve] = list.statusBarItems as HTMLElement[];
+  const listed = () => list.requests.map(request => request.name()).join();
+  const page = (loaderId: string) => ({ id: 'main', loaderId, url: 'http://a.test/', securityOrigin: '' });
+  const load = (name: string, loaderId: string) => {
+    Velsor.resourceTreeModel.reloadPage();
+    start(`http://a.test/${name}`, {}, { loaderId });
+    const before = listed();
+    backend.report('Page.frameNavigated', { frame: page(loaderId) });
+    return [before, listed()];
+  };
+  backend.answer('Page.getResourceTree', { frameTree: { frame: page('1') } });
+  expect(summary()).toMatch(/^No requests captured. Reload the page/);
+  receive('http://a.test/a');
+  record!.click();
+  expect(load('b', '2')).toEqual(['a,b', 'b']);
+  preserve!.click();
+  expect(load('c', '3')).toEqual(['b,c', 'b,c']);
+});
+
+test('the lines of a load and the sum follow each load, also where the scale has room for them', async () => {
+  list.statusBarItems[4]!.click();
+  backend.answer('Page.getResourceTree', { frameTree: { frame: { id: 'main', url: 'http://a.test/' } } });
+  const lines = () =>
+    [...list.element.querySelectorAll<HTMLElement>('.network-event-divider-padding')].map(
+      ({ title, style }) => `${title.split(' ')[0]} ${style.left}`,
+    );
+  const fire = async (event: string, timestamp: number) => {
+    backend.report(`Page.${event}`, { timestamp });
+    await refresh();
+    return [lines(), summary().split('  ❘  ')[2]];
+  };
+  receive('http://a.test/', { start: 100, duration: 100 });
+  await refresh();
+  expect(await fire('domContentEventFired', 110)).toEqual([['DOMContentLoaded 10%'], undefined]);
+  expect(await fire('loadEventFired', 120)).toEqual([
+    ['Load 20%', 'DOMContentLoaded 10%'],
+    '1.7 min (load: 20.00 s, DOMContentLoaded: 10.00 s)',
+  ]);
+  receive('http://a.test/', { start: 130, duration: 1 });
+  await refresh();
+  expect(await fire('domContentEventFired', 150)).toEqual([['Load 20%', 'DOMContentLoaded 50%'], undefined]);
+  expect(await fire('loadEventFired', 160)).toEqual([
+    ['Load 60%', 'DOMContentLoaded 50%'],
+    '1.2 min (load: 30.00 s, DOMContentLoaded: 20.00 s)',
+  ]);
 });
 
 test('what has piled up behind another panel comes in slices, unless one of it is asked for', async () => {

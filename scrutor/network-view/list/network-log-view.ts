@@ -26,6 +26,7 @@ import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
 import type { NetworkTimeCalculator } from './waterfall/calculators.ts';
+import type { PageEventTimes } from './waterfall/time-ruler.ts';
 import { chosenTimelineOrder, createTimelineSelector } from './waterfall/timeline-orders.ts';
 import { WaterfallScale } from './waterfall/waterfall-scale.ts';
 
@@ -174,18 +175,22 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     });
     networkManager.addEventListener('RequestUpdated', ({ data }) => this._refreshRequest(data));
     networkManager.addEventListener('RequestFinished', ({ data }) => this._refreshRequest(data));
-    resourceTreeModel.addEventListener('WillReloadPage', this._willReloadPage, this);
+    // No more than that: what is listed goes when the new page is there, and perhaps none will come.
+    resourceTreeModel.addEventListener('WillReloadPage', () => {
+      this._recordButton.toggled = true;
+    });
     resourceTreeModel.addEventListener('MainFrameNavigated', this._mainFrameNavigated, this);
-    resourceTreeModel.addEventListener('Load', ({ data }) => {
-      if (!this._recordButton.toggled) return;
-      this._scale.loadTime = data || -1;
-      this._scheduleRefresh();
-    });
-    resourceTreeModel.addEventListener('DOMContentLoaded', ({ data }) => {
-      if (!this._recordButton.toggled) return;
-      this._scale.domContentLoadedTime = data || -1;
-      this._scheduleRefresh();
-    });
+    resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', this._updateSummaryBar, this);
+    resourceTreeModel.addEventListener('Load', ({ data }) => this._pageEventFired({ loadTime: data || -1 }));
+    resourceTreeModel.addEventListener('DOMContentLoaded', ({ data }) =>
+      this._pageEventFired({ domContentLoadedTime: data || -1 }),
+    );
+  }
+
+  private _pageEventFired(time: Partial<PageEventTimes>): void {
+    if (!this._recordButton.toggled) return;
+    this._scale.addEvent(time);
+    this._scheduleRefresh();
   }
 
   get statusBarItems(): HTMLElement[] {
@@ -295,7 +300,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._undrawnRows = [];
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // The ruler measures the page, which costs nothing before the rows are written.
-    if (isScaleChanged) this._updateTimeRuler();
+    if (isScaleChanged || this._scale.isRulerStale) this._updateTimeRuler();
     // Rows that enter the page with this write draw themselves, so only those that are in it now need new texts.
     const shown = rows.filter(row => row._element);
     this._dataGrid.writePage();
@@ -338,13 +343,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _onRecordButtonClicked(): void {
-    if (!this._recordButton.toggled) this._reset();
+    if (!this._recordButton.toggled && !this._preserveLog.checked) this._reset();
     this._recordButton.toggled = !this._recordButton.toggled;
-  }
-
-  private _willReloadPage(): void {
-    this._recordButton.toggled = true;
-    if (!this._preserveLog.checked) this._reset();
   }
 
   /** The new document's own requests may have started before the navigation was reported. */
@@ -358,8 +358,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private get _pageTimes(): PageTimes {
     const { inspectedPageURL } = Velsor;
     const page = inspectedPageURL ? this._requestsByURL.get(inspectedPageURL) : undefined;
-    const { loadTime, domContentLoadedTime } = this._scale;
-    return { startTime: page?.startTime ?? -1, loadTime, domContentLoadedTime };
+    return { startTime: page?.startTime ?? -1, ...this._scale.eventTimes };
   }
 
   private _updateSummaryBar(): void {

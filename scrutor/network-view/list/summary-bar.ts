@@ -1,5 +1,6 @@
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
 import type { RequestFilters } from './filters.ts';
 import type { RequestFacts } from './request-facts.ts';
@@ -70,10 +71,10 @@ export class SummaryBar {
       writeSummary(this.element, this._parts(times).join('  \u2758  '));
       return;
     }
-    const text = UIString(
-      'No requests captured. Reload the page to see detailed information on the network activity.',
-    );
-    writeSummary(this.element, text, 'warning-icon-small');
+    const text = Velsor.resourceTreeModel.mainFrame
+      ? 'No requests captured. Reload the page to see detailed information on the network activity.'
+      : 'No requests captured.';
+    writeSummary(this.element, UIString(text), 'warning-icon-small');
   }
 
   private _parts({ startTime, domContentLoadedTime, loadTime }: PageTimes): string[] {
@@ -85,8 +86,8 @@ export class SummaryBar {
           UIString('%s / %s transferred', bytesToString(this._shownSize), size),
         ]
       : [UIString('%d requests', this._count), UIString('%s transferred', size)];
-    const isPageKnown = startTime !== -1 && loadTime !== -1 && domContentLoadedTime !== -1;
-    if (isPageKnown && domContentLoadedTime > startTime) {
+    // Where the log is preserved, an event may still be that of the load before.
+    if (startTime !== -1 && Math.min(loadTime, domContentLoadedTime) > startTime) {
       const [end, loaded, contentLoaded] = [this._endTime, loadTime, domContentLoadedTime].map(time =>
         secondsToString(time - startTime),
       );

@@ -13,10 +13,12 @@ import { type PageEventTimes, TimeRuler } from './time-ruler.ts';
  */
 const leastChange = 0.002;
 
+const noEvents: PageEventTimes = { loadTime: -1, domContentLoadedTime: -1 };
+
 /** The scale that the bars of the waterfall stand on, and the ruler that shows it. */
-export class WaterfallScale implements PageEventTimes {
-  loadTime = -1;
-  domContentLoadedTime = -1;
+export class WaterfallScale {
+  private _eventTimes = noEvents;
+  private _isRulerStale = false;
   private readonly _transferTimes = new NetworkTransferTimeCalculator();
   private readonly _durations = new NetworkTransferDurationCalculator();
   private _calculator: NetworkTimeCalculator = this._transferTimes;
@@ -33,11 +35,27 @@ export class WaterfallScale implements PageEventTimes {
     return this._calculator;
   }
 
+  /** Of the latest load. */
+  get eventTimes(): PageEventTimes {
+    return this._eventTimes;
+  }
+
+  /** The line of an event is drawn with the next changes, also where nothing else has changed. */
+  addEvent(time: Partial<PageEventTimes>): void {
+    this._eventTimes = { ...this._eventTimes, ...time };
+    this._isRulerStale = true;
+  }
+
+  get isRulerStale(): boolean {
+    return this._isRulerStale;
+  }
+
   /** Makes room for the requests and the page's events. True when all bars have to be drawn again. */
   widen(requests: Iterable<NetworkRequest>): boolean {
     const calculator = this._calculator;
-    let isWidened = calculator.updateBoundariesForEventTime(this.loadTime);
-    if (calculator.updateBoundariesForEventTime(this.domContentLoadedTime)) isWidened = true;
+    let isWidened = false;
+    for (const time of Object.values(this._eventTimes))
+      if (calculator.updateBoundariesForEventTime(time)) isWidened = true;
     for (const request of requests) if (calculator.updateBoundaries(request)) isWidened = true;
     return isWidened && this._isVisiblyWidened();
   }
@@ -70,7 +88,7 @@ export class WaterfallScale implements PageEventTimes {
   reset(): void {
     this._calculator.reset();
     this._drawnStart = this._drawnEnd = Number.NaN;
-    this.loadTime = this.domContentLoadedTime = -1;
+    this._eventTimes = noEvents;
   }
 
   setSmall(isSmall: boolean): void {
@@ -83,6 +101,7 @@ export class WaterfallScale implements PageEventTimes {
   }
 
   updateRuler(): void {
-    this._ruler.update(this._calculator, this);
+    this._isRulerStale = false;
+    this._ruler.update(this._calculator, this._eventTimes);
   }
 }
