@@ -172,10 +172,15 @@ export function writeSize(cell: HTMLElement, { request }: NetworkDataGridNode): 
   dim(cell, request.cached);
 }
 
+/** Before its end an exchange has no time that says something. One that ended without a time shows none. */
 export function writeTime(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   const { duration, latency } = request;
-  const hasDuration = duration > 0;
-  if (!hasDuration) writeText(cell, UIString('Pending'));
-  else writeText(cell, secondsToString(duration), latency === -1 ? '' : secondsToString(latency));
-  dim(cell, !hasDuration);
+  const isPending = duration <= 0 && !request.finished;
+  if (isPending) writeText(cell, UIString('Pending'));
+  else writeText(cell, timeText(duration), timeText(latency));
+  dim(cell, isPending);
+}
+
+function timeText(time: number): string {
+  return time < 0 ? '' : secondsToString(time);
 }
