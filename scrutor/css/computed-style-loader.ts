@@ -1,3 +1,4 @@
+import { safely } from '../foundation/safely.ts';
 import { CSSAgent } from '../protocol/agents.ts';
 import { CSSStyleDeclaration } from './records/css-style-declaration.ts';
 
@@ -25,7 +26,7 @@ export class ComputedStyleLoader {
       this._waiting.delete(nodeId);
       const style =
         !error && Array.isArray(payload) ? CSSStyleDeclaration.parseComputedStylePayload(payload) : null;
-      for (const answer of waiting) answer(style, false);
+      for (const answer of waiting) safely(() => answer(style, false));
     });
   }
 
@@ -33,6 +34,6 @@ export class ComputedStyleLoader {
   reset(): void {
     const waiting = [...this._waiting.values()].flat();
     this._waiting.clear();
-    for (const answer of waiting) answer(null, true);
+    for (const answer of waiting) safely(() => answer(null, true));
   }
 }

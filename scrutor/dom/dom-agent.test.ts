@@ -28,6 +28,16 @@ test('the document is asked for once, announced before its callers hear of it, a
   expect(Velsor.domAgent.nodeForId(2)).toBeUndefined();
 });
 
+test('a new document is asked for anew, also by those who still wait; the reply about the old one is late', () => {
+  const heard: unknown[] = [];
+  Velsor.domAgent.addEventListener('DocumentUpdated', ({ data }) => heard.push(data?.id));
+  Velsor.domAgent.requestDocument(document => heard.push(document?.id));
+  backend.report('DOM.documentUpdated');
+  const root = { nodeType: 9, nodeName: '#document', localName: '', nodeValue: '' };
+  for (const nodeId of [70, 80]) backend.answer('DOM.getDocument', { root: { ...root, nodeId } });
+  expect(heard).toEqual([undefined, 80, 80]);
+});
+
 test.each([['No'], [{}], [{ root: {} }]])(
   'the reply %j is no document, and no reason to ask again',
   reply => {

@@ -1,3 +1,5 @@
+import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
+import { NewestOnly } from '../foundation/newest-only.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { DOMAgent as DOMCommands, registerDOMDispatcher } from '../protocol/agents.ts';
 import { numberOf } from '../protocol/foreign.ts';
@@ -63,8 +65,8 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
 
   private readonly _nodes = new Map<number, DOMNode>();
   private _document: DOMDocument | undefined;
-  /** Present while the document is on its way. */
-  private _documentCallbacks: DocumentCallback[] | undefined;
+  private readonly _documentQuestion = new AskedOnce<DOMDocument>(reply => this._loadDocument(reply));
+  private readonly _documentReplies = new NewestOnly();
   private readonly _search = new NodeSearch();
   private readonly _touchEmulation = new TouchEmulation();
   private _highlighter: DOMNodeHighlighter = new DefaultDOMNodeHighlighter();
@@ -75,23 +77,18 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     registerDOMDispatcher(new DOMDispatcher(this, new AttributeReloader(this)));
   }
 
-  /** At once when the document is there. Whoever asks while it is on its way shares the one command. */
+  /** At once when the document is there. Who still waits when a new one begins gets that. */
   requestDocument(callback: DocumentCallback = () => {}): void {
-    if (this._document) {
-      callback(this._document);
-      return;
-    }
-    if (this._documentCallbacks) {
-      this._documentCallbacks.push(callback);
-      return;
-    }
-    const callbacks = [callback];
-    this._documentCallbacks = callbacks;
-    DOMCommands.getDocument((error, root: unknown) => {
-      this._documentCallbacks = undefined;
-      if (!error && isNodePayload(root)) this._setDocument(root);
-      for (const waiting of callbacks) waiting(this._document);
-    });
+    this._documentQuestion.ask((_refusal, document) => callback(document));
+  }
+
+  private _loadDocument(reply: Reply<DOMDocument>): void {
+    DOMCommands.getDocument(
+      this._documentReplies.callback((error, root: unknown) => {
+        if (!error && isNodePayload(root)) this._setDocument(root);
+        reply(error, this._document);
+      }),
+    );
   }
 
   existingDocument(): DOMDocument | undefined {
@@ -221,6 +218,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   _setDocument(payload: NodePayload | undefined): void {
     this._nodes.clear();
     this._document = payload && new DOMDocument(this, payload);
+    if (!payload) this._documentQuestion.renew();
     this.dispatchEventToListeners('DocumentUpdated', this._document);
   }
 

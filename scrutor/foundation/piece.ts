@@ -1,9 +1,4 @@
-import { safely } from './safely.ts';
-
-interface Asker<Code> {
-  arrived(code: Code): void;
-  failed?(): void;
-}
+import { AskedOnce, type Reply } from './asked-once.ts';
 
 /**
  * Some browsers never request a script again once it has failed. So after the first failure nothing is fetched
@@ -13,17 +8,17 @@ let hasAnyFailed = false;
 
 /** Code that is not in the first load: a panel, a tab, the code view. */
 export class Piece<Code extends object> {
-  private _code: Code | undefined;
-  /** Those who wait; there is a list only while the code is on its way. */
-  private _askers: Asker<Code>[] | undefined;
+  private _code: AskedOnce<Code>;
 
-  /** `_import` runs at the first `use`, and again at the next one after it has failed. */
-  constructor(private readonly _import: () => Promise<Code>) {}
+  /** `fetchCode` runs at the first `use`, and again at the next one after it has failed. */
+  constructor(fetchCode: () => Promise<Code>) {
+    this._code = new AskedOnce(reply => answerWith(fetchCode, reply));
+  }
 
   /** For code that has come with the first load. */
   static of<Code extends object>(code: Code): Piece<Code> {
     const piece = new Piece(async () => code);
-    piece._code = code;
+    piece._code = new AskedOnce(reply => reply(null, code));
     return piece;
   }
 
@@ -32,27 +27,24 @@ export class Piece<Code extends object> {
    * `failed` was called is not called again.
    */
   use(arrived: (code: Code) => void, failed?: () => void): void {
-    if (this._askers) this._askers.push({ arrived, failed });
-    else if (this._code) arrived(this._code);
-    else this._fetch([{ arrived, failed }]);
+    this._code.ask((_refusal, code) => {
+      if (code) arrived(code);
+      else failed?.();
+    });
   }
+}
 
-  private async _fetch(askers: Asker<Code>[]): Promise<void> {
-    this._askers = askers;
-    try {
-      this._code = await this._import();
-    } catch (error) {
-      hasAnyFailed = true;
-      console.error(error);
-    }
-    this._askers = undefined;
-    for (const { arrived, failed } of askers) {
-      safely(() => {
-        if (this._code) arrived(this._code);
-        else failed?.();
-      });
-    }
+async function answerWith<Code>(fetchCode: () => Promise<Code>, reply: Reply<Code>): Promise<void> {
+  let code: Code;
+  try {
+    code = await fetchCode();
+  } catch (error) {
+    hasAnyFailed = true;
+    console.error(error);
+    reply(String(error));
+    return;
   }
+  reply(null, code);
 }
 
 /** One after the other, so that the link stays free for the traffic and for whatever the user asks for. */

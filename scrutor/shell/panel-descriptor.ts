@@ -1,3 +1,4 @@
+import { AskedOnce } from '../foundation/asked-once.ts';
 import { Piece } from '../foundation/piece.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { Panel } from './panel.ts';
@@ -18,9 +19,8 @@ export function panelPiece<Kind extends Panel>(fetchClass: () => Promise<new () 
  * on kept for the life of the page. Questions that need their answer at once are answered here, from the models.
  */
 export class PanelDescriptor<Kind extends Panel = Panel> {
-  private _panel?: Kind;
-  /** The callbacks of those who ask for the panel while it is being made: its constructor may select its own tab. */
-  private _waiting?: (() => void)[];
+  /** Some ask for the panel while it is being made: its constructor may select its own tab. */
+  private _panel?: AskedOnce<Kind>;
 
   /** `name` is also the name of the panel that the piece makes, and unique among the tabs. */
   constructor(
@@ -43,21 +43,9 @@ export class PanelDescriptor<Kind extends Panel = Panel> {
    */
   withPanel(callback: (panel: Kind) => void, failed?: () => void): void {
     this.piece.use(create => {
-      const answer = () => callback(this._panel!);
-      if (this._panel) answer();
-      else if (this._waiting) this._waiting.push(answer);
-      else this._createPanel(create, [answer]);
+      this._panel ??= new AskedOnce(reply => reply(null, create()));
+      this._panel.ask((_refusal, panel) => panel && callback(panel));
     }, failed);
-  }
-
-  private _createPanel(create: () => Kind, waiting: (() => void)[]): void {
-    this._waiting = waiting;
-    try {
-      this._panel = create();
-    } finally {
-      this._waiting = undefined;
-    }
-    for (const answer of waiting) answer();
   }
 
   /** Adds the panel's lines to the keyboard help; called once, before any tab exists. */

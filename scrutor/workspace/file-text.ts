@@ -1,3 +1,4 @@
+import { AskedOnce } from '../foundation/asked-once.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { ContentCallback } from '../network/content-provider.ts';
@@ -35,23 +36,21 @@ export class FileText {
   isFormatted = false;
   private _isFormattedOnLoad = false;
   private readonly _formatting = new NewestOnly();
-  private _waitingCallbacks: ContentCallback[] = [];
+  private readonly _loading = new AskedOnce<true>(reply =>
+    this.requestOriginal(content => {
+      // A commit that came first is the newer text.
+      if (!this.isLoaded) this._takePlain(content);
+      reply(null, true);
+      this._formatIfWished();
+    }),
+  );
   private _original: string | null = null;
 
   constructor(private readonly _file: UISourceCode) {}
 
   request(callback: ContentCallback): void {
-    if (this.isLoaded) {
-      callback(this.shown);
-      return;
-    }
-    if (this._waitingCallbacks.push(callback) > 1) return;
-    this.requestOriginal(content => {
-      // A commit that came first is the newer text.
-      if (!this.isLoaded) this._takePlain(content);
-      for (const waiting of this._waitingCallbacks.splice(0)) waiting(this.shown);
-      this._formatIfWished();
-    });
+    if (this.isLoaded) callback(this.shown);
+    else this._loading.ask(() => callback(this.shown));
   }
 
   /** A project that stores nothing may still change its answer: a script gives its edited text. */

@@ -57,7 +57,7 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     return Velsor.debuggerModel.createRawLocation(script, entry.lineNumber, entry.columnNumber);
   }
 
-  /** A map is fetched once, however many scripts name it. No answer when the page begins anew meanwhile. */
+  /** A map is fetched once, however many scripts name it. None when the page begins anew meanwhile. */
   loadSourceMapForScript(script: Script, callback: SourceMapCallback): void {
     const scriptURL =
       script.sourceMapURL && ParsedURL.completeURL(Velsor.inspectedPageURL ?? '', script.sourceURL);

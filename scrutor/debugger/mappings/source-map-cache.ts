@@ -1,40 +1,33 @@
+import { AskedOnce } from '../../foundation/asked-once.ts';
 import { SourceMap } from './source-map.ts';
 
 export type SourceMapCallback = (map: SourceMap | null) => void;
 
 /** Source maps by their address. Each is fetched once, however many ask; a failure is not remembered. */
 export class SourceMapCache {
-  private readonly _loaded = new Map<string, SourceMap>();
-  /** While the map is on its way. */
-  private readonly _waiting = new Map<string, SourceMapCallback[]>();
+  private readonly _maps = new Map<string, AskedOnce<SourceMap>>();
 
   /** `compiledURL` is that of the generated text. */
   get(mapURL: string, compiledURL: string, callback: SourceMapCallback): void {
-    const loaded = this._loaded.get(mapURL);
-    const waiting = this._waiting.get(mapURL);
-    if (loaded) callback(loaded);
-    else if (waiting) waiting.push(callback);
-    else this._load(mapURL, compiledURL, [callback]);
+    let map = this._maps.get(mapURL);
+    if (!map) {
+      map = new AskedOnce(reply =>
+        SourceMap.load(mapURL, compiledURL, loaded => reply(null, loaded ?? undefined)),
+      );
+      this._maps.set(mapURL, map);
+    }
+    map.ask((_refusal, loaded) => callback(loaded ?? null));
   }
 
   /** The next to ask has the map fetched anew. */
   forget(mapURL: string): void {
-    this._loaded.delete(mapURL);
+    this._maps.delete(mapURL);
   }
 
-  /** Those who wait get no answer. */
+  /** Those who wait get none. */
   clear(): void {
-    this._loaded.clear();
-    this._waiting.clear();
-  }
-
-  private _load(mapURL: string, compiledURL: string, waiting: SourceMapCallback[]): void {
-    this._waiting.set(mapURL, waiting);
-    SourceMap.load(mapURL, compiledURL, map => {
-      if (this._waiting.get(mapURL) !== waiting) return;
-      this._waiting.delete(mapURL);
-      if (map) this._loaded.set(mapURL, map);
-      for (const callback of waiting) callback(map);
-    });
+    const maps = [...this._maps.values()];
+    this._maps.clear();
+    for (const map of maps) map.forget('The page begins anew.');
   }
 }

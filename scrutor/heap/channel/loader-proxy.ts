@@ -1,3 +1,4 @@
+import { safely } from '../../foundation/safely.ts';
 import type { OutputStream } from '../../host/files/output-stream.ts';
 import type { RemoteLoader } from './messages.ts';
 import { HeapSnapshotProxyObject, type ProxyConstructor } from './proxy-object.ts';
@@ -40,7 +41,7 @@ export class HeapSnapshotLoaderProxy extends HeapSnapshotProxyObject<RemoteLoade
     const done = () => {
       this.dispose();
       snapshot.updateStaticData(() => {
-        for (const consumer of this._pendingSnapshotConsumers.splice(0)) consumer(snapshot);
+        for (const consumer of this._pendingSnapshotConsumers.splice(0)) safely(() => consumer(snapshot));
       }, this._failed);
     };
     const snapshot: HeapSnapshotProxy = this.callFactoryMethod(

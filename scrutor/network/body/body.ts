@@ -11,6 +11,14 @@ export interface Body extends ContentProvider {
   declaredContentType(): string | undefined;
 }
 
+/** What an asker for the content got. */
+export interface FetchedContent {
+  /** Null when it could not be had. */
+  text: string | null;
+  /** Whether the text is base64. */
+  isEncoded: boolean;
+}
+
 /** The bytes of content that came as base64. None for other content, nor for what only claims to be base64. */
 export function encodedBytes({
   content,

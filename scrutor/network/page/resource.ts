@@ -1,9 +1,10 @@
+import { AskedOnce, type Reply } from '../../foundation/asked-once.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
-import type { Body } from '../body/body.ts';
+import type { Body, FetchedContent } from '../body/body.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {
   type ContentCallback,
@@ -36,10 +37,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   private _url = '';
   private _parsedURL?: ParsedURL;
   private _messages: ConsoleMessage[] = [];
-  private _content?: string | null;
-  private _contentEncoded = false;
-  private _waitingForContent: ContentCallback[] = [];
-  private _isFetchingContent = false;
+  private readonly _content = new AskedOnce<FetchedContent>(reply => this._fetchContent(reply));
 
   constructor(
     /** None when the frame had loaded the resource before the front-end was there. */
@@ -108,12 +106,12 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
 
   /** Null when it could not be had, nothing until somebody asked for it. */
   get content(): string | null | undefined {
-    return this._content;
+    return this._content.answer?.text;
   }
 
   /** Whether the content is base64 text. */
   get contentEncoded(): boolean {
-    return this._contentEncoded;
+    return this._content.answer?.isEncoded ?? false;
   }
 
   contentURL(): string {
@@ -125,40 +123,28 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   }
 
   requestContent(callback: ContentCallback): void {
-    if (this._content !== undefined) {
-      callback(this._content);
-      return;
-    }
-    this._waitingForContent.push(callback);
-    if (this._isFetchingContent) return;
-    this._isFetchingContent = true;
-    this._fetchContent();
+    this._content.ask((_refusal, content) => callback(content?.text ?? null));
   }
 
-  private _fetchContent(): void {
+  private _fetchContent(reply: Reply<FetchedContent>): void {
+    const take = (error: string | null, text: unknown, isEncoded: unknown) => {
+      if (!error && typeof text === 'string') reply(null, { text, isEncoded: isEncoded === true });
+      else this._fetchFromScripts(error, reply);
+    };
     const { request } = this;
     // A request that is still loading answers when it has finished.
-    if (request) {
-      request.requestContent(() => this._takeContent(null, request.content ?? null, request.contentEncoded));
-      return;
-    }
-    const take = (error: string | null, content: unknown, base64Encoded: unknown) =>
-      this._takeContent(error, typeof content === 'string' ? content : null, base64Encoded === true);
-    PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
+    if (request) request.requestContent(() => take(null, request.content, request.contentEncoded));
+    else PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
   }
 
-  private _takeContent(error: string | null, content: string | null, encoded: boolean): void {
-    if (!error && content !== null) {
-      this._setContent(content, encoded);
-      return;
-    }
-    const fallback = this._scriptsAsContent();
-    if (fallback) {
-      fallback.requestContent(text => this._setContent(text, false));
+  private _fetchFromScripts(error: string | null, reply: Reply<FetchedContent>): void {
+    const scripts = this._scriptsAsContent();
+    if (scripts) {
+      scripts.requestContent(text => reply(null, { text, isEncoded: false }));
       return;
     }
     console.error(`Resource content request failed: ${error}`);
-    this._setContent(null, false);
+    reply(null, { text: null, isEncoded: false });
   }
 
   /** The debugger may still have what the backend no longer has as a resource. */
@@ -167,15 +153,6 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
     if (!scripts.length) return undefined;
     if (this.type === resourceTypes.Document) return new ConcatenatedScriptsContentProvider([...scripts]);
     return this.type === resourceTypes.Script ? scripts[0] : undefined;
-  }
-
-  private _setContent(content: string | null, encoded: boolean): void {
-    this._content = content;
-    this._contentEncoded = encoded;
-    const callbacks = this._waitingForContent;
-    this._waitingForContent = [];
-    this._isFetchingContent = false;
-    for (const callback of callbacks) callback(this._content);
   }
 
   canonicalMimeType(): string {

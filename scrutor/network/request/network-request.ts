@@ -1,9 +1,10 @@
+import { AskedOnce, type Reply } from '../../foundation/asked-once.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { trimURL } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import type { Body } from '../body/body.ts';
+import type { Body, FetchedContent } from '../body/body.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import type { ContentCallback, SearchCallback } from '../content-provider.ts';
@@ -83,10 +84,9 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   private _responseCookies?: Cookie[];
   private _redirectSource?: NetworkRequest;
   private _initiatorInfo?: InitiatorInfo;
-  private _content?: string | null;
-  private _contentEncoded = false;
-  private _isFetchingContent = false;
-  private _waitingForContent?: ContentCallback[];
+  /** There once somebody has asked for it. */
+  private _content?: AskedOnce<FetchedContent>;
+  private _fetchContentWhenFinished?: () => void;
   private _frames?: (WebSocketFrame | WebSocketFrameError)[];
 
   constructor(
@@ -265,7 +265,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._finished = finished;
     if (!finished) return;
     this.dispatchEventToListeners(NetworkRequest.Events.FinishedLoading, this);
-    if (this._waitingForContent) this._fetchContent();
+    this._fetchContentWhenFinished?.();
   }
 
   get requestHeaders(): readonly NameValue[] {
@@ -379,12 +379,12 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
 
   /** The body: null when it could not be fetched, undefined until somebody has asked for it. */
   get content(): string | null | undefined {
-    return this._content;
+    return this._content?.answer?.text;
   }
 
   /** Whether the body is base64 text. */
   get contentEncoded(): boolean {
-    return this._contentEncoded;
+    return this._content?.answer?.isEncoded ?? false;
   }
 
   contentURL(): string {
@@ -401,25 +401,23 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
       callback(null);
       return;
     }
-    if (this._content !== undefined) {
-      callback(this._content || null);
+    const { content } = this;
+    if (content !== undefined) {
+      callback(content || null);
       return;
     }
-    this._waitingForContent ??= [];
-    this._waitingForContent.push(callback);
-    if (this._finished) this._fetchContent();
+    this._content ??= new AskedOnce(reply => {
+      if (this._finished) this._fetchContent(reply);
+      else this._fetchContentWhenFinished = () => this._fetchContent(reply);
+    });
+    this._content.ask((_refusal, body) => callback(body?.text ?? null));
   }
 
-  private _fetchContent(): void {
-    if (this._isFetchingContent) return;
-    this._isFetchingContent = true;
-    NetworkAgent.getResponseBody(this.requestId, (error, body, base64Encoded) => {
-      this._content = error || typeof body !== 'string' ? null : body;
-      this._contentEncoded = base64Encoded === true;
-      const callbacks = this._waitingForContent ?? [];
-      this._waitingForContent = undefined;
-      this._isFetchingContent = false;
-      for (const callback of callbacks) callback(this._content);
+  private _fetchContent(reply: Reply<FetchedContent>): void {
+    this._fetchContentWhenFinished = undefined;
+    NetworkAgent.getResponseBody(this.requestId, (error, text, isEncoded) => {
+      const isThere = !error && typeof text === 'string';
+      reply(null, { text: isThere ? text : null, isEncoded: isEncoded === true });
     });
   }
 
@@ -434,7 +432,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   }
 
   asDataURL(): string | undefined {
-    return contentAsDataURL(this._content, this.mimeType, this._contentEncoded);
+    return contentAsDataURL(this.content, this.mimeType, this.contentEncoded);
   }
 
   declaredContentType(): string | undefined {

@@ -1,3 +1,4 @@
+import { AskedOnce, type Reply } from '../../foundation/asked-once.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { FolderHandle, GrantedFolder } from '../../host/folder-handle.ts';
@@ -28,12 +29,15 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
 
   private readonly _mapping = new FileSystemMapping();
   private readonly _fileSystems = new Map<string, IsolatedFileSystem>();
-  /** By folder; there is a table only until the host has sent its list. */
-  private _pendingHandleRequests: Map<string, HandleCallback[]> | undefined = new Map();
+  private readonly _listing = new AskedOnce<true>(reply => {
+    this._listed = reply;
+    ScrutorFrontendHost.requestFileSystems();
+  });
+  private _listed: Reply<true> | undefined;
 
   constructor() {
     super();
-    ScrutorFrontendHost.requestFileSystems();
+    this._listing.ask(() => {});
   }
 
   mapping(): FileSystemMapping {
@@ -56,9 +60,7 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
 
   /** Waits for the host's list of folders; from then on it answers at once. */
   requestDOMFileSystem(fileSystemPath: string, callback: HandleCallback): void {
-    const pending = this._pendingHandleRequests;
-    if (pending) pending.set(fileSystemPath, [...(pending.get(fileSystemPath) ?? []), callback]);
-    else callback(this._handle(fileSystemPath));
+    this._listing.ask(() => callback(this._handle(fileSystemPath)));
   }
 
   /** A folder that the host no longer lists loses its stored mappings. */
@@ -67,11 +69,7 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
     for (const path of this._mapping.fileSystemPaths()) {
       if (!this._fileSystems.has(path)) this._fileSystemRemoved(path);
     }
-    const pending = this._pendingHandleRequests ?? [];
-    this._pendingHandleRequests = undefined;
-    for (const [path, callbacks] of pending) {
-      for (const callback of callbacks) callback(this._handle(path));
-    }
+    this._listed?.(null, true);
   }
 
   _fileSystemAdded(errorMessage: string, folder?: GrantedFolder): void {

@@ -1,3 +1,4 @@
+import { safely } from '../../../foundation/safely.ts';
 import { compareKeys, type SortKey } from '../../../grids/table/rows/key-order.ts';
 import { runInSlices } from '../../../host/slices.ts';
 import type { HeapSnapshotClassNode } from '../rows/class-node.ts';
@@ -55,7 +56,7 @@ export abstract class HeapSnapshotClassDataGrid<
       this._waitingForRows = undefined;
       // A header may have been clicked meanwhile.
       this.sortingChanged();
-      for (const callback of waiting) callback();
+      for (const callback of waiting) safely(callback);
     });
   }
 
