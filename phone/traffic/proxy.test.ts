@@ -96,15 +96,29 @@ test('reports headers in the encoding that they came in and a body with its byte
   expect(result).toEqual({ body: '\ufeffid;name', base64Encoded: false });
 });
 
-test('a body that is not what its encoding says passes, and is not shown as an empty one', async () => {
+test.for<[encoding: string, sent: string | Buffer, shown: string]>([
+  ['gzip', text, text],
+  ['gzip', '1', '1'],
+  ['deflate', '{"bags":1}', '{"bags":1}'],
+  ['br', text, text],
+  ['br', '75 bags', '75 bags'],
+  ['gzip, gzip', text, text],
+  ['gzip', gzipSync(''), ''],
+  ['deflate', deflateRawSync(''), ''],
+  ['br', brotliCompressSync(''), ''],
+])('a body that is not in its encoding, "%s", is shown as it came, an empty one as empty', async row => {
+  const [encoding, sent, shown] = row;
   const phone = await startPhone();
   const { url } = await startServer((_request, response) =>
-    response.writeHead(200, { 'content-encoding': 'gzip' }).end(text),
+    response.writeHead(200, { 'content-encoding': encoding }).end(sent),
   );
   const window = await TestWindow.watching(phone);
-  expect(String((await askProxy(phone, url).answered).body)).toBe(text);
+  expect((await askProxy(phone, url).answered).body.equals(Buffer.from(sent))).toBe(true);
   const [{ requestId }] = await window.wait('loadingFinished');
-  expect((await window.send('Network.getResponseBody', { requestId })).error?.code).toBe(-32000);
+  const { result } = await window.send('Network.getResponseBody', { requestId });
+  expect(result).toEqual({ body: shown, base64Encoded: false });
+  const sizes = window.all('dataReceived').map(({ dataLength }) => dataLength);
+  expect(sizes.reduce((sum, size) => sum + size)).toBe(Buffer.byteLength(shown));
 });
 
 test('shows what was posted, and a redirect as an exchange of its own', async () => {

@@ -4,9 +4,9 @@ import { finished } from 'node:stream/promises';
 import { constants, createBrotliDecompress, createInflateRaw, createUnzip } from 'node:zlib';
 
 /**
- * Reads along while a response passes, and gives its decoded body, or undefined for one beyond `limit` bytes or
- * not in the encoding that it claims. `progress` hears how many bytes came, decoded and as on the wire; the sums
- * are complete at the end. Fails when the connection breaks.
+ * Reads along while a response passes, and gives its decoded body, or undefined for one beyond `limit` bytes. A
+ * body that is not in the encoding that it claims, or in several, stays as it came. `progress` hears how many
+ * bytes came, decoded and as on the wire; the sums are complete at the end. Fails when the connection breaks.
  */
 export async function readAlong(
   response: IncomingMessage,
@@ -14,34 +14,29 @@ export async function readAlong(
   limit: number,
   progress: (decoded: number, encoded: number) => void,
 ): Promise<Buffer | undefined> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  // Both count what has not been reported. The headers are part of what was transferred.
-  let decoded = 0;
-  let encoded = headersSize;
-  const report = () => {
-    if (decoded || encoded) progress(decoded, encoded);
-    decoded = encoded = 0;
-  };
-
-  const take = (chunk: Buffer) => {
-    decoded += chunk.length;
-    size += chunk.length;
-    if (size <= limit) chunks.push(chunk);
-    else chunks.length = 0;
-    report();
+  const received = new Bytes(limit);
+  const decoded = new Bytes(limit);
+  const reported = { size: 0, transferred: 0 };
+  const report = (size: number) => {
+    // The headers are part of what was transferred.
+    const transferred = headersSize + received.size;
+    if (size === reported.size && transferred === reported.transferred) return;
+    progress(size - reported.size, transferred - reported.transferred);
+    Object.assign(reported, { size, transferred });
   };
 
   let decoding = Promise.resolve(true);
-  response.on('data', (chunk: Buffer) => {
-    encoded += chunk.length;
-  });
+  response.on('data', (chunk: Buffer) => received.add(chunk));
   response.once('data', (first: Buffer) => {
-    const decoder = decoderFor(first, response.headers['content-encoding']).on('data', take);
-    // What could be decoded before an error is the body.
+    const { decoder, isProven } = decoderFor(first[0], response.headers['content-encoding']);
+    decoder.on('data', (chunk: Buffer) => {
+      decoded.add(chunk);
+      report(decoded.size);
+    });
     decoding = finished(decoder).then(
-      () => true,
-      () => size > 0,
+      // Text can begin like an encoded stream that soon ends, and then goes on.
+      () => isProven || decoder.bytesWritten === received.size,
+      () => false,
     );
     decoder.write(first);
     response.pipe(decoder);
@@ -50,24 +45,50 @@ export async function readAlong(
     // Node says "aborted", which leaves open by whom.
     throw new Error('The server closed the connection too early');
   });
-  const isDecoded = await decoding;
-  report();
-  return isDecoded && size <= limit ? Buffer.concat(chunks) : undefined;
+  const body = (await decoding) ? decoded : received;
+  // Takes back what seemed to be decoded when it was not.
+  report(body.size);
+  return body.whole;
 }
 
-function decoderFor(first: Buffer, encoding = ''): Transform {
+/** Keeps bytes in their order, unless there are more than `limit`. */
+class Bytes {
+  #chunks: Buffer[] = [];
+  size = 0;
+
+  constructor(private readonly limit: number) {}
+
+  add(chunk: Buffer): void {
+    this.size += chunk.length;
+    if (this.size <= this.limit) this.#chunks.push(chunk);
+    else this.#chunks = [];
+  }
+
+  get whole(): Buffer | undefined {
+    return this.size <= this.limit ? Buffer.concat(this.#chunks) : undefined;
+  }
+}
+
+interface Decoding {
+  decoder: Transform & { bytesWritten?: number };
+  /** The first byte shows that the encoding is the one claimed. Else only a whole stream counts as decoded. */
+  isProven: boolean;
+}
+
+function decoderFor(first: number, encoding = ''): Decoding {
   // Servers cut streams short: that is no error.
-  const lenient = { finishFlush: constants.Z_SYNC_FLUSH };
+  const unzip = () => createUnzip({ finishFlush: constants.Z_SYNC_FLUSH });
   switch (encoding.trim().toLowerCase()) {
     case 'gzip':
     case 'x-gzip':
-      return createUnzip(lenient);
+      if (first === 0x1f) return { decoder: unzip(), isProven: true };
+      break;
     case 'deflate':
       // Some servers leave out the header, whose first byte names method 8 (RFC 1950, 2.2).
-      return (first[0] & 0x0f) === 8 ? createUnzip(lenient) : createInflateRaw(lenient);
+      if ((first & 0x0f) === 8) return { decoder: unzip(), isProven: true };
+      return { decoder: createInflateRaw(), isProven: false };
     case 'br':
-      return createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH });
-    default:
-      return new PassThrough();
+      return { decoder: createBrotliDecompress(), isProven: false };
   }
+  return { decoder: new PassThrough(), isProven: true };
 }
