@@ -12,6 +12,12 @@ import { Stopwatch } from './stopwatch.ts';
 /** Longer request bodies pass, but are not shown. */
 const longestPostData = 1024 * 1024;
 
+/**
+ * A request is reported once, with its body. One whose body takes longer than this, in milliseconds, is reported
+ * without it, so that a slow upload shows while it lasts.
+ */
+const longestUpload = 3000;
+
 /** Addresses and cookies may be long; Node's own limit is 16 KB. */
 export const maxHeaderSize = 512 * 1024;
 
@@ -28,6 +34,7 @@ export class Forwarding {
   readonly #headers: string[];
   readonly #postData: Buffer[] = [];
   #postDataSize = 0;
+  readonly #patience = setTimeout(() => this.#announce(), longestUpload);
   #announced = false;
   #over = false;
 
@@ -73,6 +80,7 @@ export class Forwarding {
   #announce(): void {
     if (this.#announced) return;
     this.#announced = true;
+    clearTimeout(this.#patience);
     const record: RequestRecord = {
       url: this.incoming.url!,
       method: this.incoming.method!,

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { Agent } from 'node:http';
+import { Agent, request } from 'node:http';
 import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { Duplex } from 'node:stream';
 import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
@@ -145,6 +145,26 @@ test('shows what was posted, and a redirect as an exchange of its own', async ()
   expect(window.all('responseReceived').map(({ response }) => response.status)).toEqual([302, 302, 200]);
   const { result } = await window.send('Network.getResponseBody', { requestId: finished[2].requestId });
   expect(result).toEqual({ body: 'iVA=', base64Encoded: true });
+});
+
+test('a slow upload shows while it lasts', async () => {
+  const phone = await startPhone();
+  const { url } = await startServer((request, response) => request.resume().on('end', () => response.end()));
+  const window = await TestWindow.watching(phone);
+  const asked = request({
+    host: '127.0.0.1',
+    port: phone.proxyPort,
+    path: url,
+    method: 'POST',
+    agent: false,
+  });
+  asked.write('half');
+  const [{ request: shown }] = await window.wait('requestWillBeSent');
+  expect(shown).toMatchObject({ url, method: 'POST' });
+  expect(shown).not.toHaveProperty('postData');
+  asked.end();
+  await window.wait('loadingFinished');
+  expect(window.all('requestWillBeSent')).toHaveLength(1);
 });
 
 test('a server that does not answer, one that breaks off, and a client that leaves are failures', async () => {
