@@ -67,7 +67,10 @@ export class AuditLauncherView extends View {
     const content = createChild(this.element, 'div', 'audit-launcher-view-content');
     createChild(content, 'h1').textContent = UIString('Select audits to run');
     this._selectAllBox.parentElement!.id = 'audit-launcher-selectall';
-    this._selectAllBox.checked = this._selection.get()[AuditLauncherView.AllCategoriesKey] === true;
+    // Another window may have left a category out since.
+    const stored = this._selection.get();
+    this._selectAllBox.checked =
+      stored[AuditLauncherView.AllCategoriesKey] === true && !Object.values(stored).includes(false);
     this._selectAllBox.addEventListener('click', () => this._selectAllClicked());
     const spacer = createElementWithClass('div', 'flexible-space');
     content.append(this._selectAllBox.parentElement!, this._categoriesElement, spacer, this._buttonRow);

@@ -50,12 +50,13 @@ function compile(scriptId: string): void {
   backend.answer('Debugger.compileScript', { scriptId });
 }
 
-test('snippets are there at the next start, in their order; what is no snippet is skipped', () => {
+test('snippets are there at the next start, each under a name; what is no snippet is skipped', () => {
   expect(save('c();')).toBeNull();
-  const stored = [{ id: '10' }, null, { id: 3 }, { id: '4', name: {} }, ...storedSnippets()];
+  const namesake = { id: '7', name: 'Snippet 1', content: 'of another window' };
+  const stored = [{ id: '10' }, null, { id: 3 }, { id: '4', name: {} }, ...storedSnippets(), namesake];
   settings.createSetting<unknown[]>('snippets', []).set(stored);
   startDebugger({ keepStored: true });
-  expect(names()).toEqual(['Snippet 1', 'Snippet 10']);
+  expect(names()).toEqual(['Snippet 1', 'Snippet 1 (7)', 'Snippet 10']);
   const received = vi.fn();
   project().uiSourceCodes()[0].requestContent(received);
   expect(received).toHaveBeenCalledWith('c();');

@@ -87,7 +87,7 @@ export class ScriptSnippetModel {
     const file = uiSourceCode.scriptFile();
     if (!(file instanceof SnippetScriptFile)) return;
     this._release(file);
-    const evaluationIndex = countOf(this._lastEvaluationIndexSetting.get()) + 1;
+    const evaluationIndex = countOf(this._lastEvaluationIndexSetting.refresh()) + 1;
     this._lastEvaluationIndexSetting.set(evaluationIndex);
     file.evaluationIndex = evaluationIndex;
     // A file that was never opened has no text yet.

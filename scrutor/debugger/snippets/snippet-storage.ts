@@ -56,13 +56,20 @@ export class Snippet {
 /** The snippets from one start to the next. Every change writes them all. */
 export class SnippetStorage {
   readonly namePrefix = UIString('Snippet ');
-  private readonly _snippetsSetting = settings.createSetting<StoredSnippet[]>('snippets', []);
+  private readonly _snippetsSetting = settings.createSetting<StoredSnippet[]>('snippets', [], ['id']);
   private readonly _lastSnippetIdentifierSetting = settings.createSetting('lastSnippetIdentifier', 0);
   private readonly _snippets = new Map<string, Snippet>();
 
   constructor() {
+    const names = new Set<string>();
     for (const stored of this._snippetsSetting.get().filter(isStoredSnippet)) {
-      this._snippets.set(stored.id, Snippet.fromObject(this, stored));
+      let snippet = Snippet.fromObject(this, stored);
+      // Two windows may have given the same name to two snippets.
+      while (names.has(snippet.name)) {
+        snippet = Snippet.fromObject(this, { ...stored, name: `${snippet.name} (${stored.id})` });
+      }
+      names.add(snippet.name);
+      this._snippets.set(stored.id, snippet);
     }
   }
 
@@ -81,7 +88,7 @@ export class SnippetStorage {
 
   /** An empty one. No number is given out twice, and none whose default name the user has given to another. */
   createSnippet(): Snippet {
-    let number = countOf(this._lastSnippetIdentifierSetting.get()) + 1;
+    let number = countOf(this._lastSnippetIdentifierSetting.refresh()) + 1;
     while (this.snippetForId(String(number)) || this.snippetForName(this.namePrefix + number)) number++;
     this._lastSnippetIdentifierSetting.set(number);
     const snippet = Snippet.fromObject(this, { id: String(number) });

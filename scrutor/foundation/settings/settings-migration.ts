@@ -8,9 +8,14 @@ const steps: ((registry: Settings) => void)[] = [
   ({ breakpoints }) => {
     if (breakpoints.get().length > MAX_BREAKPOINTS) breakpoints.set([]);
   },
-  registry => registry.createSetting<unknown[]>('previouslyViewedFiles', []).set([]),
+  registry => registry.createSetting<{ url: string }[]>('previouslyViewedFiles', [], ['url']).set([]),
   registry => {
-    registry.createSetting<Record<string, unknown>>('fileSystemMapping', {}).set({});
+    registry
+      .createSetting<Record<string, { urlPrefix: string; pathPrefix: string }[]>>('fileSystemMapping', {}, [
+        'urlPrefix',
+        'pathPrefix',
+      ])
+      .set({});
     registry.storage?.removeItem('fileMappingEntries');
   },
   registry => {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Velsor } from '../velsor.ts';
 import { ExperimentsSettings } from './experiments.ts';
 import { Preferences } from './preferences.ts';
@@ -69,7 +69,112 @@ test('without storage the settings live as long as the page', () => {
   });
   const { zoomLevel } = reload();
   zoomLevel.set(2);
-  expect(zoomLevel.get()).toBe(2);
+  expect([zoomLevel.get(), zoomLevel.refresh()]).toEqual([2, 2]);
+});
+
+describe('two windows share what is stored', () => {
+  interface Note {
+    id: number;
+    text: string;
+    place?: number[];
+  }
+  const stored = (name: string) => JSON.parse(localStorage[name]);
+  const notesOf = (registry: Settings) => registry.createSetting<Note[]>('notes', [], ['id']);
+
+  /** The setting as two windows know it that were opened one after the other. */
+  function openTwice<T>(settingOf: (registry: Settings) => Setting<T>, value: T): Setting<T>[] {
+    const windows = [settingOf(reload()), settingOf(reload())];
+    windows[0].set(value);
+    windows[1].get();
+    return windows;
+  }
+
+  test.each([
+    { before: ['a', 'b'], first: ['a', 'b', 'c'], second: ['d', 'a', 'b'], after: ['d', 'a', 'b', 'c'] },
+    { before: ['a', 'b'], first: ['b'], second: ['a', 'b', 'c'], after: ['b', 'c'] },
+    { before: ['a', 'b'], first: ['b'], second: ['a'], after: [] },
+    { before: ['a', 'b'], first: ['a', 'c'], second: ['b', 'a'], after: ['a', 'c'] },
+    { before: ['a'], first: ['a', 'a'], second: ['a', 'b'], after: ['a', 'a', 'b'] },
+    { before: [], first: ['a'], second: ['a', 'b'], after: ['a', 'b'] },
+  ])('of $before one makes $first, then the other $second', ({ before, first, second, after }) => {
+    const windows = openTwice(({ watchExpressions }) => watchExpressions, before);
+    windows[0].set(first);
+    windows[1].set(second);
+    expect(stored('watchExpressions')).toEqual(after);
+    expect(windows.map(setting => setting.get())).toEqual([first, second]);
+  });
+
+  test('each changes the fields that it means, also of what the other has removed', () => {
+    const [one, other] = openTwice(
+      notesOf,
+      [1, 2, 3].map(id => ({ id, text: 'old', place: [id, id] })),
+    );
+    one.set([{ id: 1, text: 'new', place: [1, 1] }, one.get()[2]]);
+    const [first, second, third] = other.get();
+    other.set([{ ...first, place: [1, 7] }, { ...second, text: 'kept' }, third]);
+    expect(stored('notes')).toEqual([
+      { id: 1, text: 'new', place: [1, 7] },
+      { id: 2, text: 'kept', place: [2, 2] },
+      { id: 3, text: 'old', place: [3, 3] },
+    ]);
+  });
+
+  test('lists in a record are no whole values either', () => {
+    const foldersOf = (registry: Settings) =>
+      registry.createSetting<Record<string, Note[]>>('folders', {}, ['id']);
+    const [one, other] = openTwice(foldersOf, { a: [], b: [] });
+    one.set({ a: [{ id: 1, text: '' }], c: [{ id: 2, text: '' }] });
+    other.set({ a: [{ id: 3, text: '' }], b: [], c: [{ id: 4, text: '' }] });
+    expect(stored('folders')).toMatchObject({ a: [{ id: 1 }, { id: 3 }], c: [{ id: 2 }, { id: 4 }] });
+    expect(stored('folders').b).toBeUndefined();
+  });
+
+  test.each([
+    { written: 'no JSON', after: ['a', 'b'] },
+    { written: '{"0":"x"}', after: ['a', 'b'] },
+    { written: '[null,{"a":[]},"a",7]', after: [null, { a: [] }, 'a', 7, 'b'] },
+  ])('over $written a window stores what it knows', ({ written, after }) => {
+    const [setting] = openTwice(({ watchExpressions }) => watchExpressions, ['a']);
+    localStorage.watchExpressions = written;
+    setting.set(['a', 'b']);
+    expect(stored('watchExpressions')).toEqual(after);
+  });
+
+  test('a change that the storage has refused comes with the next', () => {
+    const [one, other] = openTwice(({ watchExpressions }) => watchExpressions, ['a']);
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new DOMException('full', 'QuotaExceededError');
+    });
+    one.set(['a', 'refused']);
+    full.mockRestore();
+    other.set(['a', 'b']);
+    one.set(['a', 'refused', 'c']);
+    expect(stored('watchExpressions')).toEqual(['a', 'b', 'refused', 'c']);
+  });
+
+  test('a change that was overwritten at the same moment is stored again, later it counts as removed', () => {
+    const now = vi.spyOn(performance, 'now').mockReturnValue(5000);
+    const [setting] = openTwice(registry => registry.createSetting<string[]>('words', []), ['a', 'b']);
+    now.mockReturnValue(10_000);
+    const writtenElsewhere = (...words: string[]) => {
+      localStorage.words = JSON.stringify(words);
+      window.dispatchEvent(new StorageEvent('storage', { key: 'words' }));
+      return stored('words');
+    };
+    setting.set(['b', 'c']);
+    setting.set(['b', 'c', 'd']);
+    expect(writtenElsewhere('a', 'b', 'x')).toEqual(['b', 'c', 'd', 'x']);
+    expect(writtenElsewhere('x', 'c', 'd')).toEqual(['x', 'c', 'd']);
+    now.mockReturnValue(12_000);
+    expect(writtenElsewhere('x')).toEqual(['x']);
+  });
+
+  test('a number goes on from the one that the other has stored', () => {
+    const [one, other] = openTwice(registry => registry.createSetting('count', 0), 4);
+    one.set(one.refresh() + 1);
+    expect([other.get(), other.refresh()]).toEqual([4, 5]);
+  });
 });
 
 test('a backend setting keeps only what the backend accepts', () => {

@@ -1,5 +1,6 @@
 import { Velsor } from '../velsor.ts';
 import { type Listener, VelsorObject } from '../velsor-object.ts';
+import { StoredEntry } from './stored-entry.ts';
 
 export interface StoredBreakpoint {
   sourceFileId: string;
@@ -21,38 +22,65 @@ export type BackendSetter<T> = (value: T, callback: (error?: string | null) => v
 /** Change events of all settings: the type is the setting's name, the data its value. */
 type ChangeSource = VelsorObject<Record<string, unknown>>;
 
+/** What is in a list, or in the lists of a record. */
+type ItemOf<T> = T extends readonly (infer Item)[]
+  ? Item
+  : T extends Record<string, readonly (infer Item)[]>
+    ? Item
+    : never;
+
+/** A list of records cannot be stored without the fields that tell its items apart. */
+type ItemFields<T> = [ItemOf<T>] extends [never]
+  ? []
+  : ItemOf<T> extends object
+    ? [itemFields: [FieldOf<ItemOf<T>>, ...FieldOf<ItemOf<T>>[]]]
+    : [];
+
+type FieldOf<Item> = keyof Item & string;
+
 /**
  * One value by name, kept over reloads as JSON text.
  *
- * The stored text is read once. `get` gives the kept value itself, no copy: a list or record that was
- * changed in place is stored and announced by handing it to `set`.
+ * The stored text is read once: what other windows store since comes with a reload. `get` gives the kept value
+ * itself, no copy: a list or record that was changed in place is stored and announced by handing it to `set`.
  */
 export class Setting<T> {
   private _value: T | undefined;
   private _isRead = false;
+  private _isStored = true;
 
   constructor(
     readonly name: string,
     protected readonly _defaultValue: T,
     protected readonly _changes: ChangeSource,
-    private readonly _storage: Storage | undefined,
+    private readonly _entry: StoredEntry | undefined,
   ) {}
 
   get(): T {
     if (!this._isRead) {
-      this._value = this._read();
+      this._value = this._entry ? (this._entry.read() as T) : this._defaultValue;
       this._isRead = true;
     }
     return this._value as T;
   }
 
-  /** Announces the value even when it is the old one, or could not be stored. False when the storage refused it. */
+  /**
+   * Announces the value even when it is the old one, or could not be stored. False when the storage refused it.
+   * What other windows have changed in a stored list or record stays there.
+   */
   set(value: T): boolean {
+    // Whoever sets a value unseen means to replace all that there is.
+    this.get();
     this._value = value;
-    this._isRead = true;
-    const isStored = this._write(value);
+    this._isStored = this._store(entry => entry.write(value));
     this._changes.dispatchEventToListeners(this.name, value);
-    return isStored;
+    return this._isStored;
+  }
+
+  /** The value as it is stored now, other windows' changes included. For what no window shows. */
+  refresh(): T {
+    if (this._entry && this._isStored) this._isRead = false;
+    return this.get();
   }
 
   addChangeListener(listener: Listener<T>, thisObject?: unknown): void {
@@ -63,25 +91,15 @@ export class Setting<T> {
     this._changes.removeEventListener(this.name, listener as Listener<unknown>, thisObject);
   }
 
-  private _read(): T {
-    const text = this._storage?.getItem(this.name) ?? undefined;
-    if (text === undefined) return this._defaultValue;
-    try {
-      const value = JSON.parse(text);
-      if (hasShapeOf(this._defaultValue, value)) return value;
-    } catch {
-      // Dropped like a value of the wrong shape.
-    }
-    this._storage!.removeItem(this.name);
-    return this._defaultValue;
+  /** For the registry. */
+  _storedElsewhere(): void {
+    this._store(entry => entry.writtenElsewhere());
   }
 
-  private _write(value: T): boolean {
-    if (!this._storage) return true;
+  /** False when the storage refuses. */
+  private _store(write: (entry: StoredEntry) => void): boolean {
     try {
-      const text = JSON.stringify(value);
-      if (text === undefined) throw new TypeError('no JSON for this value');
-      this._storage.setItem(this.name, text);
+      if (this._entry) write(this._entry);
       return true;
     } catch {
       console.error(`Error saving setting with name:${this.name}`);
@@ -90,26 +108,16 @@ export class Setting<T> {
   }
 }
 
-/**
- * Whatever else was once served under this address shares the storage. A number where a text, a list or a
- * record is expected would stop every start.
- */
-function hasShapeOf(defaultValue: unknown, value: unknown): boolean {
-  if (typeof defaultValue === 'string') return typeof value === 'string';
-  if (typeof defaultValue !== 'object' || !defaultValue) return true;
-  return typeof value === 'object' && value !== null && Array.isArray(value) === Array.isArray(defaultValue);
-}
-
 /** Keeps a value only once the backend has accepted it; until then `get` gives the old one. */
 export class BackendSetting<T> extends Setting<T> {
   constructor(
     name: string,
     defaultValue: T,
     changes: ChangeSource,
-    storage: Storage | undefined,
+    entry: StoredEntry | undefined,
     private readonly _setter: BackendSetter<T>,
   ) {
-    super(name, defaultValue, changes, storage);
+    super(name, defaultValue, changes, entry);
     const stored = this.get();
     if (stored !== defaultValue) this.set(stored);
   }
@@ -158,13 +166,26 @@ export class Settings {
   );
   readonly showUserAgentStyles = this.createSetting('showUserAgentStyles', true);
   readonly watchExpressions = this.createSetting<string[]>('watchExpressions', []);
-  readonly breakpoints = this.createSetting<StoredBreakpoint[]>('breakpoints', []);
+  readonly breakpoints = this.createSetting<StoredBreakpoint[]>(
+    'breakpoints',
+    [],
+    ['sourceFileId', 'lineNumber'],
+  );
   readonly eventListenerBreakpoints = this.createSetting<{ eventName: string }[]>(
     'eventListenerBreakpoints',
     [],
+    ['eventName'],
   );
-  readonly domBreakpoints = this.createSetting<StoredDOMBreakpoint[]>('domBreakpoints', []);
-  readonly xhrBreakpoints = this.createSetting<{ url: string; enabled: boolean }[]>('xhrBreakpoints', []);
+  readonly domBreakpoints = this.createSetting<StoredDOMBreakpoint[]>(
+    'domBreakpoints',
+    [],
+    ['url', 'path', 'type'],
+  );
+  readonly xhrBreakpoints = this.createSetting<{ url: string; enabled: boolean }[]>(
+    'xhrBreakpoints',
+    [],
+    ['url'],
+  );
   readonly jsSourceMapsEnabled = this.createSetting('sourceMapsEnabled', true);
   readonly cssSourceMapsEnabled = this.createSetting('cssSourceMapsEnabled', true);
   readonly cacheDisabled = this.createSetting('cacheDisabled', false);
@@ -235,9 +256,18 @@ export class Settings {
   // Each is created by the model or view that owns it.
   showNativeSnapshotUninstrumentedSize?: Setting<boolean>;
 
-  /** The setting of that name; the default of the first call holds. */
-  createSetting<T>(key: string, defaultValue: T): Setting<T> {
-    return this._register(key, () => new Setting(key, defaultValue, this._changes, this.storage));
+  constructor() {
+    globalThis.addEventListener('storage', ({ key }) => {
+      if (key !== null) this._registry.get(key)?._storedElsewhere();
+    });
+  }
+
+  /** The setting of that name; the default and the fields of the first call hold. */
+  createSetting<T>(key: string, defaultValue: T, ...[itemFields]: ItemFields<T>): Setting<T> {
+    return this._register(
+      key,
+      () => new Setting(key, defaultValue, this._changes, this._entry(key, defaultValue, itemFields)),
+    );
   }
 
   /** A stored choice reaches the backend at once. A name that is taken gives the setting that has it. */
@@ -248,8 +278,13 @@ export class Settings {
   ): Setting<T> {
     return this._register(
       key,
-      () => new BackendSetting(key, defaultValue, this._changes, this.storage, setterCallback),
+      () =>
+        new BackendSetting(key, defaultValue, this._changes, this._entry(key, defaultValue), setterCallback),
     );
+  }
+
+  private _entry(key: string, defaultValue: unknown, itemFields?: string[]): StoredEntry | undefined {
+    return this.storage && new StoredEntry(key, defaultValue, this.storage, itemFields ?? []);
   }
 
   private _register<T>(key: string, create: () => Setting<T>): Setting<T> {

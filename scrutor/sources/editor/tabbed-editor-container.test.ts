@@ -25,7 +25,7 @@ function snippet(): UISourceCode {
 }
 
 function createContainer(stored: unknown[] = []) {
-  const setting = settings.createSetting(`viewed${settingCount++}`, stored as HistoryItem[]);
+  const setting = settings.createSetting(`viewed${settingCount++}`, stored as HistoryItem[], ['url']);
   const container = new TabbedEditorContainer(
     { viewForFile: file => new UISourceCodeFrame(file) },
     setting.name,

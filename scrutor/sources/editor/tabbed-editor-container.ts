@@ -55,7 +55,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     placeholderText: string,
   ) {
     super();
-    this._history = new EditorHistory(settings.createSetting<HistoryItem[]>(settingName, []));
+    this._history = new EditorHistory(settings.createSetting<HistoryItem[]>(settingName, [], ['url']));
     const { view } = this;
     view.element.id = 'sources-editor-container-tabbed-pane';
     view.closeableTabs = true;

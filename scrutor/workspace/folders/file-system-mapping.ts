@@ -25,7 +25,7 @@ export interface FileSystemMappingEvents {
 }
 
 /** Lists by the path of their folder. */
-type StoredLists = Record<string, unknown>;
+type StoredLists<Entry> = Record<string, Entry[]>;
 
 export function fileSystemProjectId(fileSystemPath: string): string {
   return `${projectTypes.FileSystem}:${fileSystemPath}`;
@@ -43,8 +43,16 @@ export class FileSystemMapping extends VelsorObject<FileSystemMappingEvents> {
     ExcludedFolderRemoved: 'ExcludedFolderRemoved',
   } as const;
 
-  private readonly _mappingSetting = settings.createSetting<StoredLists>('fileSystemMapping', {});
-  private readonly _excludedSetting = settings.createSetting<StoredLists>('excludedFolders', {});
+  private readonly _mappingSetting = settings.createSetting<StoredLists<FileMappingEntry>>(
+    'fileSystemMapping',
+    {},
+    ['urlPrefix', 'pathPrefix'],
+  );
+  private readonly _excludedSetting = settings.createSetting<StoredLists<ExcludedFolderEntry>>(
+    'excludedFolders',
+    {},
+    ['path'],
+  );
   /** Its keys are the known folders. */
   private readonly _entries = readLists(this._mappingSetting, ['fileSystemPath', 'urlPrefix', 'pathPrefix']);
   private readonly _excluded = readLists(this._excludedSetting, ['fileSystemPath', 'path']);
@@ -181,7 +189,7 @@ function longestMatch(
 
 /** Skips what is no list, and records in which one of the fields is no text. */
 function readLists<Field extends string>(
-  setting: Setting<StoredLists>,
+  setting: Setting<StoredLists<Record<Field, string>>>,
   fields: Field[],
 ): Map<string, Record<Field, string>[]> {
   const isWhole = (record: Unread<Record<Field, string>>): record is Record<Field, string> =>

@@ -1,6 +1,6 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { recordOf, recordsOf, type Unread } from '../../protocol/foreign.ts';
+import { recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { projectTypes } from '../project-delegate.ts';
 import type { UISourceCode } from '../ui-source-code.ts';
 import { Revision } from './revision.ts';
@@ -14,6 +14,8 @@ interface HistoryItem {
   key: string;
 }
 
+type PageFile = Pick<HistoryItem, 'url' | 'loaderId'>;
+
 /** By URL, in the order of the commits. */
 type Registry = Map<string, HistoryItem[]>;
 
@@ -24,11 +26,15 @@ const maxStoredCharacters = 2_000_000;
 
 /**
  * Keeps the revisions of the inspected page's files in local storage for as long as that page stays loaded, so
- * that a front-end that is opened again shows the texts that the page runs.
+ * that a front-end that is opened again shows the texts that the page runs. Other windows keep the revisions of
+ * their pages in the same place.
  */
 export class StoredRevisions {
   private readonly _storage = settings.storage;
+  private readonly _setting = settings.createSetting<Record<string, HistoryItem[]>>(registryKey, {}, ['key']);
   private _registry?: Registry;
+  /** The page load that this window shows, as far as it has been told. */
+  private _loaderId: string | undefined;
   private _unwritten: { item: Omit<HistoryItem, 'key'>; text: string }[] = [];
 
   /** The write follows in a task of its own. */
@@ -44,7 +50,8 @@ export class StoredRevisions {
 
   /** Those of this page load whose text is still there, oldest first. */
   restore(uiSourceCode: UISourceCode): Revision[] {
-    const items = this._revisionHistoryRegistry().get(uiSourceCode.contentURL());
+    this._registry ??= this._storedRegistry();
+    const items = this._registry.get(uiSourceCode.contentURL());
     if (!items || !isStored(uiSourceCode)) return [];
     return items.flatMap(({ loaderId, key, timestamp }) => {
       const text = loaderId === currentLoaderId() ? this._text(key) : null;
@@ -54,51 +61,55 @@ export class StoredRevisions {
 
   clear(uiSourceCode: UISourceCode): void {
     if (!isStored(uiSourceCode)) return;
-    const isOwn = ({ url }: Pick<HistoryItem, 'url'>) => url === uiSourceCode.contentURL();
-    this._unwritten = this._unwritten.filter(({ item }) => !isOwn(item));
-    if (this._drop(isOwn)) this._writeRegistry();
+    const [url, current] = [uiSourceCode.contentURL(), currentLoaderId()];
+    this._forget(item => item.url === url && item.loaderId === current);
   }
 
-  /** Drops what belongs to earlier page loads. */
+  /** Drops what belongs to the page that this window has left. */
   filterOutStaleRevisions(): void {
-    const current = currentLoaderId();
-    if (current === undefined) return;
-    this._unwritten = this._unwritten.filter(({ item }) => item.loaderId === current);
-    if (this._drop(item => item.loaderId !== current)) setTimeout(() => this._writeRegistry());
+    const [former, current] = [this._loaderId, currentLoaderId()];
+    if (current === undefined || current === former) return;
+    this._loaderId = current;
+    if (former !== undefined) this._forget(item => item.loaderId === former);
+  }
+
+  private _forget(isForgotten: (item: PageFile) => boolean): void {
+    this._unwritten = this._unwritten.filter(({ item }) => !isForgotten(item));
+    const registry = this._storedRegistry();
+    if (this._drop(registry, isForgotten)) this._store(registry);
   }
 
   private _write({ url, loaderId, timestamp: time }: Omit<HistoryItem, 'key'>, text: string): void {
-    const registry = this._revisionHistoryRegistry();
+    const registry = this._storedRegistry();
     // Two commits within a millisecond must not share a key.
     const timestamp = Math.max(time, (registry.get(url)?.at(-1)?.timestamp ?? 0) + 1);
     const key = `${registryKey}|${url}|${loaderId}|${timestamp}`;
-    if (this._makeRoom(text.length) && this._set(key, text)) {
+    if (this._makeRoom(registry, text.length) && this._set(key, text)) {
       registry.set(url, [...(registry.get(url) ?? []), { url, loaderId, timestamp, key }]);
-      if (this._writeRegistry()) return;
+      if (this._store(registry)) return;
     }
     // Else an older text would be restored as if it were the last.
-    this._drop(item => item.url === url);
-    this._writeRegistry();
+    this._drop(registry, item => item.url === url && item.loaderId === loaderId);
+    this._store(registry);
   }
 
   /** Drops the oldest texts until one of that length fits. False, and nothing dropped, when it never would. */
-  private _makeRoom(length: number): boolean {
+  private _makeRoom(registry: Registry, length: number): boolean {
     let room = maxStoredCharacters - length;
     if (room < 0) return false;
-    const items = [...this._revisionHistoryRegistry().values()].flat();
+    const items = [...registry.values()].flat();
     const kept = new Set<HistoryItem>();
     for (const item of items.sort((a, b) => b.timestamp - a.timestamp)) {
       room -= this._text(item.key)?.length ?? 0;
       if (room < 0) break;
       kept.add(item);
     }
-    this._drop(item => !kept.has(item));
+    this._drop(registry, item => !kept.has(item));
     return true;
   }
 
-  /** From the registry in memory, and their texts from the storage. Tells whether there were any. */
-  private _drop(isDropped: (item: HistoryItem) => boolean): boolean {
-    const registry = this._revisionHistoryRegistry();
+  /** From this registry, and their texts from the storage. Tells whether there were any. */
+  private _drop(registry: Registry, isDropped: (item: HistoryItem) => boolean): boolean {
     let hasDropped = false;
     for (const [url, items] of registry) {
       for (const { key } of items.filter(isDropped)) {
@@ -112,13 +123,14 @@ export class StoredRevisions {
     return hasDropped;
   }
 
-  private _revisionHistoryRegistry(): Registry {
-    this._registry ??= parseRegistry(this._text(registryKey));
+  /** With what other windows have stored by now. */
+  private _storedRegistry(): Registry {
+    this._registry = parseRegistry(this._setting.refresh());
     return this._registry;
   }
 
-  private _writeRegistry(): boolean {
-    return this._set(registryKey, JSON.stringify(Object.fromEntries(this._revisionHistoryRegistry())));
+  private _store(registry: Registry): boolean {
+    return this._setting.set(Object.fromEntries(registry));
   }
 
   private _text(key: string): string | null {
@@ -151,19 +163,13 @@ function currentLoaderId(): string | undefined {
   return Velsor.resourceTreeModel?.mainFrame?.loaderId;
 }
 
-function parseRegistry(json: string | null): Registry {
+function parseRegistry(stored: Record<string, HistoryItem[]>): Registry {
   const registry: Registry = new Map();
-  try {
-    for (const [url, list] of Object.entries(
-      recordOf<Record<string, HistoryItem[]>>(JSON.parse(json ?? '{}')),
-    )) {
-      const items = recordsOf<HistoryItem>(list)?.filter((item): item is HistoryItem =>
-        isHistoryItem(item, url),
-      );
-      if (items?.length) registry.set(url, items);
-    }
-  } catch {
-    // The next write replaces it.
+  for (const [url, list] of Object.entries(stored)) {
+    const items = recordsOf<HistoryItem>(list)?.filter((item): item is HistoryItem =>
+      isHistoryItem(item, url),
+    );
+    if (items?.length) registry.set(url, items);
   }
   return registry;
 }
