@@ -1,4 +1,5 @@
 import type { Browser, CDPSession, Page } from 'playwright';
+import { refreshDelay } from '../../scrutor/network-view/list/pace.ts';
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
 import { longestOf, observe, taskTime } from '../page-meters.ts';
 import type { Row, Stage } from '../scene.ts';
@@ -93,7 +94,7 @@ async function measure(browser: Browser, count: number) {
     for (const [name, act] of Object.entries(situations)) {
       if (name === 'typing') await page.getByPlaceholder('Filter').click();
       else await page.mouse.move(600, 400);
-      await page.waitForTimeout(1500);
+      await page.waitForTimeout(3 * refreshDelay);
       await longestOf(page, 'longtask');
       const start = await taskTime(session);
       const end = Date.now() + watched;
@@ -109,7 +110,7 @@ async function measure(browser: Browser, count: number) {
     }
     clearInterval(traffic);
     await page.getByPlaceholder('Filter').fill('');
-    await page.waitForTimeout(1500);
+    await page.waitForTimeout(3 * refreshDelay);
 
     await longestOf(page, 'event');
     await page.getByPlaceholder('Filter').click();

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { refreshDelay } from '../../scrutor/network-view/list/pace.ts';
 import type { BareBrowser } from '../bare-browser.ts';
 import type { Row } from '../scene.ts';
 import { median } from '../timing.ts';
@@ -71,14 +72,14 @@ async function show(browser: BareBrowser, send: Sender, messages: string[]) {
   const end = summaryPainted(browser, `${captured} requests`);
   const start = await send(messages);
   const time = (await end) - start;
-  await pause(1000);
+  await pause(2 * refreshDelay);
   const task = await longestTask();
 
   await browser.evaluate(() => {
     document.querySelector<HTMLElement>('.panel.network [title="Filter"]')!.click();
     document.querySelector<HTMLElement>('#filter-input-field')!.focus();
   });
-  await pause(1000);
+  await pause(2 * refreshDelay);
   const longestInput = await observe(browser, 'event');
   // Half of the rows go.
   await browser.send('Input.dispatchKeyEvent', { type: 'keyDown', key: '7', text: '7' });

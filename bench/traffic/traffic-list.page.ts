@@ -8,6 +8,7 @@ import { NetworkManager } from '../../scrutor/network/network-manager.ts';
 import { ResourceTreeModel } from '../../scrutor/network/page/resource-tree-model.ts';
 import { defaultColumnsVisibility } from '../../scrutor/network-view/list/columns.ts';
 import { NetworkLogView } from '../../scrutor/network-view/list/network-log-view.ts';
+import { refreshDelay } from '../../scrutor/network-view/list/pace.ts';
 import { ScrutorBackend } from '../../scrutor/protocol/client.ts';
 import { ConsoleModel } from '../../scrutor/runtime/console/console-model.ts';
 import { FilterBar } from '../../scrutor/ui/bar/filters/filter-bar.ts';
@@ -120,6 +121,6 @@ export function follow(isFollowing: boolean): void {
 }
 
 export async function countElements(): Promise<number> {
-  await new Promise(resolve => setTimeout(resolve, 1500));
+  await new Promise(resolve => setTimeout(resolve, 3 * refreshDelay));
   return document.querySelectorAll('*').length;
 }

@@ -15,7 +15,7 @@ import { ViewportControl, type ViewportProvider } from '../../ui/view/viewport-c
 import { ItemRanking } from './item-ranking.ts';
 import type { SelectionDialogContentProvider } from './selection-dialog-content-provider.ts';
 
-/** What the style sheet keeps free around the dialog, in px. */
+/** What stays free around the dialog, in px. */
 const frameMargin = 20;
 
 /**
@@ -71,6 +71,7 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
       Math.max(Math.min(start, view - inner - 2 * frameMargin), 0);
 
     this.element.style.width = `${width}px`;
+    dialogElement.style.margin = `${frameMargin}px`;
     positionAt(
       dialogElement,
       keepInside(x + inset(offsetWidth, width), this.element.offsetWidth, window.innerWidth),

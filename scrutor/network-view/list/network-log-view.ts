@@ -4,7 +4,13 @@ import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids/log/log-grid.ts';
+import {
+  announceSort,
+  cellPadding,
+  createLogGrid,
+  EndWatch,
+  setLargeRows,
+} from '../../grids/log/log-grid.ts';
 import { sliceDuration } from '../../host/slices.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -18,6 +24,7 @@ import { appendCopyAndExportItems } from '../export/menu.ts';
 import { Backlog } from './backlog.ts';
 import { appendColumnItems, type ColumnsVisibility, createColumns } from './columns.ts';
 import { RequestFilters } from './filters.ts';
+import { drawingPause, refreshDelay } from './pace.ts';
 import { RequestPopovers } from './popovers.ts';
 import { requestColumns } from './request-columns.ts';
 import { RequestFacts } from './request-facts.ts';
@@ -40,15 +47,8 @@ export interface NetworkLogViewEvents {
   SearchIndexUpdated: number;
 }
 
-/** Left and right of a cell's text, in pixels; the name has its icon there. */
-const cellPadding = 16;
-const nameCellPadding = 44;
-
-/** Changes wait this long for others, in milliseconds: a burst of events costs one refresh. */
-const refreshDelay = 500;
-
-/** The pause between two drawings while more slices are to come, in milliseconds: drawing takes as long as a slice. */
-const drawingPause = 250;
+/** Left of a name, in pixels, where its icon is. */
+const nameIndent = 36;
 
 /**
  * The list of the traffic, newest last. It lives as long as the window.
@@ -138,6 +138,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _showGrid(): void {
     const grid = this._dataGrid;
+    grid.element.style.setProperty('--name-indent', `${nameIndent}px`);
     grid.show(this.element);
     grid.addEventListener('SortingChanged', this._sortItems, this);
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
@@ -379,8 +380,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _columnsResized(): void {
     for (const { identifier, headerCell } of this._dataGrid.visibleColumns()) {
-      const padding = identifier === 'name' ? nameCellPadding : cellPadding;
-      this.cellWidths.set(identifier, headerCell.offsetWidth - padding);
+      const indent = identifier === 'name' ? nameIndent : cellPadding;
+      this.cellWidths.set(identifier, headerCell.offsetWidth - indent - cellPadding);
     }
     for (const row of this._rowsInPage) row.refreshRequest();
     this._scale.placeRuler();

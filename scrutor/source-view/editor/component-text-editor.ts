@@ -43,7 +43,7 @@ import {
 /** Scrolling counts as finished after this time without any, in ms. */
 const scrollRest = 100;
 
-/** How long a revealed position is marked, in ms; the style sheet fades it out in the same time. */
+/** How long a revealed position is marked, in ms; it fades out meanwhile. */
 const positionHighlightTime = 2000;
 
 /** A current match that ends beyond this column is selected: the caret alone would be hard to find. */
@@ -82,6 +82,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     super();
     const { element } = this;
     element.classList.add('text-editor', 'fill');
+    element.style.setProperty('--position-highlight-time', `${positionHighlightTime}ms`);
     // The text inside is reached by the Tab key.
     element.tabIndex = -1;
     this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));

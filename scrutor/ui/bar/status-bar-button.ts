@@ -16,9 +16,6 @@ export type StatusBarButtonState = boolean | number | string;
 /** The time between two ticks of a held button, in milliseconds. */
 const longClickInterval = 200;
 
-/** The height of a button in the strip of options; the style sheet draws status-bar items as high. */
-const optionHeight = 23;
-
 interface LongClickOptions {
   glyphs: HTMLElement[];
   buttonsProvider: () => StatusBarButton[];
@@ -189,7 +186,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
     copy.state = this._state;
     const buttons = [...this._options!.buttonsProvider(), copy];
 
-    const { left, top } = this.element.getBoundingClientRect();
+    const { left, top, height: optionHeight } = this.element.getBoundingClientRect();
     const height = optionHeight * buttons.length;
     const opensDownwards = top + height < window.innerHeight;
     if (opensDownwards) buttons.reverse();

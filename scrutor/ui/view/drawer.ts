@@ -44,6 +44,7 @@ export class Drawer {
 
   constructor(private readonly _scrutorView: ScrutorView) {
     this._drawerContentsElement.id = 'drawer-contents';
+    this.element.style.setProperty('--tab-strip-height', `${collapsedHeight}px`);
     this._tabbedPane.element.classList.add('fill');
     this._toggleDrawerButton.addEventListener('click', this.toggle, this);
     installDragHandle(
