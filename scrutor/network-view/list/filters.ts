@@ -34,7 +34,7 @@ export class RequestFilters {
     }
   }
 
-  /** What the text filter looks for in names and paths; none while it is empty. */
+  /** What the text filter looks for in names, paths and addresses; none while it is empty. */
   get textPattern(): RegExp | undefined {
     return this._text.regex();
   }
@@ -77,7 +77,7 @@ export class RequestFilters {
     const { typeNames, isDataURL } = this._facts;
     const hidesDataURLs = this._dataURLs.checked();
     const types = this._types.isActive() ? this._types : undefined;
-    const hasText = this._query && this._facts.foundInNameOrPath(this._query);
+    const hasText = this._query && this._facts.found(this._query);
     return number =>
       (hasText !== undefined && !hasText(number)) ||
       (types !== undefined && !types.accept(typeNames[number])) ||
@@ -86,7 +86,9 @@ export class RequestFilters {
 
   /** Whether rows are shown whose match is in their path alone. */
   showsPathMatches(): boolean {
-    const inName = this._query && this._facts.foundInName(this._query);
-    return inName !== undefined && this._isHidden.some((isHidden, number) => !isHidden && !inName(number));
+    const inPathAlone = this._query && this._facts.foundInPathAlone(this._query);
+    return (
+      inPathAlone !== undefined && this._isHidden.some((isHidden, number) => !isHidden && inPathAlone(number))
+    );
   }
 }

@@ -250,6 +250,26 @@ test('a match in the path alone brings the large rows, which show it', async () 
   expect([settings.resourcesLargeRows.get(), rows()[0]!.getBoundingClientRect().height]).toEqual([true, 41]);
 });
 
+test('a copied address finds its request, and so does any piece of it', async () => {
+  const address = 'http://api.test:8080/v1/users?id=7';
+  for (const url of [address, `${address}7`, 'http://api.test/v1/users', 'http://b.test/']) receive(url);
+  await refresh();
+  const counts: number[] = [];
+  list.addEventListener('SearchCountUpdated', ({ data }) => counts.push(data));
+  settings.resourcesLargeRows.set(false);
+  const found: Record<string, number> = { [address]: 2, '8080/V1/us': 2, 'test/v1': 3, 'p://b': 1, '7/': 0 };
+  for (const [text, count] of Object.entries(found)) {
+    await filter('');
+    list.performSearch(text, true);
+    const searched = counts.at(-1);
+    await filter(text);
+    expect([text, searched, names().length]).toEqual([text, count, count]);
+    // The second line of large rows has nothing to add, unless the match stands in there.
+    expect(settings.resourcesLargeRows.get()).toBe(text === 'test/v1');
+    settings.resourcesLargeRows.set(false);
+  }
+});
+
 test('the hops of a redirect stay, and so does a finished request whose id is used again', async () => {
   const url = (name: string) => `http://a.test/${name}`;
   const moved = (name: string) => ({

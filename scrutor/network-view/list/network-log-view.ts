@@ -484,7 +484,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _showPathsOfMatches(matches: Iterable<NetworkDataGridNode>, pattern: RegExp | undefined): void {
     if (this.useLargeRows || !pattern) return;
     for (const row of matches) {
-      if (row.isFilteredOut() || pattern.test(row.request.name())) continue;
+      const { request } = row;
+      if (row.isFilteredOut() || pattern.test(request.name()) || !pattern.test(request.path())) continue;
       this._toggleLargerRequests();
       return;
     }

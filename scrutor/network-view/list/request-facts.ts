@@ -9,7 +9,7 @@ export type RowTest = (number: number) => boolean;
  * `number`.
  *
  * The requests themselves are scattered in memory, and reading a hundred thousand of them takes a browser ten times
- * as long: too long for each letter that is typed. Names and paths that requests share are tested once.
+ * as long: too long for each letter that is typed. Texts that requests share are tested once.
  */
 export class RequestFacts {
   readonly typeNames: string[] = [];
@@ -17,18 +17,21 @@ export class RequestFacts {
   readonly transferSizes: number[] = [];
   private readonly _names: number[] = [];
   private readonly _paths: number[] = [];
+  private readonly _urls: number[] = [];
   private _nameTexts = new TextTable();
   private _pathTexts = new TextTable();
+  private _urlTexts = new TextTable();
 
   get length(): number {
     return this._names.length;
   }
 
   clear(): void {
-    for (const list of [this.typeNames, this.isDataURL, this.transferSizes, this._names, this._paths])
-      list.length = 0;
+    const { typeNames, isDataURL, transferSizes, _names, _paths, _urls } = this;
+    for (const list of [typeNames, isDataURL, transferSizes, _names, _paths, _urls]) list.length = 0;
     this._nameTexts = new TextTable();
     this._pathTexts = new TextTable();
+    this._urlTexts = new TextTable();
   }
 
   /** Takes in rows that have changed, and new ones in the order of their numbers. */
@@ -39,6 +42,7 @@ export class RequestFacts {
       this.transferSizes[number] = request.transferSize;
       this._names[number] = this._nameTexts.numberOf(request.name());
       this._paths[number] = this._pathTexts.numberOf(request.path());
+      this._urls[number] = this._urlTexts.numberOf(request.url);
     }
     this._nameTexts.sortNewTexts();
   }
@@ -48,16 +52,22 @@ export class RequestFacts {
     return this._nameTexts.rankOf(this._names[number]);
   }
 
-  foundInName(query: TextQuery): RowTest {
-    const matches = this._nameTexts.matches(query);
-    const names = this._names;
-    return number => matches[names[number]];
+  /** In the name, in the path or in the whole address. */
+  found(query: TextQuery): RowTest {
+    const inURL = this._urlTexts.matches(query);
+    const { _names: names, _paths: paths, _urls: urls } = this;
+    // The path leaves a port out. All else that stands in name or path stands in the address too.
+    if (!query.text.includes('/')) return number => inURL[urls[number]];
+    const inName = this._nameTexts.matches(query);
+    const inPath = this._pathTexts.matches(query);
+    return number => inURL[urls[number]] || inName[names[number]] || inPath[paths[number]];
   }
 
-  foundInNameOrPath(query: TextQuery): RowTest {
+  /** What shows only in the second line of a large row. */
+  foundInPathAlone(query: TextQuery): RowTest {
     const inName = this._nameTexts.matches(query);
     const inPath = this._pathTexts.matches(query);
     const { _names: names, _paths: paths } = this;
-    return number => inName[names[number]] || inPath[paths[number]];
+    return number => inPath[paths[number]] && !inName[names[number]];
   }
 }

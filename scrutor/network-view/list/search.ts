@@ -2,7 +2,7 @@ import { createPlainTextSearchRegex } from '../../foundation/text/search-express
 import type { NetworkLogView } from './network-log-view.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
-/** The find bar's search in names and paths. New matching traffic joins the matches at their end. */
+/** The find bar's search in names, paths and addresses. New matching traffic joins the matches at their end. */
 export class RequestSearch {
   private _pattern?: RegExp;
   private _text = '';
@@ -74,7 +74,7 @@ export class RequestSearch {
   }
 
   private _match(rows: Iterable<NetworkDataGridNode>, pattern: RegExp): void {
-    const isMatch = this._view.facts.foundInNameOrPath({ text: this._text, pattern });
+    const isMatch = this._view.facts.found({ text: this._text, pattern });
     for (const row of rows) {
       if (row.foundBy === pattern || !isMatch(row.number)) continue;
       row.foundBy = pattern;
