@@ -23,6 +23,8 @@ export const bundledText = {
         lib: { entry: id.slice(0, -suffix.length), name: 'bundle', formats: ['iife'] },
       },
     });
+    // Else the development server minds the module only, not what it imports.
+    for (const file of output[0].moduleIds) this.addWatchFile(file);
     return `export default ${JSON.stringify(output[0].code)};`;
   },
 };
