@@ -3,12 +3,12 @@ import { enclosingNodeOrSelfWithNodeName } from '../foundation/page/nodes.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { CompletionDictionary } from '../foundation/text/completion-dictionary.ts';
 import { type SourceRange, TextRange } from '../foundation/text/text-range.ts';
-import {
-  type CursorBox,
+import type {
+  CursorBox,
   TextEditor,
-  type TextEditorDelegate,
-  type TextEditorEvents,
-  type TokenPosition,
+  TextEditorDelegate,
+  TextEditorEvents,
+  TokenPosition,
 } from '../source-view/editor/text-editor.ts';
 import { markBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
@@ -81,7 +81,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     const { element } = this;
     element.classList.add('default-text-editor', 'fill', 'source-code');
     element.append(this._gutterPanel.element, main.element);
-    model.addEventListener(TextEditorModel.Events.TextChanged, ({ data }) => this._textChanged(data));
+    model.addEventListener('TextChanged', ({ data }) => this._textChanged(data));
     main.element.addEventListener('focus', event => this._handleFocus(event), true);
     element.addEventListener('keydown', event => this._handleKeyDown(event));
     element.addEventListener('mousedown', event => this._onMouseDown(event));
@@ -435,7 +435,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
   private _onMouseDown(event: MouseEvent): void {
     const lineNumber = this._gutterPanel.lineNumberOf(event.target);
     if (lineNumber === undefined) return;
-    this.dispatchEventToListeners(TextEditor.Events.GutterClick, { lineNumber, event });
+    this.dispatchEventToListeners('GutterClick', { lineNumber, event });
     // The text keeps the focus and its selection.
     event.preventDefault();
   }

@@ -1,4 +1,4 @@
-import { CompositeProgress, Progress } from '../foundation/progress.ts';
+import { CompositeProgress, type Progress } from '../foundation/progress.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -36,7 +36,7 @@ export class AuditController {
       return;
     }
     this._pageReloadCallback = start;
-    progress.addEventListener(Progress.Events.Canceled, () => {
+    progress.addEventListener('Canceled', () => {
       if (this._pageReloadCallback === start) this._pageReloadCallback = undefined;
     });
     Velsor.resourceTreeModel.reloadPage();

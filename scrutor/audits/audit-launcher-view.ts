@@ -2,7 +2,6 @@ import '../ui/bar/launcher-button.css';
 import './audit-launcher-view.css';
 import { lowerBound } from '../foundation/lists.ts';
 import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
-import { Progress } from '../foundation/progress.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -131,7 +130,7 @@ export class AuditLauncherView extends View {
   private _startRun(): void {
     const indicator = new ProgressIndicator();
     this._progressIndicator = indicator;
-    indicator.addEventListener(Progress.Events.Canceled, this._leaveRun, this);
+    indicator.addEventListener('Canceled', this._leaveRun, this);
     indicator.show(this._buttonRow);
     this._updateControls();
     this._startCountingRequests();

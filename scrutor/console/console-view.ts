@@ -8,7 +8,6 @@ import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { ConsoleAgent } from '../protocol/agents.ts';
 import { ConsoleMessage, MessageType } from '../runtime/console/console-message.ts';
-import { ConsoleModel } from '../runtime/console/console-model.ts';
 import { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { View } from '../ui/view/view.ts';
@@ -62,12 +61,12 @@ export class ConsoleView extends View {
     const filterBar = new FilterBar();
     this._statusBar.append(filterBar.filterButton().element, ...createContextSelectors());
     this._filtersContainer.append(filterBar.filtersElement());
-    filterBar.addEventListener(FilterBar.Events.FiltersToggled, ({ data: areShown }) => {
+    filterBar.addEventListener('FiltersToggled', ({ data: areShown }) => {
       this._filtersContainer.classList.toggle('hidden', !areShown);
       this.doResize();
     });
     this.filter.addFilters(filterBar);
-    this.filter.addEventListener(ConsoleViewFilter.Events.FilterChanged, this._filterChanged, this);
+    this.filter.addEventListener('FilterChanged', this._filterChanged, this);
 
     const { searchableView } = this._search;
     searchableView.show(this.element);
@@ -81,10 +80,8 @@ export class ConsoleView extends View {
     this.messagesElement.addEventListener('contextmenu', event => showConsoleMenu(this, event));
 
     const model = Velsor.console;
-    model.addEventListener(ConsoleModel.Events.MessageAdded, ({ data }) =>
-      this._messageAdded(data as ConsoleEntry),
-    );
-    model.addEventListener(ConsoleModel.Events.ConsoleCleared, this._cleared, this);
+    model.addEventListener('console-message-added', ({ data }) => this._messageAdded(data as ConsoleEntry));
+    model.addEventListener('console-cleared', this._cleared, this);
     settings.monitoringXHREnabled.addChangeListener(({ data: isEnabled }) =>
       ConsoleAgent.setMonitoringXHREnabled(isEnabled),
     );

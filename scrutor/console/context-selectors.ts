@@ -1,6 +1,5 @@
 import { Velsor } from '../foundation/velsor.ts';
-import { type ExecutionContext, FrameExecutionContextList } from '../runtime/execution-context.ts';
-import { RuntimeModel } from '../runtime/runtime-model.ts';
+import type { ExecutionContext, FrameExecutionContextList } from '../runtime/execution-context.ts';
 import { StatusBarComboBox } from '../ui/bar/status-bar-item.ts';
 
 const className = 'console-context';
@@ -16,21 +15,20 @@ export function createContextSelectors(): HTMLElement[] {
   const lists = new Map<HTMLOptionElement, FrameExecutionContextList>();
   const contexts = new Map<HTMLOptionElement, ExecutionContext>();
 
-  const { FrameExecutionContextListAdded, FrameExecutionContextListRemoved } = RuntimeModel.Events;
   for (const list of runtimeModel.contextLists()) addList(list);
-  runtimeModel.addEventListener(FrameExecutionContextListAdded, ({ data }) => addList(data));
-  runtimeModel.addEventListener(FrameExecutionContextListRemoved, ({ data }) => removeList(data));
+  runtimeModel.addEventListener('FrameExecutionContextListAdded', ({ data }) => addList(data));
+  runtimeModel.addEventListener('FrameExecutionContextListRemoved', ({ data }) => removeList(data));
   frameChanged();
   return [frameSelector.element, contextSelector.element];
 
   function addList(list: FrameExecutionContextList): void {
     const option = frameSelector.createOption(list.displayName, list.url);
     lists.set(option, list);
-    list.addEventListener(FrameExecutionContextList.EventTypes.ContextsUpdated, () => {
+    list.addEventListener('ContextsUpdated', () => {
       option.textContent = list.displayName;
       option.title = list.url;
     });
-    list.addEventListener(FrameExecutionContextList.EventTypes.ContextAdded, () => {
+    list.addEventListener('ContextAdded', () => {
       if (selectedList() === list) frameChanged();
     });
     frameChanged();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { CompositeProgress, Progress, type ProgressEvents } from './progress.ts';
+import { CompositeProgress, type Progress, type ProgressEvents } from './progress.ts';
 import { VelsorObject } from './velsor-object.ts';
 
 class Bar extends VelsorObject<ProgressEvents> implements Progress {
@@ -37,14 +37,14 @@ test('cancelling reaches nested children, outer ones first', () => {
   const reached: string[] = [];
   const addChild = (parent: Progress, name: string) => {
     const child = new CompositeProgress(parent).createSubProgress();
-    child.addEventListener(Progress.Events.Canceled, () => reached.push(name));
+    child.addEventListener('Canceled', () => reached.push(name));
     return child;
   };
   const outer = addChild(bar, 'outer');
   const inner = addChild(outer, 'inner');
   addChild(bar, 'last');
   bar.canceled = true;
-  bar.dispatchEventToListeners(Progress.Events.Canceled);
+  bar.dispatchEventToListeners('Canceled');
   expect(reached).toEqual(['outer', 'inner', 'last']);
   expect(inner.isCanceled()).toBe(true);
 });

@@ -27,7 +27,7 @@ export class CompositeProgress extends VelsorObject<ProgressEvents> {
     super();
     _parent.setTotalWork(1);
     _parent.setWorked(0);
-    _parent.addEventListener(Progress.Events.Canceled, this._parentCanceled, this);
+    _parent.addEventListener('Canceled', this._parentCanceled, this);
   }
 
   /** A weight of 0, such as that of a project without files, counts as 1. */
@@ -53,8 +53,8 @@ export class CompositeProgress extends VelsorObject<ProgressEvents> {
   }
 
   private _parentCanceled(): void {
-    this.dispatchEventToListeners(Progress.Events.Canceled);
-    for (const child of [...this._children]) child.dispatchEventToListeners(Progress.Events.Canceled);
+    this.dispatchEventToListeners('Canceled');
+    for (const child of [...this._children]) child.dispatchEventToListeners('Canceled');
   }
 }
 

@@ -109,6 +109,6 @@ export class MultiProfileLauncherView extends ProfileLauncherView {
 
   private _select(type: ProfileType): void {
     this._typeIdToOptionElement.get(type.id)!.checked = true;
-    this.dispatchEventToListeners(MultiProfileLauncherView.EventTypes.ProfileTypeSelected, type);
+    this.dispatchEventToListeners('profile-type-selected', type);
   }
 }

@@ -127,28 +127,28 @@ export class ProfileType<
 
   addProfile(header: Header): void {
     this._profiles.push(header);
-    this._base.dispatchEventToListeners(ProfileType.Events.AddProfileHeader, header);
+    this._base.dispatchEventToListeners('add-profile-header', header);
   }
 
   /** The recording or the load has ended. The type is free again, and the header opens if its item is selected. */
   completeProfile(header: Header): void {
     if (this._profileBeingRecorded === header) this._profileBeingRecorded = null;
     this.panel.profileCompleted(header);
-    this._base.dispatchEventToListeners(ProfileType.Events.ProfilesChanged);
+    this._base.dispatchEventToListeners('profiles-changed');
   }
 
   /** For the panel, where every removal starts. */
   removeProfile(header: Header): void {
     if (this._profileBeingRecorded === header) this._profileBeingRecorded = null;
     remove(this._profiles, header);
-    this._base.dispatchEventToListeners(ProfileType.Events.ProfilesChanged);
+    this._base.dispatchEventToListeners('profiles-changed');
   }
 
   /** Removes all headers, without showing any on the way. */
   _reset(): void {
     this.panel.leaveProfilesOf(this as ProfileType);
     for (const header of [...this._profiles])
-      this._base.dispatchEventToListeners(ProfileType.Events.RemoveProfileHeader, header);
+      this._base.dispatchEventToListeners('remove-profile-header', header);
   }
 
   /**
@@ -158,7 +158,7 @@ export class ProfileType<
    */
   protected _recordingRefused(header: Header, message: string): void {
     if (!this.holds(header)) return;
-    this._base.dispatchEventToListeners(ProfileType.Events.RemoveProfileHeader, header);
+    this._base.dispatchEventToListeners('remove-profile-header', header);
     this.panel.profileBeingRecordedRemoved(this as ProfileType);
     Velsor.showErrorMessage(message);
   }

@@ -14,7 +14,7 @@ import { treeElementOf } from '../ui/tree/tree-node.ts';
 import { MultiProfileLauncherView, ProfileLauncherView } from './launcher-views.ts';
 import type { ProfileHeader, ProfileUid } from './profile-header.ts';
 import { ProfileSearch } from './profile-search.ts';
-import { ProfileType } from './profile-type.ts';
+import type { ProfileType } from './profile-type.ts';
 import type { ProfileView } from './profile-view.ts';
 import { ProfileSection } from './sidebar/profile-section.ts';
 import { ProfileSidebarTreeElement, ProfilesSidebarTreeElement } from './sidebar/sidebar-items.ts';
@@ -58,13 +58,10 @@ export class ProfilesPanel extends Panel {
     this._selectedProfileType = _types[0];
     this._createLayout();
     this._launcherView = new (this._singleProfileMode ? ProfileLauncherView : MultiProfileLauncherView)(this);
-    this._launcherView.addEventListener(
-      MultiProfileLauncherView.EventTypes.ProfileTypeSelected,
-      ({ data }) => {
-        this._selectedProfileType = data;
-        this._updateProfileTypeSpecificUI();
-      },
-    );
+    this._launcherView.addEventListener('profile-type-selected', ({ data }) => {
+      this._selectedProfileType = data;
+      this._updateProfileTypeSpecificUI();
+    });
     for (const type of _types) this._registerProfileType(type);
     if (this._launcherView instanceof MultiProfileLauncherView)
       this._launcherView.restoreSelectedProfileType();
@@ -128,10 +125,9 @@ export class ProfilesPanel extends Panel {
     type.treeElement.hidden = !this._singleProfileMode;
     this.sidebarTree!.appendChild(type.treeElement);
     this._launcherView.addProfileType(type);
-    const { ViewUpdated, AddProfileHeader, RemoveProfileHeader } = ProfileType.Events;
-    type.addEventListener(ViewUpdated, this._updateProfileTypeSpecificUI, this);
-    type.addEventListener(AddProfileHeader, ({ data }) => this._addProfileHeader(data));
-    type.addEventListener(RemoveProfileHeader, ({ data }) => this._removeProfileHeader(data));
+    type.addEventListener('view-updated', this._updateProfileTypeSpecificUI, this);
+    type.addEventListener('add-profile-header', ({ data }) => this._addProfileHeader(data));
+    type.addEventListener('remove-profile-header', ({ data }) => this._removeProfileHeader(data));
   }
 
   private _updateProfileTypeSpecificUI(): void {

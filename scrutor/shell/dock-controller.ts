@@ -76,7 +76,7 @@ export class DockController extends VelsorObject<{ DockSideChanged: DockSide }> 
     this._dockSide = side;
     (side === 'undocked' ? userMetrics.WindowDocked : userMetrics.WindowUndocked).record();
     this._updateUI();
-    this.dispatchEventToListeners(DockController.Events.DockSideChanged, side);
+    this.dispatchEventToListeners('DockSideChanged', side);
   }
 
   /** Tells a panel whether its sidebar belongs below it instead of beside it: now, and whenever that changes. */
@@ -89,7 +89,7 @@ export class DockController extends VelsorObject<{ DockSideChanged: DockSide }> 
       wasStacked = isStacked;
       callback(isStacked);
     };
-    this.addEventListener(DockController.Events.DockSideChanged, check);
+    this.addEventListener('DockSideChanged', check);
     splitVerticallyWhenDockedToRight.addChangeListener(check);
     check();
   }

@@ -71,7 +71,7 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
     if (this.splitView) return;
     this.splitView = new SidebarView(position, `${this._panelName}SidebarWidth`, defaultWidth, defaultHeight);
     this.splitView.show(parentElement);
-    this.splitView.addEventListener(SidebarView.EventTypes.Resized, this.sidebarResized, this);
+    this.splitView.addEventListener('Resized', this.sidebarResized, this);
     this.sidebarElement = this.splitView.sidebarElement;
   }
 

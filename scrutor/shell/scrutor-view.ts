@@ -16,7 +16,6 @@ import { Drawer } from '../ui/view/drawer.ts';
 import { SplitView } from '../ui/view/split-view.ts';
 import { TabbedPane } from '../ui/view/tabs/tabbed-pane.ts';
 import { View, type ViewFactory, ViewWithResizeCallback } from '../ui/view/view.ts';
-import { DockController } from './dock-controller.ts';
 import { Panel } from './panel.ts';
 import type { PanelDescriptor } from './panel-descriptor.ts';
 import { PanelHistory } from './panel-history.ts';
@@ -101,8 +100,7 @@ export class ScrutorView extends View {
     this._drawer = new Drawer(this);
     this._mirvashElement.append(this._drawer.element);
 
-    const { DockSideChanged } = DockController.Events;
-    Velsor.dockController.addEventListener(DockSideChanged, this._updateSplitView, this);
+    Velsor.dockController.addEventListener('DockSideChanged', this._updateSplitView, this);
     this._updateSplitView();
     document.addEventListener('keydown', event => this._keyDown(event));
   }
@@ -182,7 +180,7 @@ export class ScrutorView extends View {
   showInitialPanel(): void {
     this._isRunning = true;
     for (const name of this._panelDescriptors.keys()) this._fillTab(name);
-    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+    this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
     this._tabSelected();
     this._drawer.showOnLoadIfNecessary();
   }

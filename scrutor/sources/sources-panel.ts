@@ -130,13 +130,11 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
 
   private _connectFiles(): void {
     const [navigator, editors] = [this._navigator, this._editors];
-    const { SourceSelected, ItemSearchStarted, ItemCreationRequested, ItemRenamingRequested } =
-      SourcesNavigator.Events;
     const naming = new FileNaming(navigator, editors);
-    navigator.addEventListener(SourceSelected, ({ data }) => editors.showSelection(data));
-    navigator.addEventListener(ItemCreationRequested, ({ data }) => naming.create(data));
-    navigator.addEventListener(ItemRenamingRequested, ({ data }) => naming.rename(data));
-    navigator.addEventListener(ItemSearchStarted, ({ data }) =>
+    navigator.addEventListener('SourceSelected', ({ data }) => editors.showSelection(data));
+    navigator.addEventListener('ItemCreationRequested', ({ data }) => naming.create(data));
+    navigator.addEventListener('ItemRenamingRequested', ({ data }) => naming.rename(data));
+    navigator.addEventListener('ItemSearchStarted', ({ data }) =>
       OpenResourceDialog.show(this, this.editorView.mainElement, data),
     );
     editors.addEventListener('TabsChanged', () => {

@@ -1,6 +1,5 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { ConsoleMessage, type MessageLevel } from '../runtime/console/console-message.ts';
-import { ConsoleModel } from '../runtime/console/console-model.ts';
 
 /** How often to look whether the console exists by now, while messages wait for it; in ms. */
 const consolePollInterval = 1000;
@@ -49,11 +48,10 @@ export function evaluateInConsole(expression: string, showResultOnly?: boolean):
 
 /** Keeps the counter in the tool bar in step with the console. */
 export function watchErrorCounts(): void {
-  const { ConsoleCleared, MessageAdded, RepeatCountUpdated } = ConsoleModel.Events;
-  Velsor.console.addEventListener(MessageAdded, updateErrorCounts);
-  Velsor.console.addEventListener(RepeatCountUpdated, updateErrorCounts);
+  Velsor.console.addEventListener('console-message-added', updateErrorCounts);
+  Velsor.console.addEventListener('repeat-count-updated', updateErrorCounts);
   // The model announces a clear while it still has the old counts.
-  Velsor.console.addEventListener(ConsoleCleared, () => Velsor.scrutorView.setErrorAndWarningCounts(0, 0));
+  Velsor.console.addEventListener('console-cleared', () => Velsor.scrutorView.setErrorAndWarningCounts(0, 0));
 }
 
 export function updateErrorCounts(): void {

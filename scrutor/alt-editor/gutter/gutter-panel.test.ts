@@ -8,7 +8,7 @@ function createGutter(linesCount: number) {
   model.setText(Array(linesCount).fill('line').join('\n'));
   const ignore = () => {};
   const gutter = new TextEditorGutterPanel(model, ignore, ignore);
-  model.addEventListener(TextEditorModel.Events.TextChanged, ({ data }) =>
+  model.addEventListener('TextChanged', ({ data }) =>
     gutter.textChanged(data.oldRange, data.newRange, Boolean(data.editRange)),
   );
   const all = (selector: string) => [...gutter.element.querySelectorAll(selector)];

@@ -1,11 +1,11 @@
 import './alternate-component-text-editor.css';
 import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
-import {
-  type HighlightDescriptor,
+import type {
+  HighlightDescriptor,
   TextEditor,
-  type TextEditorDelegate,
-  type TextEditorEvents,
+  TextEditorDelegate,
+  TextEditorEvents,
 } from '../../source-view/editor/text-editor.ts';
 import { View } from '../../ui/view/view.ts';
 import { LineAttributes } from '../model/line-attributes.ts';
@@ -53,7 +53,7 @@ export class AlternateComponentTextEditor extends View<TextEditorEvents> impleme
     this._component = new LibraryComponent(this.element, {
       changed: changes => this._onTextChange(changes),
       gutterClicked: (lineNumber, event) =>
-        this.dispatchEventToListeners(TextEditor.Events.GutterClick, { lineNumber, event }),
+        this.dispatchEventToListeners('GutterClick', { lineNumber, event }),
     });
   }
 

@@ -2,7 +2,7 @@ import type { RunnableCategory } from '../../audits/audit-category.ts';
 import type { RuleResultCallback } from '../../audits/audit-rule.ts';
 import { type AuditValue, auditFormatters } from '../../audits/results/audit-formatters.ts';
 import { AuditRuleResult } from '../../audits/results/audit-results.ts';
-import { Progress } from '../../foundation/progress.ts';
+import type { Progress } from '../../foundation/progress.ts';
 import { isRecord, listOf } from '../../protocol/foreign.ts';
 import { Events } from '../messages.ts';
 import type { ClientObjects } from '../server/client-objects.ts';
@@ -49,7 +49,7 @@ export class ExtensionAuditCategory implements RunnableCategory {
     };
     const make = () => new ExtensionAuditCategoryResults(this._record, ruleResultCallback, ended, progress);
     const auditRun = this._objects.create(id, this._record.origin, make);
-    progress.addEventListener(Progress.Events.Canceled, forget);
+    progress.addEventListener('Canceled', forget);
 
     const topic = Events.AuditStarted + this.id;
     if (this._subscriptions.hasSubscribers(topic)) this._subscriptions.post(topic, id);

@@ -6,7 +6,6 @@ import {
   type VelsorObject,
 } from '../../foundation/velsor-object.ts';
 import { HAREntry } from '../../network/har/har-entry.ts';
-import { ConsoleModel } from '../../runtime/console/console-model.ts';
 import { Events } from '../messages.ts';
 import { consoleMessageRecord, resourceRecord, sourceSelectionRecord } from './records.ts';
 import type { RequestIds } from './request-ids.ts';
@@ -18,7 +17,7 @@ export function topicSources(requestIds: RequestIds): Map<string, TopicSource> {
   return new Map([
     [
       Events.ConsoleMessageAdded,
-      relay(Velsor.console, ConsoleModel.Events.MessageAdded, message => [consoleMessageRecord(message)]),
+      relay(Velsor.console, 'console-message-added', message => [consoleMessageRecord(message)]),
     ],
     [
       Events.NetworkRequestFinished,

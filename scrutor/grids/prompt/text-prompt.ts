@@ -419,7 +419,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       this.autoCompleteSoon(true);
     } else {
       this.hideSuggestBox();
-      this.dispatchEventToListeners(TextPrompt.Events.ItemAccepted);
+      this.dispatchEventToListeners('text-prompt-item-accepted');
     }
     return true;
   }
@@ -433,7 +433,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const selection = this._selection()!;
     if (isIntermediateSuggestion) {
       selection.setBaseAndExtent(text, Math.min(word.text.length, text.length), text, text.length);
-      this.dispatchEventToListeners(TextPrompt.Events.ItemApplied, { itemText: completionText });
+      this.dispatchEventToListeners('text-prompt-item-applied', { itemText: completionText });
     } else {
       selection.collapse(text, text.length);
     }

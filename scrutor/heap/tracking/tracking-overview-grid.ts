@@ -34,7 +34,7 @@ export class HeapTrackingOverviewGrid extends View<Events> {
     this._chart = new AllocationChart(createChild(box, 'canvas', 'heap-recording-overview-canvas'));
     this._overviewGrid.element.classList.add('fill');
     this._overviewContainer.append(this._overviewGrid.element);
-    this._overviewGrid.addEventListener(OverviewGrid.Events.WindowChanged, this._scheduleRange, this);
+    this._overviewGrid.addEventListener('WindowChanged', this._scheduleRange, this);
 
     this._profileSamples = header._profileSamples!;
     this._profileType = header.profileType();

@@ -67,7 +67,7 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
   /** The host's answers. */
   savedURL(url: string): void {
     settings.savedURLs.set({ ...settings.savedURLs.get(), [url]: true });
-    this.dispatchEventToListeners(FileManager.EventTypes.SavedURL, url);
+    this.dispatchEventToListeners('SavedURL', url);
     this._answer(url, true);
   }
 
@@ -76,7 +76,7 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
   }
 
   appendedToURL(url: string): void {
-    this.dispatchEventToListeners(FileManager.EventTypes.AppendedToURL, url);
+    this.dispatchEventToListeners('AppendedToURL', url);
   }
 
   private _answer(url: string, accepted: boolean): void {

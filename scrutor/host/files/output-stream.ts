@@ -1,6 +1,5 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import { FileManager } from './file-manager.ts';
 
 /** Takes a text in pieces. */
 export interface OutputStream {
@@ -28,7 +27,7 @@ export class FileOutputStream implements OutputStream {
     this.fileName = fileName;
     Velsor.fileManager.save(fileName, '', true, accepted => {
       if (accepted) {
-        Velsor.fileManager.addEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
+        Velsor.fileManager.addEventListener('AppendedToURL', this._onAppendDone, this);
       }
       callback(accepted);
     });
@@ -59,7 +58,7 @@ export class FileOutputStream implements OutputStream {
   }
 
   private _closeFile(): void {
-    Velsor.fileManager.removeEventListener(FileManager.EventTypes.AppendedToURL, this._onAppendDone, this);
+    Velsor.fileManager.removeEventListener('AppendedToURL', this._onAppendDone, this);
     Velsor.fileManager.close(this.fileName);
   }
 }

@@ -32,7 +32,7 @@ export class NetworkItemView extends TabbedPane {
     }
     this.appendTab('cookies', UIString('Cookies'), new RequestCookiesView(request));
     this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));
-    this.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+    this.addEventListener('TabSelected', this._tabSelected, this);
   }
 
   /** The text in the current tab, for the find bar; none when the tab shows something else. */

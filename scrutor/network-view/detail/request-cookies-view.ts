@@ -1,11 +1,8 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { CookiesTable } from '../../grids/table/cookies/cookies-table.ts';
 import type { Cookie } from '../../network/cookies/cookie.ts';
-import { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
-
-const { RequestHeadersChanged, ResponseHeadersChanged } = NetworkRequest.Events;
 
 /** The cookies that went out with the request, and those that came back. */
 export class RequestCookiesView extends RequestView {
@@ -15,8 +12,8 @@ export class RequestCookiesView extends RequestView {
   private _shown: (Cookie[] | undefined)[] = [];
 
   override wasShown(): void {
-    this.request.addEventListener(RequestHeadersChanged, this._refreshCookies, this);
-    this.request.addEventListener(ResponseHeadersChanged, this._refreshCookies, this);
+    this.request.addEventListener('RequestHeadersChanged', this._refreshCookies, this);
+    this.request.addEventListener('ResponseHeadersChanged', this._refreshCookies, this);
     if (this._gotCookies) {
       const [sent, received] = this._shown;
       const isCurrent = sent === this.request.requestCookies && received === this.request.responseCookies;
@@ -28,8 +25,8 @@ export class RequestCookiesView extends RequestView {
   }
 
   override willHide(): void {
-    this.request.removeEventListener(RequestHeadersChanged, this._refreshCookies, this);
-    this.request.removeEventListener(ResponseHeadersChanged, this._refreshCookies, this);
+    this.request.removeEventListener('RequestHeadersChanged', this._refreshCookies, this);
+    this.request.removeEventListener('ResponseHeadersChanged', this._refreshCookies, this);
   }
 
   private get _gotCookies(): boolean {

@@ -2,7 +2,7 @@ import './request-headers-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NameValue } from '../../network/request/name-value.ts';
-import { NetworkRequest, sortedByName } from '../../network/request/network-request.ts';
+import { type NetworkRequest, sortedByName } from '../../network/request/network-request.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { parseExactJSON } from '../../runtime/objects/exact-json.ts';
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
@@ -10,8 +10,6 @@ import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import { HeadersSection, nameValueRow, setLongText } from './headers-section.ts';
 import { RequestView } from './request-view.ts';
-
-const { RequestHeadersChanged, ResponseHeadersChanged, FinishedLoading } = NetworkRequest.Events;
 
 /** The request line, the headers of both sides, the parameters and the body that was sent. */
 export class RequestHeadersView extends RequestView {
@@ -47,9 +45,9 @@ export class RequestHeadersView extends RequestView {
   }
 
   override wasShown(): void {
-    this.request.addEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
-    this.request.addEventListener(ResponseHeadersChanged, this._refreshResponse, this);
-    this.request.addEventListener(FinishedLoading, this._refreshHTTPInformation, this);
+    this.request.addEventListener('RequestHeadersChanged', this._refreshRequestHeaders, this);
+    this.request.addEventListener('ResponseHeadersChanged', this._refreshResponse, this);
+    this.request.addEventListener('FinishedLoading', this._refreshHTTPInformation, this);
     this._refreshURL();
     this._refreshQueryString();
     this._refreshRequestHeaders();
@@ -57,9 +55,9 @@ export class RequestHeadersView extends RequestView {
   }
 
   override willHide(): void {
-    this.request.removeEventListener(RequestHeadersChanged, this._refreshRequestHeaders, this);
-    this.request.removeEventListener(ResponseHeadersChanged, this._refreshResponse, this);
-    this.request.removeEventListener(FinishedLoading, this._refreshHTTPInformation, this);
+    this.request.removeEventListener('RequestHeadersChanged', this._refreshRequestHeaders, this);
+    this.request.removeEventListener('ResponseHeadersChanged', this._refreshResponse, this);
+    this.request.removeEventListener('FinishedLoading', this._refreshHTTPInformation, this);
   }
 
   private _refreshURL(): void {

@@ -2,7 +2,7 @@ import './request-timing-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { NetworkRequest } from '../../network/request/network-request.ts';
+import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
 
@@ -23,14 +23,14 @@ export class RequestTimingView extends RequestView {
   private _emptyView: EmptyView | undefined;
 
   override wasShown(): void {
-    this.request.addEventListener(NetworkRequest.Events.TimingChanged, this._refresh, this);
-    this.request.addEventListener(NetworkRequest.Events.FinishedLoading, this._refresh, this);
+    this.request.addEventListener('TimingChanged', this._refresh, this);
+    this.request.addEventListener('FinishedLoading', this._refresh, this);
     this._refresh();
   }
 
   override willHide(): void {
-    this.request.removeEventListener(NetworkRequest.Events.TimingChanged, this._refresh, this);
-    this.request.removeEventListener(NetworkRequest.Events.FinishedLoading, this._refresh, this);
+    this.request.removeEventListener('TimingChanged', this._refresh, this);
+    this.request.removeEventListener('FinishedLoading', this._refresh, this);
   }
 
   private _refresh(): void {

@@ -3,7 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { NamedBitSetFilterUI } from '../../ui/bar/filters/bit-set-filter.ts';
 import { CheckboxFilterUI } from '../../ui/bar/filters/checkbox-filter.ts';
-import { type FilterBar, FilterUI } from '../../ui/bar/filters/filter-bar.ts';
+import type { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { TextFilterUI } from '../../ui/bar/filters/text-filter.ts';
 import type { RequestFacts, RowTest } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
@@ -30,7 +30,7 @@ export class RequestFilters {
     for (const type of Object.values(resourceTypes)) this._types.addBit(type.name(), type.categoryTitle());
     for (const filter of [this._text, this._types, this._dataURLs]) {
       filterBar.addFilter(filter);
-      filter.addEventListener(FilterUI.Events.FilterChanged, onChange);
+      filter.addEventListener('FilterChanged', onChange);
     }
   }
 

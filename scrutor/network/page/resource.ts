@@ -94,14 +94,14 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   addMessage(message: ConsoleMessage): void {
     if (!message.isErrorOrWarning() || !message.message) return;
     this._messages.push(message);
-    this.dispatchEventToListeners(Resource.Events.MessageAdded, message);
+    this.dispatchEventToListeners('message-added', message);
   }
 
   clearErrorsAndWarnings(): void {
     this._messages = [];
     this.errors = 0;
     this.warnings = 0;
-    this.dispatchEventToListeners(Resource.Events.MessagesCleared);
+    this.dispatchEventToListeners('messages-cleared');
   }
 
   /** Null when it could not be had, nothing until somebody asked for it. */

@@ -226,7 +226,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._startTime = timing.requestTime;
     this._responseReceivedTime = timing.requestTime + timing.receiveHeadersEnd / 1000;
     this._timing = timing;
-    this.dispatchEventToListeners(NetworkRequest.Events.TimingChanged, this);
+    this.dispatchEventToListeners('TimingChanged', this);
   }
 
   /** The bytes that were transferred, as far as they were reported; otherwise an estimate. */
@@ -264,7 +264,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     if (this._finished === finished) return;
     this._finished = finished;
     if (!finished) return;
-    this.dispatchEventToListeners(NetworkRequest.Events.FinishedLoading, this);
+    this.dispatchEventToListeners('FinishedLoading', this);
     this._fetchContentWhenFinished?.();
   }
 
@@ -275,7 +275,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   setRequestHeaders(headers: readonly NameValue[]): void {
     this._requestHeaders = headers;
     this._requestCookies = undefined;
-    this.dispatchEventToListeners(NetworkRequest.Events.RequestHeadersChanged);
+    this.dispatchEventToListeners('RequestHeadersChanged');
   }
 
   /** The text as it was sent, when the backend tells; '' when it told only the headers that were sent. */
@@ -285,7 +285,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
 
   setRequestHeadersText(text: string): void {
     this._requestHeadersText = text;
-    this.dispatchEventToListeners(NetworkRequest.Events.RequestHeadersChanged);
+    this.dispatchEventToListeners('RequestHeadersChanged');
   }
 
   requestHeaderValue(name: string): string | undefined {
@@ -335,7 +335,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._responseHeaders = headers;
     this._responseCookies = undefined;
     this._responseHeadersSize = undefined;
-    this.dispatchEventToListeners(NetworkRequest.Events.ResponseHeadersChanged);
+    this.dispatchEventToListeners('ResponseHeadersChanged');
   }
 
   /** As it was received, or else made up from the status and the headers; '' before the response. */
@@ -349,7 +349,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   set responseHeadersText(text: string) {
     this._responseHeadersText = text;
     this._responseHeadersSize = undefined;
-    this.dispatchEventToListeners(NetworkRequest.Events.ResponseHeadersChanged);
+    this.dispatchEventToListeners('ResponseHeadersChanged');
   }
 
   /** In characters. Lists add it up for every row, so the number is kept while there is a response. */

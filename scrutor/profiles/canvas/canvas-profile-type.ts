@@ -161,7 +161,7 @@ export class CanvasProfileType extends ProfileType<CanvasProfileHeader> {
   }
 
   private _viewUpdated(): void {
-    this.dispatchEventToListeners(ProfileType.Events.ViewUpdated);
+    this.dispatchEventToListeners('view-updated');
   }
 }
 

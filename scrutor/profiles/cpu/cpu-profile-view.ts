@@ -169,7 +169,7 @@ export class CPUProfileView extends View implements ProfileView {
   private _ensureFlameChartCreated(): FlameChart<MeasuredNode> {
     if (!this._flameChart) {
       this._flameChart = new FlameChart(new CPUFlameChartDataProvider(this._measured));
-      this._flameChart.addEventListener(FlameChart.Events.EntrySelected, ({ data }) => showSource(data));
+      this._flameChart.addEventListener('EntrySelected', ({ data }) => showSource(data));
     }
     return this._flameChart;
   }

@@ -71,8 +71,7 @@ export class CPUProfilerModel extends VelsorObject<CPUProfilerModelEvents> imple
 
   setRecording(isRecording: boolean): void {
     this._isRecording = isRecording;
-    const { ProfileStarted, ProfileStopped } = CPUProfilerModel.EventTypes;
-    this.dispatchEventToListeners(isRecording ? ProfileStarted : ProfileStopped);
+    this.dispatchEventToListeners(isRecording ? 'profile-started' : 'profile-stopped');
   }
 
   isRecordingProfile(): boolean {

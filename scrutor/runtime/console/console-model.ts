@@ -69,7 +69,7 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
     this._count(message);
     if (isFromBackend) this._previousBackendMessage = message;
     this._interruptRepeatCount = !isFromBackend;
-    this.dispatchEventToListeners(ConsoleModel.Events.MessageAdded, message);
+    this.dispatchEventToListeners('console-message-added', message);
   }
 
   private _count(message: ConsoleMessage): void {
@@ -83,7 +83,7 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
   }
 
   clearMessages(): void {
-    this.dispatchEventToListeners(ConsoleModel.Events.ConsoleCleared);
+    this.dispatchEventToListeners('console-cleared');
     this.messages = [];
     this._previousBackendMessage = undefined;
     this.errors = 0;
@@ -111,7 +111,7 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
     message.totalRepeatCount = count;
     message.updateRepeatCount();
     this._count(message);
-    this.dispatchEventToListeners(ConsoleModel.Events.RepeatCountUpdated, message);
+    this.dispatchEventToListeners('repeat-count-updated', message);
   }
 }
 

@@ -53,9 +53,7 @@ export class SettingsList extends VelsorObject<SettingsListEvents> {
       this._itemRenderer(createChild(columns, 'div', 'list-column'), columnId, itemId);
     contents.append(this._createRemoveButton(itemId));
     contents.addEventListener('click', event => this.selectItem(itemId, event));
-    contents.addEventListener('dblclick', () =>
-      this.dispatchEventToListeners(SettingsList.Events.DoubleClicked, itemId),
-    );
+    contents.addEventListener('dblclick', () => this.dispatchEventToListeners('DoubleClicked', itemId));
 
     const next = beforeId === undefined ? undefined : this._items.get(beforeId);
     this.element.insertBefore(item, next ?? null);
@@ -72,7 +70,7 @@ export class SettingsList extends VelsorObject<SettingsListEvents> {
     button.addEventListener('click', event => {
       button.disabled = true;
       this.removeItem(itemId);
-      this.dispatchEventToListeners(SettingsList.Events.Removed, itemId);
+      this.dispatchEventToListeners('Removed', itemId);
       consume(event);
     });
     return button;
@@ -116,7 +114,7 @@ export class SettingsList extends VelsorObject<SettingsListEvents> {
     if (this._selectedId !== undefined) this._items.get(this._selectedId)?.classList.remove('selected');
     this._selectedId = id;
     this._items.get(id)?.classList.add('selected');
-    this.dispatchEventToListeners(SettingsList.Events.Selected, id);
+    this.dispatchEventToListeners('Selected', id);
     if (event) consume(event);
   }
 }

@@ -49,7 +49,7 @@ export class SettingsScreen extends HelpScreen {
     const shortcuts = Velsor.shortcutsScreen.createShortcutsTabView();
     this._tabbedPane.appendTab(Shortcuts, UIString('Shortcuts'), shortcuts);
     this.selectTab(this._lastSelectedTabSetting.get());
-    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+    this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
   }
 
   /** An id that no tab has changes nothing. */

@@ -31,13 +31,13 @@ import { markRange, rangeMarks, unmarkRange } from './marks/range-marks.ts';
 import { endSearchEffect, searchEffect, searchMarks } from './marks/search-marks.ts';
 import { noOptions, options, optionsFromSettings } from './options.ts';
 import { changedRanges, hasLine, hasLongLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
-import {
-  type CursorBox,
-  type HighlightDescriptor,
+import type {
+  CursorBox,
+  HighlightDescriptor,
   TextEditor,
-  type TextEditorDelegate,
-  type TextEditorEvents,
-  type TokenPosition,
+  TextEditorDelegate,
+  TextEditorEvents,
+  TokenPosition,
 } from './text-editor.ts';
 
 /** Scrolling counts as finished after this time without any, in ms. */
@@ -108,7 +108,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     const gutterEvents = {
       mousedown: (_view: EditorView, { from }: { from: number }, event: Event) => {
         const lineNumber = this._component.doc.lineAt(from).number - 1;
-        this.dispatchEventToListeners(TextEditor.Events.GutterClick, {
+        this.dispatchEventToListeners('GutterClick', {
           lineNumber,
           event: event as MouseEvent,
         });

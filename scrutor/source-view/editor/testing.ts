@@ -4,7 +4,7 @@ import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nextFrame, showRoot } from '../testing.ts';
-import { TextEditor, type TextEditorDelegate } from './text-editor.ts';
+import type { TextEditor, TextEditorDelegate } from './text-editor.ts';
 
 /** The selectors by which a test finds what an editor draws. */
 export interface EditorAnatomy {
@@ -367,9 +367,7 @@ export function describeTextEditor(
     test('presses in the gutter, and menus for gutter and text', async () => {
       editor.setText('a\nb\nc');
       const pressed = vi.fn();
-      editor.addEventListener(TextEditor.Events.GutterClick, ({ data }) =>
-        pressed(data.lineNumber, data.event.button),
-      );
+      editor.addEventListener('GutterClick', ({ data }) => pressed(data.lineNumber, data.event.button));
       const cell = all(anatomy.lineNumber).find(({ textContent }) => textContent === '3')!;
       editor.focus();
       await userEvent.click(cell);

@@ -198,7 +198,7 @@ test('a later text keeps the place and the selection as far as it goes', () => {
 test('the status bar tells the caret or what is selected, and listeners hear of it', () => {
   const frame = showFrame('abc\nde\nf');
   const heard = vi.fn();
-  notifications.addEventListener(SourceFrame.Events.SelectionChanged, heard);
+  notifications.addEventListener('SelectionChanged', heard);
   const cases: [TextRange, string][] = [
     [caret(1, 1), 'Line 2, Column 2'],
     [new TextRange(0, 0, 0, 2), '2 characters selected'],
@@ -209,7 +209,7 @@ test('the status bar tells the caret or what is selected, and listeners hear of 
     expect(frame.statusBarText().textContent).toBe(text);
     expect(heard.mock.lastCall![0].data).toEqual(range);
   }
-  notifications.removeEventListener(SourceFrame.Events.SelectionChanged, heard);
+  notifications.removeEventListener('SelectionChanged', heard);
 });
 
 test('Ctrl and S commits the text of a frame that can be edited; other keys go on', async () => {

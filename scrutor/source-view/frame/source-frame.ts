@@ -342,12 +342,12 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   selectionChanged(textRange: TextRange): void {
     this._updateSourcePosition(textRange);
-    this.dispatchEventToListeners(SourceFrame.Events.SelectionChanged, textRange);
-    notifications.dispatchEventToListeners(SourceFrame.Events.SelectionChanged, textRange);
+    this.dispatchEventToListeners('SelectionChanged', textRange);
+    notifications.dispatchEventToListeners('SelectionChanged', textRange);
   }
 
   scrollChanged(lineNumber: number): void {
-    this.dispatchEventToListeners(SourceFrame.Events.ScrollChanged, lineNumber);
+    this.dispatchEventToListeners('ScrollChanged', lineNumber);
   }
 
   _editorFocused(): void {

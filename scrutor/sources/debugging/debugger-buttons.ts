@@ -1,5 +1,4 @@
 import './debugger-buttons.css';
-import { DebuggerModel } from '../../debugger/debugger-model.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -113,7 +112,7 @@ export function createBreakpointsSwitch(editorsElement: Element, listElement: El
     listElement.classList.toggle('breakpoints-list-deactivated', !isActive);
   };
   button.addEventListener('click', () => model.setBreakpointsActive(!model.breakpointsActive()));
-  model.addEventListener(DebuggerModel.Events.BreakpointsActiveStateChanged, update);
+  model.addEventListener('BreakpointsActiveStateChanged', update);
   update();
   return button;
 }

@@ -1,4 +1,3 @@
-import { DebuggerModel } from '../../debugger/debugger-model.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Panel } from '../../shell/panel.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';
@@ -17,9 +16,7 @@ export function followDebugger(
   sidebar: DebuggerSidebar,
 ): void {
   const { debuggerModel, scrutorView } = Velsor;
-  debuggerModel.addEventListener(DebuggerModel.Events.DebuggerPaused, () =>
-    scrutorView.setCurrentPanel(panel),
-  );
+  debuggerModel.addEventListener('DebuggerPaused', () => scrutorView.setCurrentPanel(panel));
   pauseHandler.addEventListener('PauseShown', () => {
     line.clear();
     sidebar.showAndLock();

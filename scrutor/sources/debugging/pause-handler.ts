@@ -1,5 +1,5 @@
 import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
-import { type CommandCallback, DebuggerModel } from '../../debugger/debugger-model.ts';
+import type { CommandCallback } from '../../debugger/debugger-model.ts';
 import { BreakReason, type DebuggerPausedDetails } from '../../debugger/paused-details.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -46,14 +46,13 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     private readonly _asyncStackOf: AsyncStackChoice = details => details.asyncStackTrace,
   ) {
     super();
-    const { Events } = DebuggerModel;
     const model = this._model;
-    model.addEventListener(Events.DebuggerPaused, ({ data }) => this._showPausedDetails(data));
-    model.addEventListener(Events.CallFrameSelected, ({ data }) => this._showCallFrame(data));
-    model.addEventListener(Events.DebuggerResumed, this._resumed, this);
-    model.addEventListener(Events.DebuggerWasDisabled, this._reset, this);
-    model.addEventListener(Events.GlobalObjectCleared, this._reset, this);
-    model.addEventListener(Events.ConsoleCommandEvaluatedInSelectedCallFrame, () => {
+    model.addEventListener('DebuggerPaused', ({ data }) => this._showPausedDetails(data));
+    model.addEventListener('CallFrameSelected', ({ data }) => this._showCallFrame(data));
+    model.addEventListener('DebuggerResumed', this._resumed, this);
+    model.addEventListener('DebuggerWasDisabled', this._reset, this);
+    model.addEventListener('GlobalObjectCleared', this._reset, this);
+    model.addEventListener('ConsoleCommandEvaluatedInSelectedCallFrame', () => {
       if (this._isPaused) _panes.scopechain.update(model.selectedCallFrame());
     });
   }

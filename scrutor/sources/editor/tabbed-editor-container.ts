@@ -4,7 +4,7 @@ import { trimMiddle } from '../../foundation/text/text.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
-import { SourceFrame } from '../../source-view/frame/source-frame.ts';
+import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabs/tabbed-pane.ts';
 import { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { isSnippet } from '../navigator/snippets-navigator-view.ts';
@@ -25,11 +25,11 @@ const longestTitle = 30;
 
 /** After these the title or the mark of a file's tab may be another. */
 const eventsOfTitle = [
-  UISourceCode.Events.TitleChanged,
-  UISourceCode.Events.WorkingCopyChanged,
-  UISourceCode.Events.WorkingCopyCommitted,
-  UISourceCode.Events.SavedStateUpdated,
-  UISourceCode.Events.FormattedChanged,
+  'TitleChanged',
+  'WorkingCopyChanged',
+  'WorkingCopyCommitted',
+  'SavedStateUpdated',
+  'FormattedChanged',
 ] as const;
 
 let nextTabId = 0;
@@ -61,8 +61,8 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     view.closeableTabs = true;
     view.setPlaceholderText(placeholderText);
     view.setTabDelegate({ closeTabs: (_pane, ids) => this._closeTabs(ids) });
-    view.addEventListener(TabbedPane.EventTypes.TabClosed, this._tabClosed, this);
-    view.addEventListener(TabbedPane.EventTypes.TabSelected, ({ data }) =>
+    view.addEventListener('TabClosed', this._tabClosed, this);
+    view.addEventListener('TabSelected', ({ data }) =>
       this._innerShowFile(this._files.get(data.tabId)!, data.isUserGesture),
     );
   }
@@ -127,7 +127,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this.view.selectTab(this._tabIds.get(file) ?? this._appendFileTab(file, userGesture), userGesture);
     if (userGesture) this._noteUserChoice();
     this._followView(this.visibleView);
-    this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorSelected, file);
+    this.dispatchEventToListeners('EditorSelected', file);
   }
 
   private _appendFileTab(file: UISourceCode, userGesture: boolean): string {
@@ -149,7 +149,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
 
   private _fileChanged({ target, type }: VelsorEvent): void {
     if (target instanceof UISourceCode) this._updateFileTitle(target);
-    if (type === UISourceCode.Events.TitleChanged) this._updateHistory();
+    if (type === 'TitleChanged') this._updateHistory();
   }
 
   private _updateFileTitle(file: UISourceCode): void {
@@ -194,7 +194,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this._tabIds.delete(file);
     this._files.delete(tabId);
     for (const type of eventsOfTitle) file.removeEventListener(type, this._fileChanged, this);
-    this.dispatchEventToListeners(TabbedEditorContainer.Events.EditorClosed, file);
+    this.dispatchEventToListeners('EditorClosed', file);
     if (!isUserGesture) return;
     this._history.remove(file.uri());
     this._noteUserChoice();
@@ -211,12 +211,11 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   }
 
   private _followView(view: SourceFrame | undefined): void {
-    const { ScrollChanged, SelectionChanged } = SourceFrame.Events;
-    this._currentView?.removeEventListener(ScrollChanged, this._scrollChanged, this);
-    this._currentView?.removeEventListener(SelectionChanged, this._selectionChanged, this);
+    this._currentView?.removeEventListener('ScrollChanged', this._scrollChanged, this);
+    this._currentView?.removeEventListener('SelectionChanged', this._selectionChanged, this);
     this._currentView = view;
-    view?.addEventListener(ScrollChanged, this._scrollChanged, this);
-    view?.addEventListener(SelectionChanged, this._selectionChanged, this);
+    view?.addEventListener('ScrollChanged', this._scrollChanged, this);
+    view?.addEventListener('SelectionChanged', this._selectionChanged, this);
   }
 
   private _scrollChanged({ data: line }: VelsorEvent<number>): void {

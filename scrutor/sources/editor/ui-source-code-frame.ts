@@ -6,9 +6,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { UISourceCode, type UISourceCodeEvents } from '../../workspace/ui-source-code.ts';
-
-const { FormattedChanged, WorkingCopyChanged, WorkingCopyCommitted, SavedStateUpdated } = UISourceCode.Events;
+import type { UISourceCode, UISourceCodeEvents } from '../../workspace/ui-source-code.ts';
 
 /**
  * A file in an editor whose text is the file's working copy: an edit makes the file dirty, undoing it clean, and
@@ -22,10 +20,10 @@ export class UISourceCodeFrame extends SourceFrame {
 
   constructor(protected readonly _uiSourceCode: UISourceCode) {
     super(_uiSourceCode);
-    _uiSourceCode.addEventListener(FormattedChanged, this._onFormattedChanged, this);
-    _uiSourceCode.addEventListener(WorkingCopyChanged, this._onWorkingCopyChanged, this);
-    _uiSourceCode.addEventListener(WorkingCopyCommitted, this._onWorkingCopyCommitted, this);
-    _uiSourceCode.addEventListener(SavedStateUpdated, this._updateStyle, this);
+    _uiSourceCode.addEventListener('FormattedChanged', this._onFormattedChanged, this);
+    _uiSourceCode.addEventListener('WorkingCopyChanged', this._onWorkingCopyChanged, this);
+    _uiSourceCode.addEventListener('WorkingCopyCommitted', this._onWorkingCopyCommitted, this);
+    _uiSourceCode.addEventListener('SavedStateUpdated', this._updateStyle, this);
     settings.textEditorAutocompletion.addChangeListener(this._enableAutocompletionIfNeeded, this);
     this._updateStyle();
     this._updateReadOnly();
@@ -34,10 +32,10 @@ export class UISourceCodeFrame extends SourceFrame {
   /** The frame hears no more of its file. */
   dispose(): void {
     const file = this._uiSourceCode;
-    file.removeEventListener(FormattedChanged, this._onFormattedChanged, this);
-    file.removeEventListener(WorkingCopyChanged, this._onWorkingCopyChanged, this);
-    file.removeEventListener(WorkingCopyCommitted, this._onWorkingCopyCommitted, this);
-    file.removeEventListener(SavedStateUpdated, this._updateStyle, this);
+    file.removeEventListener('FormattedChanged', this._onFormattedChanged, this);
+    file.removeEventListener('WorkingCopyChanged', this._onWorkingCopyChanged, this);
+    file.removeEventListener('WorkingCopyCommitted', this._onWorkingCopyCommitted, this);
+    file.removeEventListener('SavedStateUpdated', this._updateStyle, this);
     settings.textEditorAutocompletion.removeChangeListener(this._enableAutocompletionIfNeeded, this);
     this.detach();
   }

@@ -10,7 +10,6 @@ import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
-import { Workspace } from '../../workspace/workspace.ts';
 import {
   TabbedEditorContainer,
   type TabbedEditorContainerDelegate,
@@ -62,9 +61,8 @@ export class SourceEditors
       _navigator.view,
       this.container.view,
     );
-    const { EditorSelected, EditorClosed } = TabbedEditorContainer.Events;
-    this.container.addEventListener(EditorSelected, ({ data }) => this._editorSelected(data));
-    this.container.addEventListener(EditorClosed, ({ data }) => this._editorClosed(data));
+    this.container.addEventListener('EditorSelected', ({ data }) => this._editorSelected(data));
+    this.container.addEventListener('EditorClosed', ({ data }) => this._editorClosed(data));
   }
 
   /** Takes in the files that are there, and from then on follows their coming and going. */
@@ -73,10 +71,9 @@ export class SourceEditors
     startBatchUpdate();
     for (const file of workspace.uiSourceCodes()) this._addFile(file);
     endBatchUpdate();
-    const { UISourceCodeAdded, UISourceCodeRemoved, ProjectWillReset } = Workspace.Events;
-    workspace.addEventListener(UISourceCodeAdded, ({ data }) => this._addFile(data));
-    workspace.addEventListener(UISourceCodeRemoved, ({ data }) => this._removeFiles([data]));
-    workspace.addEventListener(ProjectWillReset, ({ data }) => this._projectWillReset(data));
+    workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._addFile(data));
+    workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._removeFiles([data]));
+    workspace.addEventListener('ProjectWillReset', ({ data }) => this._projectWillReset(data));
   }
 
   get currentFile(): UISourceCode | undefined {

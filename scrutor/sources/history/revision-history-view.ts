@@ -6,7 +6,7 @@ import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import { View } from '../../ui/view/view.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
-import { Workspace } from '../../workspace/workspace.ts';
+import type { Workspace } from '../../workspace/workspace.ts';
 import { createActionLink, RevisionHistoryTreeElement } from './revision-history-tree-element.ts';
 
 /** The files that have revisions, by name, each with its revisions, the newest first. */
@@ -20,12 +20,11 @@ export class RevisionHistoryView extends View {
     super();
     this.element.classList.add('revision-history-drawer', 'fill');
     for (const file of workspace.uiSourceCodes()) this._showRevisions(file);
-    const { UISourceCodeContentCommitted, UISourceCodeRemoved, ProjectWillReset } = Workspace.Events;
-    workspace.addEventListener(UISourceCodeContentCommitted, ({ data }) =>
+    workspace.addEventListener('UISourceCodeContentCommitted', ({ data }) =>
       this._showRevisions(data.uiSourceCode),
     );
-    workspace.addEventListener(UISourceCodeRemoved, ({ data }) => this._removeUISourceCode(data));
-    workspace.addEventListener(ProjectWillReset, ({ data: project }) => {
+    workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._removeUISourceCode(data));
+    workspace.addEventListener('ProjectWillReset', ({ data: project }) => {
       for (const file of this._items.keys()) if (file.project() === project) this._removeUISourceCode(file);
     });
   }

@@ -1,5 +1,4 @@
 import './scripts-panel.css';
-import { DebuggerModel } from '../../debugger/debugger-model.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
@@ -129,13 +128,11 @@ export class ScriptsPanel extends Panel implements ScriptFrameDelegate, ContextM
   }
 
   private _connectFiles(): void {
-    const [navigator, editors, { Events }] = [this._navigator, this._editors, ScriptsNavigator];
-    navigator.addEventListener(Events.ScriptSelected, ({ data }) => editors.showSelection(data));
-    navigator.addEventListener(Events.SnippetCreationRequested, () => createSnippet(navigator, editors));
-    navigator.addEventListener(Events.ItemRenamingRequested, ({ data }) =>
-      renameFile(navigator, editors, data),
-    );
-    navigator.addEventListener(Events.ItemSearchStarted, ({ data }) =>
+    const [navigator, editors] = [this._navigator, this._editors];
+    navigator.addEventListener('ScriptSelected', ({ data }) => editors.showSelection(data));
+    navigator.addEventListener('SnippetCreationRequested', () => createSnippet(navigator, editors));
+    navigator.addEventListener('ItemRenamingRequested', ({ data }) => renameFile(navigator, editors, data));
+    navigator.addEventListener('ItemSearchStarted', ({ data }) =>
       OpenResourceDialog.show(this, this.editorView.mainElement, data),
     );
     editors.addEventListener('TabsChanged', () => {
@@ -150,8 +147,8 @@ export class ScriptsPanel extends Panel implements ScriptFrameDelegate, ContextM
     const updateExceptionButton = () => {
       this._pauseOnExceptionButton.visible = debuggerModel.debuggerEnabled();
     };
-    debuggerModel.addEventListener(DebuggerModel.Events.DebuggerWasEnabled, updateExceptionButton);
-    debuggerModel.addEventListener(DebuggerModel.Events.DebuggerWasDisabled, updateExceptionButton);
+    debuggerModel.addEventListener('DebuggerWasEnabled', updateExceptionButton);
+    debuggerModel.addEventListener('DebuggerWasDisabled', updateExceptionButton);
     updateExceptionButton();
     followDebugger(this, this._pauseHandler, new ScriptsExecutionLine(this._editors), sidebar);
     if (this.paused) scrutorView.setCurrentPanel(this);

@@ -19,8 +19,8 @@ export class CSSPropertyPrompt extends TextPrompt {
     this.setSuggestBoxEnabled('generic-suggest');
     if (!_onValueChosen) return;
     this.disableDefaultSuggestionForEmptyInput();
-    this.addEventListener(TextPrompt.Events.ItemApplied, _onValueChosen);
-    this.addEventListener(TextPrompt.Events.ItemAccepted, _onValueChosen);
+    this.addEventListener('text-prompt-item-applied', _onValueChosen);
+    this.addEventListener('text-prompt-item-accepted', _onValueChosen);
   }
 
   /** Tab, either way, takes what is proposed and goes on to the row. So does Enter, unless it chooses from the list. */
@@ -39,7 +39,7 @@ export class CSSPropertyPrompt extends TextPrompt {
 
   /** A row of the list has been chosen, and stands in the text already. */
   override acceptSuggestion(): void {
-    this.dispatchEventToListeners(TextPrompt.Events.ItemAccepted);
+    this.dispatchEventToListeners('text-prompt-item-accepted');
   }
 
   /** Keywords are not stepped, even those that are numbers: the arrows walk through their list. */

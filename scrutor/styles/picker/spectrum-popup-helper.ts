@@ -69,7 +69,7 @@ export class SpectrumPopupHelper extends VelsorObject<SpectrumPopupHelperEvents>
     this._whileOpen.abort();
     restoreFocusFromElement(this._spectrum.element);
     if (this._popover.isShowing()) this._popover.hide();
-    this.dispatchEventToListeners(SpectrumPopupHelper.Events.Hidden, commitEdit);
+    this.dispatchEventToListeners('Hidden', commitEdit);
   }
 
   /** What a press on a swatch means, its click decides. */

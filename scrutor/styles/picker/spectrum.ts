@@ -86,7 +86,7 @@ export class Spectrum extends View<SpectrumEvents> {
 
   private _onchange(): void {
     this._updateUI();
-    this.dispatchEventToListeners(Spectrum.Events.ColorChanged, this._colorString());
+    this.dispatchEventToListeners('ColorChanged', this._colorString());
   }
 
   private _colorString(): string {

@@ -1,5 +1,5 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { Progress, type ProgressEvents } from '../../foundation/progress.ts';
+import type { Progress, ProgressEvents } from '../../foundation/progress.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import './progress-indicator.css';
@@ -55,7 +55,7 @@ export class ProgressIndicator extends VelsorObject<ProgressIndicatorEvents> imp
     if (this._isDone) return;
     this._isDone = true;
     this.element.remove();
-    this.dispatchEventToListeners(ProgressIndicator.Events.Done);
+    this.dispatchEventToListeners('Done');
   }
 
   isCanceled(): boolean {
@@ -67,7 +67,7 @@ export class ProgressIndicator extends VelsorObject<ProgressIndicatorEvents> imp
     if (this._isCanceled) return;
     this._isCanceled = true;
     this.element.classList.add('canceled');
-    this.dispatchEventToListeners(Progress.Events.Canceled);
+    this.dispatchEventToListeners('Canceled');
   }
 
   private _update(): void {

@@ -1,4 +1,4 @@
-import { HandlerRegistry } from './handler-registry.ts';
+import type { HandlerRegistry } from './handler-registry.ts';
 
 /** The list from which the user chooses who opens links. */
 export class HandlerSelector {
@@ -8,7 +8,7 @@ export class HandlerSelector {
     this.element.addEventListener('change', () => {
       _handlerRegistry.activeHandler = this.element.value;
     });
-    _handlerRegistry.addEventListener(HandlerRegistry.EventTypes.HandlersUpdated, this._update, this);
+    _handlerRegistry.addEventListener('HandlersUpdated', this._update, this);
     this._update();
   }
 

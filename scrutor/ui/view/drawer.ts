@@ -58,7 +58,7 @@ export class Drawer {
     this.registerView('console', UIString('Console'), arrived =>
       _scrutorView.withPanel('console', panel => arrived(panel.createView())),
     );
-    this._tabbedPane.addEventListener(TabbedPane.EventTypes.TabSelected, this._tabSelected, this);
+    this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
   }
 
   toggleButtonElement(): HTMLElement {

@@ -96,7 +96,7 @@ test('remembers each orientation, as a share when the defaults are shares', () =
 test('a sidebar view tells its width and hides its panes by name', () => {
   const widths: number[] = [];
   const view = new SidebarView(SidebarPosition.Start, undefined, 120);
-  view.addEventListener(SidebarView.EventTypes.Resized, event => widths.push(event.data));
+  view.addEventListener('Resized', event => widths.push(event.data));
   show(view, 400);
   expect(view.sidebarElement).toBe(view.firstElement());
   dragBy(view.resizerElement(), 30);

@@ -4,7 +4,7 @@ import { UserActionNames, userMetrics } from '../../../foundation/user-metrics.t
 import { Velsor } from '../../../foundation/velsor.ts';
 import { notifications } from '../../../foundation/velsor-object.ts';
 import { menuTitle } from '../../../host/platform.ts';
-import { type GutterClickEventData, TextEditor } from '../../../source-view/editor/text-editor.ts';
+import type { GutterClickEventData, TextEditor } from '../../../source-view/editor/text-editor.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
 import { editCondition } from './condition-editor.ts';
@@ -16,7 +16,7 @@ export class BreakpointGutter {
     private readonly _editor: TextEditor,
     private readonly _isMuted: () => boolean,
   ) {
-    _editor.addEventListener(TextEditor.Events.GutterClick, ({ data }) => this._clicked(data));
+    _editor.addEventListener('GutterClick', ({ data }) => this._clicked(data));
   }
 
   /** Sets a breakpoint where there is none. One that is there is removed, or only switched off or on. */

@@ -1,18 +1,12 @@
 import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
-import {
-  type BreakpointLocation,
-  BreakpointManager,
-} from '../../../debugger/breakpoints/breakpoint-manager.ts';
+import type { BreakpointLocation } from '../../../debugger/breakpoints/breakpoint-manager.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
-import { ScriptFile } from '../../../workspace/script-file.ts';
-import { UISourceCode } from '../../../workspace/ui-source-code.ts';
+import type { ScriptFile } from '../../../workspace/script-file.ts';
+import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
 import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
 import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
-
-const { BreakpointAdded, BreakpointRemoved } = BreakpointManager.Events;
-const { DidDivergeFromVM, DidMergeToVM } = ScriptFile.Events;
 
 /**
  * Keeps the marks in a frame's gutter and the breakpoints of its file in step.
@@ -36,16 +30,16 @@ export class FrameBreakpoints {
   ) {
     this._marks = new BreakpointMarks(_frame.textEditor);
     this._isSnippet = isSnippet(_file);
-    this._manager.addEventListener(BreakpointAdded, this._breakpointChanged, this);
-    this._manager.addEventListener(BreakpointRemoved, this._breakpointChanged, this);
-    _file.addEventListener(UISourceCode.Events.SourceMappingChanged, this._updateScriptFile, this);
+    this._manager.addEventListener('breakpoint-added', this._breakpointChanged, this);
+    this._manager.addEventListener('breakpoint-removed', this._breakpointChanged, this);
+    _file.addEventListener('SourceMappingChanged', this._updateScriptFile, this);
     this._updateScriptFile();
   }
 
   dispose(): void {
-    this._manager.removeEventListener(BreakpointAdded, this._breakpointChanged, this);
-    this._manager.removeEventListener(BreakpointRemoved, this._breakpointChanged, this);
-    this._file.removeEventListener(UISourceCode.Events.SourceMappingChanged, this._updateScriptFile, this);
+    this._manager.removeEventListener('breakpoint-added', this._breakpointChanged, this);
+    this._manager.removeEventListener('breakpoint-removed', this._breakpointChanged, this);
+    this._file.removeEventListener('SourceMappingChanged', this._updateScriptFile, this);
     this._followScriptFile(null);
   }
 
@@ -154,10 +148,10 @@ export class FrameBreakpoints {
   }
 
   private _followScriptFile(scriptFile: ScriptFile | null): void {
-    this._scriptFile?.removeEventListener(DidDivergeFromVM, this._mute, this);
-    this._scriptFile?.removeEventListener(DidMergeToVM, this._didMergeToVM, this);
+    this._scriptFile?.removeEventListener('DidDivergeFromVM', this._mute, this);
+    this._scriptFile?.removeEventListener('DidMergeToVM', this._didMergeToVM, this);
     this._scriptFile = scriptFile;
-    scriptFile?.addEventListener(DidDivergeFromVM, this._mute, this);
-    scriptFile?.addEventListener(DidMergeToVM, this._didMergeToVM, this);
+    scriptFile?.addEventListener('DidDivergeFromVM', this._mute, this);
+    scriptFile?.addEventListener('DidMergeToVM', this._didMergeToVM, this);
   }
 }

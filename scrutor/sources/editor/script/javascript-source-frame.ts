@@ -10,7 +10,7 @@ import { resourceTypes } from '../../../network/resource-type.ts';
 import { SourcesPanelDescriptor } from '../../../shell/descriptors/sources-panel-descriptor.ts';
 import { KeyboardShortcut } from '../../../ui/input/keyboard-shortcut.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
-import { type PresentationMessage, UISourceCode } from '../../../workspace/ui-source-code.ts';
+import type { PresentationMessage, UISourceCode } from '../../../workspace/ui-source-code.ts';
 import { UISourceCodeFrame } from '../ui-source-code-frame.ts';
 import { BreakpointGutter } from './breakpoint-gutter.ts';
 import { FrameBreakpoints } from './frame-breakpoints.ts';
@@ -25,8 +25,6 @@ export interface ScriptFrameDelegate {
   continueToLocation?(location: DebuggerLocation): void;
   doStepIntoSelection?(location: DebuggerLocation): void;
 }
-
-const { ConsoleMessageAdded, ConsoleMessageRemoved, ConsoleMessagesCleared } = UISourceCode.Events;
 
 /** The frame of a script or a document: with breakpoints, the execution line, values and messages of the console. */
 export class JavaScriptSourceFrame extends UISourceCodeFrame {
@@ -44,9 +42,9 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     super(uiSourceCode);
     this._breakpoints = new FrameBreakpoints(uiSourceCode, this);
     this._gutter = new BreakpointGutter(uiSourceCode, this.textEditor, () => this._breakpoints.isMuted);
-    uiSourceCode.addEventListener(ConsoleMessageAdded, this._consoleMessageAdded, this);
-    uiSourceCode.addEventListener(ConsoleMessageRemoved, this._consoleMessageRemoved, this);
-    uiSourceCode.addEventListener(ConsoleMessagesCleared, this.clearMessages, this);
+    uiSourceCode.addEventListener('ConsoleMessageAdded', this._consoleMessageAdded, this);
+    uiSourceCode.addEventListener('ConsoleMessageRemoved', this._consoleMessageRemoved, this);
+    uiSourceCode.addEventListener('ConsoleMessagesCleared', this.clearMessages, this);
 
     // Before the editor, which has uses of its own for these.
     this.element.addEventListener('keydown', event => this._onKeyDown(event), true);
@@ -61,9 +59,9 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
 
   override dispose(): void {
     const file = this._uiSourceCode;
-    file.removeEventListener(ConsoleMessageAdded, this._consoleMessageAdded, this);
-    file.removeEventListener(ConsoleMessageRemoved, this._consoleMessageRemoved, this);
-    file.removeEventListener(ConsoleMessagesCleared, this.clearMessages, this);
+    file.removeEventListener('ConsoleMessageAdded', this._consoleMessageAdded, this);
+    file.removeEventListener('ConsoleMessageRemoved', this._consoleMessageRemoved, this);
+    file.removeEventListener('ConsoleMessagesCleared', this.clearMessages, this);
     this._breakpoints.dispose();
     this.clearExecutionLine();
     super.dispose();

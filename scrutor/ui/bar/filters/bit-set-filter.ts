@@ -3,7 +3,7 @@ import type { Setting } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { KeyboardShortcut } from '../../input/keyboard-shortcut.ts';
-import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
+import type { FilterUI, FilterUIEvents } from './filter-bar.ts';
 
 /** A row of chips of which one or more are selected. "All" is only ever selected alone. */
 export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements FilterUI {
@@ -71,7 +71,7 @@ export class NamedBitSetFilterUI extends VelsorObject<FilterUIEvents> implements
     for (const [type, chip] of this._typeFilterElements) {
       chip.classList.toggle('selected', this._allowedTypes.has(type));
     }
-    this.dispatchEventToListeners(FilterUI.Events.FilterChanged);
+    this.dispatchEventToListeners('FilterChanged');
   }
 }
 

@@ -1,7 +1,7 @@
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import type { Setting } from '../../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../../foundation/velsor-object.ts';
-import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
+import type { FilterUI, FilterUIEvents } from './filter-bar.ts';
 
 /** Restricts the view while the box is checked, or, without `activeWhenChecked`, while it is not. */
 export class CheckboxFilterUI extends VelsorObject<FilterUIEvents> implements FilterUI {
@@ -48,6 +48,6 @@ export class CheckboxFilterUI extends VelsorObject<FilterUIEvents> implements Fi
   private _setChecked(checked: boolean): void {
     this._checked = checked;
     this._checkElement.classList.toggle('checkbox-filter-checkbox-checked', checked);
-    this.dispatchEventToListeners(FilterUI.Events.FilterChanged);
+    this.dispatchEventToListeners('FilterChanged');
   }
 }

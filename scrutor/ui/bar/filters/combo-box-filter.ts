@@ -1,7 +1,7 @@
 import { createElementWithClass } from '../../../foundation/page/elements.ts';
 import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { StatusBarComboBox } from '../status-bar-item.ts';
-import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
+import type { FilterUI, FilterUIEvents } from './filter-bar.ts';
 
 export interface ComboBoxFilterOption<Value = unknown> {
   value: Value;
@@ -18,7 +18,7 @@ export class ComboBoxFilterUI<Value = unknown> extends VelsorObject<FilterUIEven
     super();
     this._comboBox = new StatusBarComboBox(() => {
       this._updateTooltip();
-      this.dispatchEventToListeners(FilterUI.Events.FilterChanged);
+      this.dispatchEventToListeners('FilterChanged');
     });
     for (const { label, title } of _options) this._comboBox.createOption(label, title);
     this._updateTooltip();

@@ -57,7 +57,7 @@ export class FilterBar extends VelsorObject<FilterBarEvents> {
   addFilter(filter: FilterUI): void {
     this._filters.push(filter);
     this._element.append(filter.element);
-    filter.addEventListener(FilterUI.Events.FilterChanged, this._updateFilterButton, this);
+    filter.addEventListener('FilterChanged', this._updateFilterButton, this);
     this._updateFilterButton();
   }
 
@@ -70,7 +70,7 @@ export class FilterBar extends VelsorObject<FilterBarEvents> {
   private _toggleFilters(): void {
     this._filtersShown = !this._filtersShown;
     this._updateFilterButton();
-    this.dispatchEventToListeners(FilterBar.Events.FiltersToggled, this._filtersShown);
+    this.dispatchEventToListeners('FiltersToggled', this._filtersShown);
     // Whoever opens the row wants to type; with the focus still on the button, a space would close the row again.
     if (this._filtersShown) this._element.querySelector('input')?.focus();
   }

@@ -3,7 +3,7 @@ import { createPlainTextSearchRegex } from '../../../foundation/text/search-expr
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../../foundation/velsor-object.ts';
 import { setCurrentFocusElement } from '../../input/focus.ts';
-import { FilterUI, type FilterUIEvents } from './filter-bar.ts';
+import type { FilterUI, FilterUIEvents } from './filter-bar.ts';
 
 export class TextFilterUI extends VelsorObject<FilterUIEvents> implements FilterUI {
   readonly element = createElementWithClass('div', 'filter-text-filter');
@@ -56,7 +56,7 @@ export class TextFilterUI extends VelsorObject<FilterUIEvents> implements Filter
   private _valueChanged(): void {
     this._regex = this._compile(this._input.value);
     this._input.classList.toggle('filter-text-invalid', this.isActive() && !this._regex);
-    this.dispatchEventToListeners(FilterUI.Events.FilterChanged);
+    this.dispatchEventToListeners('FilterChanged');
   }
 
   private _compile(text: string): RegExp | undefined {

@@ -21,7 +21,7 @@ afterEach(() => root.detach());
 test('panes in a stack expand under their titles', async () => {
   const [first, second] = [new SidebarPane('First'), new SidebarPane('Second')];
   let shown = 0;
-  first.addEventListener(SidebarPane.EventTypes.wasShown, () => shown++);
+  first.addEventListener('wasShown', () => shown++);
   const stack = new SidebarPaneStack();
   stack.show(root.element);
   first.expand();

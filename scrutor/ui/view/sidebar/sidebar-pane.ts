@@ -67,7 +67,7 @@ export class SidebarPane<Events extends EventTable = object> extends View<Sideba
 
   override wasShown(): void {
     super.wasShown();
-    (this as SidebarPane).dispatchEventToListeners(SidebarPane.EventTypes.wasShown);
+    (this as SidebarPane).dispatchEventToListeners('wasShown');
   }
 }
 

@@ -34,7 +34,7 @@ export class SidebarView extends SplitView<SidebarViewEvents> {
 
   override onResize(): void {
     super.onResize();
-    this.dispatchEventToListeners(SidebarView.EventTypes.Resized, this.sidebarWidth());
+    this.dispatchEventToListeners('Resized', this.sidebarWidth());
   }
 
   hideMainElement(): void {

@@ -17,8 +17,7 @@ beforeEach(() => {
   pane = new TabbedPane();
   pane.element.classList.add('fill');
   events = [];
-  const { TabSelected, TabClosed } = TabbedPane.EventTypes;
-  for (const type of [TabSelected, TabClosed])
+  for (const type of ['TabSelected', 'TabClosed'] as const)
     pane.addEventListener(type, ({ data }) => {
       events.push(`${type} ${data.tabId}${data.isUserGesture ? ' by user' : ''}`);
     });

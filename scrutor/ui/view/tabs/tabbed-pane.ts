@@ -143,7 +143,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     this._tabs = this._tabs.filter(other => other !== tab);
     this._tabsHistory = this._tabsHistory.filter(other => other !== tab);
     if (tab._shown) tab.tabElement.remove();
-    this._dispatch(TabbedPane.EventTypes.TabClosed, tab, userGesture);
+    this._dispatch('TabClosed', tab, userGesture);
   }
 
   hasTab(id: string): boolean {
@@ -174,7 +174,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     this._tabsHistory = [tab, ...this._tabsHistory.filter(other => other !== tab)];
     this._updateTabElements();
     this._askForView(tab);
-    this._dispatch(TabbedPane.EventTypes.TabSelected, tab, userGesture);
+    this._dispatch('TabSelected', tab, userGesture);
     return true;
   }
 
