@@ -87,7 +87,7 @@ describe('looking at what was captured asks no server', () => {
       await rowOf(page, name).click();
       await page.locator('#tab-preview').click();
       const frame = await page.locator('.request-html-view iframe').elementHandle();
-      const content = (await frame!.contentFrame())!;
+      const content = (await frame.contentFrame())!;
       await content.waitForURL(/^data:/);
       return content;
     };

@@ -64,7 +64,7 @@ describe('the details of a request', () => {
       details(window)
         .locator('.cm-scroller')
         .evaluate(async scroller => {
-          while (!scroller.textContent!.endsWith('/* the end */')) {
+          while (!scroller.textContent.endsWith('/* the end */')) {
             scroller.scrollTop = scroller.scrollHeight;
             await new Promise(requestAnimationFrame);
           }

@@ -59,7 +59,7 @@ class Files extends SelectionDialogContentProvider {
   }
 
   override itemKeyAt(index: number): string {
-    return this._paths[index]!;
+    return this._paths[index];
   }
 
   override itemScoreAt(index: number, query: string): number {
@@ -67,7 +67,7 @@ class Files extends SelectionDialogContentProvider {
       this._query = query;
       this._score = new FilePathScoreFunction(query);
     }
-    return this._score.score(this._paths[index]!);
+    return this._score.score(this._paths[index]);
   }
 
   override renderItem(index: number, _query: string, title: Element): void {

@@ -101,7 +101,7 @@ class Scene {
       const times: number[] = [];
       for (const key of [...'part-3', ...Array(6).fill('Backspace')])
         times.push(await this.#longest('event', () => keyboard.press(key)));
-      this.#note(`first letter in the ${name} until it is painted`, times[0]!, 'ms', 250);
+      this.#note(`first letter in the ${name} until it is painted`, times[0], 'ms', 250);
       this.#note(`slowest other letter in the ${name}`, Math.max(...times.slice(1)), 'ms', 100);
       // One link for each of the 200 functions, and those of the rows that were drawn.
       this.#note(

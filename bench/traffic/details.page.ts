@@ -23,7 +23,7 @@ export async function openArray(count: number) {
   const headers = await frameCost(() => open(request, 'headers'), rounds);
   const preview = await frameCost(() => open(request, 'preview'), rounds);
   let expand = 0;
-  while (!document.body.textContent!.includes(`${count - 1}: ${last}`)) {
+  while (!document.body.textContent.includes(`${count - 1}: ${last}`)) {
     const row = [...document.querySelectorAll<HTMLElement>('.properties-tree li.parent')].at(-1)!;
     if (row.classList.contains('expanded')) throw new Error('The last item is not in the tree');
     expand = Math.max(expand, await frameCost(() => row.click(), 1));

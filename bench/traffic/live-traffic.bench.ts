@@ -19,7 +19,7 @@ const situations: Record<string, (page: Page, step: number) => Promise<void>> = 
   typing: async (page, step) => {
     const word = 'item-12';
     const at = step % (2 * word.length);
-    await page.keyboard.press(at < word.length ? word[at]! : 'Backspace');
+    await page.keyboard.press(at < word.length ? word[at] : 'Backspace');
   },
 };
 
@@ -28,8 +28,8 @@ export default async function liveTraffic({ browser }: Stage): Promise<Row[]> {
   const short = await measure(browser, few);
   const long = await measure(browser, captured);
   const rows: Row[] = Object.keys(situations).map(name => {
-    const { busy, longest } = long.busy[name]!;
-    const baseline = short.busy[name]!;
+    const { busy, longest } = long.busy[name];
+    const baseline = short.busy[name];
     return {
       what: `100,000 exchanges and ${perSecond} more a second, ${name}`,
       measured: `${busy.toFixed(1)} % busy, longest task ${longest || 'below 50'} ms`,

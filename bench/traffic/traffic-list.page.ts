@@ -54,7 +54,7 @@ function receive(count: number): void {
     const number = arrived++;
     const requestId = String(number);
     const start = 1000 + number / 10;
-    const [type, mimeType, path] = types[(number * 7) % types.length]!;
+    const [type, mimeType, path] = types[(number * 7) % types.length];
     const url = `https://shop-${number % 40}.test/${path}${(number * 7919) % 100_003}`;
     const request = { url, method: number % 4 ? 'GET' : 'POST', headers: { Accept: '*/*' } };
     const response = {

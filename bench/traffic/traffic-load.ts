@@ -44,7 +44,7 @@ export function exchangeMessages(number: number, { item, headers, chunks } = liv
   const events = new ExchangeEvents(String(number), (method, params) =>
     messages.push({ after, text: JSON.stringify({ method, params }) }),
   );
-  const [mimeType, folder, ending] = kinds[number % kinds.length]!;
+  const [mimeType, folder, ending] = kinds[number % kinds.length];
   const host = `shop-${number % 40}.test`;
   const url = `https://${host}/${folder}/${item(number)}${ending}`;
   const size = 900 + ((number * 31) % 50_000);

@@ -47,7 +47,7 @@ export class ConsolePanel extends Panel {
   }
 
   override defaultFocusedElement(): HTMLElement {
-    return this._view.defaultFocusedElement()!;
+    return this._view.defaultFocusedElement();
   }
 
   override wasShown(): void {

@@ -47,7 +47,7 @@ const drawn = async () => {
 
 const rows = () =>
   [...view.element.querySelectorAll<HTMLElement>('.console-message, .console-user-command')].map(row =>
-    row.textContent!.trim(),
+    row.textContent.trim(),
   );
 
 const report = (...messages: object[]) => {
@@ -226,7 +226,7 @@ describe('long lists', () => {
     await drawn();
     const topOf = (text: string) =>
       [...view.element.querySelectorAll('.console-message')]
-        .find(row => row.textContent!.startsWith(`${text}\n`))!
+        .find(row => row.textContent.startsWith(`${text}\n`))!
         .getBoundingClientRect().top;
     scroller().scrollTop = 3000;
     await drawn();
@@ -371,7 +371,7 @@ test('the menu hides the messages of one address, and says how many there were',
   await drawn();
   const menuOf = (text: string) => {
     const row = [...view.element.querySelectorAll('.console-message')].find(row =>
-      row.textContent!.startsWith(text),
+      row.textContent.startsWith(text),
     )!;
     row.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
     return menus.pop()!.find(item => item.type === 'subMenu')!;

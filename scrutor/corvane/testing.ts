@@ -17,11 +17,11 @@ export function rowTexts(): string[][] {
 }
 
 export function column(index: number): string[] {
-  return rowTexts().map(row => row[index]!);
+  return rowTexts().map(row => row[index]);
 }
 
 export function summary(): string {
-  return document.querySelector('.network-summary-bar')!.textContent!;
+  return document.querySelector('.network-summary-bar')!.textContent;
 }
 
 export function scroller(): Element {

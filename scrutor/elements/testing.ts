@@ -67,5 +67,5 @@ export function openPanel(markup: string): TestPanel {
 export function textsOf(selector: string): string[] {
   return [...document.querySelectorAll<HTMLElement>(selector)]
     .filter(element => element.checkVisibility())
-    .map(element => element.textContent!.replaceAll('\u200b', ''));
+    .map(element => element.textContent.replaceAll('\u200b', ''));
 }

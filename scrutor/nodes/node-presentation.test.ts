@@ -85,5 +85,5 @@ test('code is coloured once the grammars are there: not in a field, and only the
     'c */',
   ]);
   expect(edited.childElementCount).toBe(0);
-  expect([long.textContent!.length, long.lastChild!.textContent!.length]).toEqual([30_000, 20_000]);
+  expect([long.textContent.length, long.lastChild!.textContent!.length]).toEqual([30_000, 20_000]);
 });

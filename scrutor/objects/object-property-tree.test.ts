@@ -22,7 +22,7 @@ const texts = (node: TreeNode) => node.children.map(({ listItemElement }) => lis
 const rowsOf = (section: ObjectPropertiesSection) => texts(section.propertiesTreeOutline);
 
 function row(section: ObjectPropertiesSection, name: string): TreeElement {
-  const isNamed = ({ listItemElement }: TreeElement) => listItemElement!.textContent!.startsWith(name);
+  const isNamed = ({ listItemElement }: TreeElement) => listItemElement!.textContent.startsWith(name);
   return section.propertiesTreeOutline.children.find(isNamed)!;
 }
 
@@ -78,7 +78,7 @@ test('a JSON object with thousands of members opens in groups', () => {
 
 test('a very long text shows its beginning', () => {
   const [text] = rowsOf(openLocal({ body: 'line\n'.repeat(100_000) }));
-  expect(text!.length).toBeLessThan(10_100);
+  expect(text.length).toBeLessThan(10_100);
   expect(text).toMatch(/↵line…"$/);
 });
 
@@ -133,7 +133,7 @@ function edit(section: ObjectPropertiesSection, name: string, text: string | und
   listItemElement!.querySelector('.value')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   const field = listItemElement!.querySelector<HTMLElement>('.editing');
   if (!field) return 'not editable';
-  const before = field.textContent!;
+  const before = field.textContent;
   expect([document.activeElement, String(getSelection())]).toEqual([field, before]);
   if (text !== undefined) field.textContent = text;
   field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));

@@ -91,12 +91,12 @@ export class ObjectPropertyTreeElement extends TreeElement {
     const [element, text] = this.elementAndValueToEdit();
     if (this.readOnly || !sectionOf(this).editable || isBeingEdited(element)) return;
     if (text !== undefined) element.textContent = text;
-    const context = { previousContent: element.textContent!, wasExpanded: this.expanded };
+    const context = { previousContent: element.textContent, wasExpanded: this.expanded };
     this.hasChildren = false;
     this.listItemElement!.classList.add('editing-sub-part');
 
     this._prompt = new ObjectPropertyPrompt(this.renderPromptAsBlock());
-    const commit = () => this.editingCommitted(element.textContent!, context);
+    const commit = () => this.editingCommitted(element.textContent, context);
     const proxyElement = this._prompt.attachAndStartEditing(element, commit);
     getSelection()!.selectAllChildren(element);
     proxyElement.addEventListener('keydown', event => this._promptKeyDown(event, commit, context));

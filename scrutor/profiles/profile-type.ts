@@ -146,7 +146,7 @@ export class ProfileType<
 
   /** Removes all headers, without showing any on the way. */
   _reset(): void {
-    this.panel.leaveProfilesOf(this as ProfileType);
+    this.panel.leaveProfilesOf(this);
     for (const header of [...this._profiles])
       this._base.dispatchEventToListeners('remove-profile-header', header);
   }
@@ -159,12 +159,12 @@ export class ProfileType<
   protected _recordingRefused(header: Header, message: string): void {
     if (!this.holds(header)) return;
     this._base.dispatchEventToListeners('remove-profile-header', header);
-    this.panel.profileBeingRecordedRemoved(this as ProfileType);
+    this.panel.profileBeingRecordedRemoved(this);
     Velsor.showErrorMessage(message);
   }
 
   /** The compiler cannot pick the common events out of a subclass's table. */
   private get _base(): VelsorObject<ProfileTypeEvents> {
-    return this as VelsorObject<ProfileTypeEvents>;
+    return this;
   }
 }

@@ -68,7 +68,7 @@ export function launcherButton(): HTMLButtonElement | null {
 export function chooseType(name: string): void {
   const labels = [...document.querySelectorAll('.profile-launcher-view label')];
   labels
-    .find(label => label.textContent!.startsWith(name))!
+    .find(label => label.textContent.startsWith(name))!
     .querySelector('input')!
     .click();
 }

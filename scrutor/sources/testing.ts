@@ -48,6 +48,6 @@ export function showSources(): SourcesPanel {
 /** The titles of the editor's tabs; the selected one stands in brackets. */
 export function tabTitles(): string[] {
   return [...document.querySelectorAll('#sources-editor-container-tabbed-pane .tabbed-pane-header-tab')].map(
-    tab => (tab.matches('.selected') ? `[${tab.textContent}]` : tab.textContent!),
+    tab => (tab.matches('.selected') ? `[${tab.textContent}]` : tab.textContent),
   );
 }

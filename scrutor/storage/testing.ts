@@ -61,7 +61,7 @@ export class TestPanel {
   }
 
   get viewText(): string {
-    return this.panel.element.querySelector('.resources-main')!.textContent!;
+    return this.panel.element.querySelector('.resources-main')!.textContent;
   }
 
   /** The rows of the grid that shows, each with its cells between bars. */

@@ -218,7 +218,7 @@ describe('when it is rebuilt', () => {
 
 describe('the computed pane', () => {
   const visibleRows = () =>
-    panes.all('.computed-style li').flatMap(row => (row.checkVisibility() ? row.textContent!.trim() : []));
+    panes.all('.computed-style li').flatMap(row => (row.checkVisibility() ? row.textContent.trim() : []));
 
   function showComputed(...rules: string[]): void {
     panes = new PaneFixture(...rules);

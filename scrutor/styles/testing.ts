@@ -117,7 +117,7 @@ export class PaneFixture {
   }
 
   textsOf(selector: string): string[] {
-    return this.all(selector).map(element => element.textContent!);
+    return this.all(selector).map(element => element.textContent);
   }
 
   /** The first row of that name, or a part of it. */

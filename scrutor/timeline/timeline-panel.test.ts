@@ -226,7 +226,7 @@ test.for([
 ])('the stored mode %s opens as %s', ([stored, mode]) => {
   const { panel } = showTimeline({ mode: stored });
   expect([...panel.element.classList].filter(name => name.endsWith('-view'))).toEqual([
-    `timeline-${mode!.toLowerCase()}-view`,
+    `timeline-${mode.toLowerCase()}-view`,
   ]);
   expect(settings.createSetting('timelineOverviewMode', '').get()).toBe(mode);
   expect(findAll('canvas').filter(canvas => canvas.checkVisibility()).length > 1).toBe(mode === 'Memory');
@@ -239,9 +239,9 @@ test('overview, bars and counters begin at one edge, whichever is dragged', () =
       selector => find(selector).getBoundingClientRect().left,
     );
   const [records, counters] = findAll('.split-view.hbox > .split-view-resizer');
-  dragBy(records!, 40);
+  dragBy(records, 40);
   expect(edges()).toEqual([301, 301, 301, 301]);
-  dragBy(counters!, -40);
+  dragBy(counters, -40);
   expect(edges()).toEqual([261, 261, 261, 261]);
 });
 

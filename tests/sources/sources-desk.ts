@@ -30,7 +30,7 @@ export class SourcesDesk {
   /** The selected one stands in brackets. */
   tabTitles(): Promise<string[]> {
     return this.#tabs.evaluateAll(tabs =>
-      tabs.map(tab => (tab.matches('.selected') ? `[${tab.textContent}]` : tab.textContent!)),
+      tabs.map(tab => (tab.matches('.selected') ? `[${tab.textContent}]` : tab.textContent)),
     );
   }
 
@@ -46,7 +46,7 @@ export class SourcesDesk {
       .locator('.cm-gutterElement.cm-breakpoint')
       .evaluateAll(cells =>
         cells.map(cell =>
-          cell.matches('.cm-breakpoint-disabled') ? `(${cell.textContent})` : cell.textContent!,
+          cell.matches('.cm-breakpoint-disabled') ? `(${cell.textContent})` : cell.textContent,
         ),
       );
   }

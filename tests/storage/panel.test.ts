@@ -132,7 +132,7 @@ test('any name of a frame, a table or a key is a text, and can be selected', asy
     for (const _ of names) {
       await page.keyboard.press('ArrowDown');
       const find = (row: Element, json: string) =>
-        JSON.parse(json).findIndex((name: string) => row.textContent!.startsWith(name));
+        JSON.parse(json).findIndex((name: string) => row.textContent.startsWith(name));
       found.push(await page.locator(selected).evaluate(find, JSON.stringify(names)));
     }
     expect(found.sort()).toEqual([0, 1, 2]);

@@ -80,7 +80,7 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
   }
 
   get message(): string {
-    this._message ??= plainTextOf(this) ?? this._format().body.textContent!;
+    this._message ??= plainTextOf(this) ?? this._format().body.textContent;
     return this._message;
   }
 
@@ -145,7 +145,7 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
     if (regex.test(this.message)) return true;
     const link = isPlainText(this) ? undefined : this._format().link;
     regex.lastIndex = 0;
-    return Boolean(link && regex.test(link.textContent!));
+    return Boolean(link && regex.test(link.textContent));
   }
 
   highlightSearchResults(regex: RegExp): void {

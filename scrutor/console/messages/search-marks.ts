@@ -17,7 +17,7 @@ export class SearchMarks {
       if (!element) continue;
       regex.lastIndex = 0;
       const ranges: SourceRange[] = [];
-      for (const { 0: match, index } of element.textContent!.matchAll(regex)) {
+      for (const { 0: match, index } of element.textContent.matchAll(regex)) {
         if (ranges.length === maxMarks) break;
         ranges.push(new SourceRange(index, match.length));
       }

@@ -26,9 +26,9 @@ function finish(requestId: string, type: string, mimeType = ''): void {
 /** Number, picture, name, host and size of each tile. */
 function tiles(): string[][] {
   const texts = [...document.querySelectorAll('.request')].map(tile => [
-    tile.querySelector('.data')!.textContent!,
+    tile.querySelector('.data')!.textContent,
     tile.querySelector('.icon')?.classList[0] ?? tile.querySelector('img')!.src,
-    ...Array.from(tile.querySelector('.details')!.children, line => line.textContent!),
+    ...Array.from(tile.querySelector('.details')!.children, line => line.textContent),
   ]);
   return texts.sort(([a], [b]) => Number(a) - Number(b));
 }

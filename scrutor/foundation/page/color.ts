@@ -66,7 +66,7 @@ export class Color {
       const isShort = digits.length === 3;
       const pairs = isShort ? [...digits].map(digit => digit + digit) : digits.match(/../g)!;
       const [red, green, blue] = pairs.map(pair => Number.parseInt(pair, 16) / 255);
-      return new Color([red!, green!, blue!], isShort ? Color.Format.ShortHEX : Color.Format.HEX, text);
+      return new Color([red, green, blue], isShort ? Color.Format.ShortHEX : Color.Format.HEX, text);
     }
 
     const [, name, list] = /^(rgba?|hsla?)\(([^)]+)\)$/.exec(value) ?? [];

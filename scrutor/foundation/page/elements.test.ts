@@ -38,9 +38,9 @@ test('only the first class that matches whole goes', () => {
 
 test('removing siblings stops before the given node', () => {
   const [first, , third] = ['i', 'b', 'u', 's'].map(name => createChild(document.body, name as 'i'));
-  removeSubsequentNodes(first!, third);
+  removeSubsequentNodes(first, third);
   expect([...document.body.children].map(child => child.localName)).toEqual(['u', 's']);
-  removeSubsequentNodes(third!);
+  removeSubsequentNodes(third);
   expect(document.body.childNodes).toHaveLength(0);
 });
 

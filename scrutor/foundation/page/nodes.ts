@@ -118,7 +118,7 @@ export function rangeOfWord(
   range.collapse(false);
 
   const isInWord = (index: number) =>
-    index >= 0 && index < text.length && !stopCharacters.includes(text[index]!);
+    index >= 0 && index < text.length && !stopCharacters.includes(text[index]);
   let start = position;
   if (direction !== 'forward') while (isInWord(start - 1)) start--;
   let end = position;

@@ -291,7 +291,7 @@ export class Settings {
     let setting = this._registry.get(key) as Setting<T> | undefined;
     if (!setting) {
       setting = create();
-      this._registry.set(key, setting as Setting<unknown>);
+      this._registry.set(key, setting);
     }
     return setting;
   }

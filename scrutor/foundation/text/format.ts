@@ -69,7 +69,7 @@ export function format<Substitution, Piece, Result>(
       result = append(result, token.value);
     } else if (token.substitutionIndex < substitutions.length) {
       used.add(token.substitutionIndex);
-      const substitution = substitutions[token.substitutionIndex] as Substitution;
+      const substitution = substitutions[token.substitutionIndex];
       result = append(result, formatters[token.specifier](substitution, token));
     } else {
       reportMissingSubstitution(template, substitutions, token.substitutionIndex);

@@ -37,7 +37,7 @@ export class SelectionDialogContentProvider {
   /** Marks the query's characters in the element's text; false when that does not hold them all, in order. */
   highlightRanges(element: Element, query: string): boolean {
     if (!query) return false;
-    const text = element.textContent!;
+    const text = element.textContent;
     // Character by character, since some texts change their length in upper case.
     const upperCase = (characters: string) => characters.split('').map(character => character.toUpperCase());
     const ranges = matchedRanges(query, text) ?? matchedRanges(upperCase(query), upperCase(text));

@@ -201,7 +201,7 @@ export class SuggestBox {
   private _onMouseDown(event: MouseEvent): void {
     const item = enclosingNodeOrSelfWithClass(event.target, 'suggest-box-content-item');
     if (!item) return;
-    this.acceptSuggestion(item.textContent!);
+    this.acceptSuggestion(item.textContent);
     consume(event, true);
   }
 

@@ -213,16 +213,16 @@ test('attaching changes nothing that detaching does not undo', async () => {
 
 test('a click elsewhere takes the focus there, though the prompt gives it back', async () => {
   const [before, goal] = [0, 1].map(() => document.body.appendChild(document.createElement('input')));
-  before!.focus();
+  before.focus();
   prompt.attachAndStartEditing(element, () => prompt.detach());
   offer(['color']);
   await type('col');
   expect(proposal()).toBe('or');
-  await userEvent.click(goal!);
+  await userEvent.click(goal);
   expect(document.activeElement).toBe(goal);
   expect(element.textContent).toBe('col');
-  before!.remove();
-  goal!.remove();
+  before.remove();
+  goal.remove();
 });
 
 test('lines of the text are told apart', () => {

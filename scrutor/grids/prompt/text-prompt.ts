@@ -178,7 +178,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
 
   /** With the proposed rest of a word; `clearAutoComplete` takes that away. */
   get text(): string {
-    return this._element.textContent!;
+    return this._element.textContent;
   }
 
   set text(text: string) {
@@ -411,7 +411,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _acceptProposal(isPrefix = false): boolean {
     const proposal = this.autoCompleteElement;
     if (!proposal?.isConnected) return false;
-    const text = new Text(proposal.textContent!);
+    const text = new Text(proposal.textContent);
     proposal.replaceWith(text);
     this.autoCompleteElement = undefined;
     this._selection()!.collapse(text, text.length);

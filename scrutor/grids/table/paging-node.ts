@@ -57,7 +57,7 @@ export class ShowMoreDataGridNode extends DataGridNode {
 
   override createCells(element: HTMLTableRowElement): void {
     const [first, ...others] = this.dataGrid!.columns.keys();
-    const cell = element.appendChild(this.createTD(first!));
+    const cell = element.appendChild(this.createTD(first));
     cell.classList.add('paging-cell');
     if (this.leftPadding) cell.style.paddingLeft = `${this.leftPadding}px`;
     cell.append(this.showNext, this.showAll, this.showLast);

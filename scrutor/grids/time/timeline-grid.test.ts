@@ -22,7 +22,7 @@ function draw(calculator: Calculator, width = 640): string[] {
   grid.element.style.width = `${width}px`;
   grid.updateDividers(calculator);
   expect(grid.dividersElement.childElementCount).toBe(grid.dividersLabelBarElement.childElementCount);
-  return [...grid.dividersLabelBarElement.children].map(label => label.textContent!);
+  return [...grid.dividersLabelBarElement.children].map(label => label.textContent);
 }
 
 test.each([

@@ -54,16 +54,16 @@ test('nothing follows once a reader is cancelled', async () => {
   let cancelled = 0;
   const recorders = [0, 1].map(index =>
     makeRecorder(() => {
-      readers[index]!.cancel();
+      readers[index].cancel();
       if (++cancelled === 2) bothCancelled();
     }),
   );
   const readers = [
-    new ChunkedFileReader(file, 4, recorders[0]!.delegate),
-    new ChunkedXHRReader(url, recorders[1]!.delegate),
+    new ChunkedFileReader(file, 4, recorders[0].delegate),
+    new ChunkedXHRReader(url, recorders[1].delegate),
   ];
   readers.forEach((reader, index) => {
-    reader.start(recorders[index]!.output);
+    reader.start(recorders[index].output);
   });
   await new Promise<void>(resolve => (bothCancelled = resolve));
   await new Promise(resolve => setTimeout(resolve, 50));

@@ -45,7 +45,7 @@ test('a whole save is one download, and is remembered', async () => {
   expect(Velsor.fileManager.isURLSaved(url)).toBe(true);
   save();
   expect(saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
-  expect(await saved[0]!.content).toBe('text ä');
+  expect(await saved[0].content).toBe('text ä');
   await hostHasAnswered();
   expect(answers).toHaveLength(4);
 });
@@ -103,8 +103,8 @@ test('a stream ends its file after the last piece, and once', async () => {
   expect(calls).toEqual(['one', 'three']);
   other.close();
   expect(close.mock.calls).toEqual([['capture.har'], ['other.har']]);
-  expect(saved[0]!.name).toBe('capture.har');
-  expect(await saved[0]!.content).toBe('one two three');
+  expect(saved[0].name).toBe('capture.har');
+  expect(await saved[0].content).toBe('one two three');
   expect(Velsor.fileManager.hasEventListeners('AppendedToURL')).toBe(false);
 });
 
@@ -115,5 +115,5 @@ test('a long piece arrives whole, with no character cut in two', async () => {
   await new Promise(written => stream.write(text, written));
   await new Promise(written => stream.write('end', written));
   stream.close();
-  expect((await saved[0]!.content) === `${text}end`).toBe(true);
+  expect((await saved[0].content) === `${text}end`).toBe(true);
 });

@@ -9,7 +9,7 @@ function show(request: NetworkRequest) {
   const view = showAlone(new RequestHeadersView(request));
   const section = (title: string) =>
     [...view.element.querySelectorAll<HTMLElement>('.headers-section')].find(
-      row => row.offsetParent && row.textContent!.startsWith(title),
+      row => row.offsetParent && row.textContent.startsWith(title),
     );
   return {
     view,
@@ -88,7 +88,7 @@ test('of an upload of megabytes only what is near the view is laid out, and it i
   const body = [...view.element.querySelectorAll<HTMLElement>('.header-value')].at(-1)!;
   expect(body.offsetHeight).toBeGreaterThan(0);
   const last = body.lastElementChild as HTMLElement;
-  expect(last.textContent!.length).toBeLessThan(20_000);
+  expect(last.textContent.length).toBeLessThan(20_000);
   expect(`auto ${last.offsetHeight}px`).toBe(getComputedStyle(last).containIntrinsicHeight);
   getSelection()!.selectAllChildren(body);
   expect(String(getSelection()) === text).toBe(true);

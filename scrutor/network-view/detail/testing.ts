@@ -28,5 +28,5 @@ export function showAlone<Shown extends View>(view: Shown): Shown {
 /** The texts of the elements that match, with runs of blanks as one. */
 export function textsOf(view: View, selector: string): string[] {
   const elements = [...view.element.querySelectorAll<HTMLElement>(selector)];
-  return elements.filter(element => element.offsetParent).map(element => element.textContent!);
+  return elements.filter(element => element.offsetParent).map(element => element.textContent);
 }

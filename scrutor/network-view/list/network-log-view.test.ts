@@ -79,8 +79,8 @@ const cellsOf = (row: Element) =>
       .trim(),
   );
 const rows = () => [...list.element.querySelectorAll('tr.network-item')];
-const names = () => rows().map(row => cellsOf(row)[0]!.split(' ')[0]);
-const summary = () => list.element.querySelector('.network-summary-bar')!.textContent!.replace(blanks, ' ');
+const names = () => rows().map(row => cellsOf(row)[0].split(' ')[0]);
+const summary = () => list.element.querySelector('.network-summary-bar')!.textContent.replace(blanks, ' ');
 const marks = () =>
   [...list.element.querySelectorAll('.highlighted-search-result')].map(mark => mark.textContent);
 const frame = () => new Promise(resolve => requestAnimationFrame(resolve));
@@ -108,7 +108,7 @@ test('asks the backend for traffic, and shows an exchange in a row', async () =>
   expect(summary()).toContain('No requests captured.');
   receive('http://api.test/v1/users?id=7');
   await expect.poll(() => rows().length).toBe(1);
-  expect(cellsOf(rows()[0]!)).toEqual([
+  expect(cellsOf(rows()[0])).toEqual([
     'users?id=7 api.test/v1',
     'GET',
     '200 OK',
@@ -143,12 +143,12 @@ test('a row tells the state of a request that has no answer', async () => {
   ]);
   receive('http://a.test/instant', { latency: 0, duration: 0 });
   await refresh();
-  expect([rows()[0]!, rows().at(-1)!].map(row => cellsOf(row)[6])).toEqual(['Pending', '0 0']);
+  expect([rows()[0], rows().at(-1)!].map(row => cellsOf(row)[6])).toEqual(['Pending', '0 0']);
 
   receive('http://a.test/late', { start: 99 });
   await refresh();
-  const [waiting, receiving] = [...rows()[1]!.querySelectorAll<HTMLElement>('.network-graph-bar')];
-  expect(receiving!.offsetLeft).toBeCloseTo(waiting!.offsetLeft + waiting!.offsetWidth, -1);
+  const [waiting, receiving] = [...rows()[1].querySelectorAll<HTMLElement>('.network-graph-bar')];
+  expect(receiving.offsetLeft).toBeCloseTo(waiting.offsetLeft + waiting.offsetWidth, -1);
 });
 
 test('filters hide rows, mark what they found and count what is left', async () => {
@@ -181,11 +181,11 @@ test('filters hide rows, mark what they found and count what is left', async () 
 test('after a filter the list shows the newest again, or what is around the request that was picked', async () => {
   for (let number = 1; number <= 100; number++) receive(`http://api.test/no-${number}.`);
   await refresh();
-  const scroller = list.elementsToRestoreScrollPositionsFor()[0]!;
+  const scroller = list.elementsToRestoreScrollPositionsFor()[0];
   const isInView = (name: string) => {
-    const row = rows().find(row => cellsOf(row)[0]!.startsWith(name));
+    const row = rows().find(row => cellsOf(row)[0].startsWith(name));
     const [top, edge] = [row, scroller].map(element => element?.getBoundingClientRect().top ?? -1);
-    return top! >= edge! && top! < edge! + scroller.clientHeight;
+    return top >= edge && top < edge + scroller.clientHeight;
   };
   await expect.poll(() => isInView('no-100.')).toBe(true);
   await filter('no-50.');
@@ -195,7 +195,7 @@ test('after a filter the list shows the newest again, or what is around the requ
 
   await filter('no-50.');
   list._allowRequestSelection = true;
-  rows()[0]!
+  rows()[0]
     .querySelector('td')!
     .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await filter('no-7');
@@ -208,11 +208,11 @@ test('a long name is cut at the edge of its cell, also when a mark divides it in
   const half = 'n'.repeat(22);
   receive(`http://a.test/${half}mark${half}`);
   await refresh();
-  const name = rows()[0]!.querySelector('td > div')!;
+  const name = rows()[0].querySelector('td > div')!;
   expect([marks(), name.scrollWidth > name.clientWidth]).toEqual([['mark'], true]);
   expect(getComputedStyle(name).overflow).toBe('hidden');
   await filter('a.t');
-  expect([marks(), cellsOf(rows()[0]!)[0]]).toEqual([['a.t'], `${half}mark${half} a.test`]);
+  expect([marks(), cellsOf(rows()[0])[0]]).toEqual([['a.t'], `${half}mark${half} a.test`]);
 });
 
 test('the sums follow a request that grows, and one that a filter lets in once its type is known', async () => {
@@ -239,15 +239,15 @@ test('the sums follow a request that grows, and one that a filter lets in once i
 });
 
 test('a match in the path alone brings the large rows, which show it', async () => {
-  const button = list.statusBarItems[3]!;
+  const button = list.statusBarItems[3];
   receive('http://a.test/img/x');
   await refresh();
   button.click();
-  expect([settings.resourcesLargeRows.get(), rows()[0]!.getBoundingClientRect().height]).toEqual([false, 21]);
+  expect([settings.resourcesLargeRows.get(), rows()[0].getBoundingClientRect().height]).toEqual([false, 21]);
   await filter('x');
   expect(settings.resourcesLargeRows.get()).toBe(false);
   await filter('img');
-  expect([settings.resourcesLargeRows.get(), rows()[0]!.getBoundingClientRect().height]).toEqual([true, 41]);
+  expect([settings.resourcesLargeRows.get(), rows()[0].getBoundingClientRect().height]).toEqual([true, 41]);
 });
 
 test('a copied address finds its request, and so does any piece of it', async () => {
@@ -289,7 +289,7 @@ test('the hops of a redirect stay, and so does a finished request whose id is us
     '200 OK',
   ]);
   expect(['7', '8'].map(id => list.requestById(id)!.name())).toEqual(['c', 'e']);
-  const hop = list.requests[0]!;
+  const hop = list.requests[0];
   expect(list.requestById(hop.requestId)).toBe(hop);
 });
 
@@ -311,7 +311,7 @@ test('new traffic finds its place in the order that the user has chosen', async 
   await frame();
   expect(names()).toEqual(['d', 'c', 'a', 'b']);
   const bars = [...list.element.querySelectorAll<HTMLElement>('.network-graph-bar.waiting')];
-  expect(bars.map(bar => Math.round((4 * bar.offsetWidth) / bars[0]!.offsetWidth))).toEqual([4, 3, 2, 1]);
+  expect(bars.map(bar => Math.round((4 * bar.offsetWidth) / bars[0].offsetWidth))).toEqual([4, 3, 2, 1]);
   await sortBy('name');
   expect([names(), selector.selectedIndex]).toEqual([['a', 'b', 'c', 'd'], 0]);
 });
@@ -345,29 +345,29 @@ test('a search keeps its match while the query grows, and new traffic joins it',
 });
 
 test('records while the button is on, and begins anew with each new start unless the log is to be kept', async () => {
-  const [record, clear, , , preserve] = list.statusBarItems as HTMLElement[];
+  const [record, clear, , , preserve] = list.statusBarItems;
   const listed = () => list.requests.map(request => request.name()).join();
   receive('http://a.test/a');
-  record!.click();
+  record.click();
   const unseen = start('http://a.test/b');
   expect(listed()).toBe('a');
-  record!.click();
+  record.click();
   backend.report('Network.loadingFinished', { requestId: unseen, timestamp: 9 });
   receive('http://a.test/c');
   await refresh();
   expect([listed(), names().join()]).toEqual(['c', 'c']);
 
-  preserve!.click();
-  record!.click();
-  record!.click();
+  preserve.click();
+  record.click();
+  record.click();
   expect(listed()).toBe('c');
-  clear!.click();
+  clear.click();
   await frame();
   expect([listed(), names(), summary()]).toEqual(['', [], 'No requests captured.']);
 });
 
 test('the list goes when the new page is there, not when a reload is asked for', async () => {
-  const [record, , , , preserve] = list.statusBarItems as HTMLElement[];
+  const [record, , , , preserve] = list.statusBarItems;
   const listed = () => list.requests.map(request => request.name()).join();
   const page = (loaderId: string) => ({ id: 'main', loaderId, url: 'http://a.test/', securityOrigin: '' });
   const load = (name: string, loaderId: string) => {
@@ -380,14 +380,14 @@ test('the list goes when the new page is there, not when a reload is asked for',
   backend.answer('Page.getResourceTree', { frameTree: { frame: page('1') } });
   expect(summary()).toMatch(/^No requests captured. Reload the page/);
   receive('http://a.test/a');
-  record!.click();
+  record.click();
   expect(load('b', '2')).toEqual(['a,b', 'b']);
-  preserve!.click();
+  preserve.click();
   expect(load('c', '3')).toEqual(['b,c', 'b,c']);
 });
 
 test('the lines of a load and the sum follow each load, also where the scale has room for them', async () => {
-  list.statusBarItems[4]!.click();
+  list.statusBarItems[4].click();
   backend.answer('Page.getResourceTree', { frameTree: { frame: { id: 'main', url: 'http://a.test/' } } });
   const lines = () =>
     [...list.element.querySelectorAll<HTMLElement>('.network-event-divider-padding')].map(
@@ -427,7 +427,7 @@ test('what has piled up behind another panel comes in slices, unless one of it i
   await expect.poll(() => [summary().split(' ')[0], names().at(-1)]).toEqual(['4500', '4499']);
 
   pileUp();
-  list.revealAndHighlightRequest(list.requests[8900]!);
+  list.revealAndHighlightRequest(list.requests[8900]);
   expect(cellsOf(list.element.querySelector('.highlighted-row')!)[0]).toBe('8900 a.test');
 });
 
@@ -482,12 +482,12 @@ test('the row that was pressed is meant, whatever has come into its place since'
   list.addEventListener('RequestSelected', ({ data }) => selected.push(data));
   for (let index = 0; index < 200; ++index) receive(`http://a.test/${index}`);
   await refresh();
-  const name = rows()[2]!.querySelector('td')!;
-  const pressed = cellsOf(rows()[2]!)[0];
+  const name = rows()[2].querySelector('td')!;
+  const pressed = cellsOf(rows()[2])[0];
   name.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await sortBy('name');
   await frame();
-  expect(cellsOf(rows()[2]!)[0]).not.toBe(pressed);
+  expect(cellsOf(rows()[2])[0]).not.toBe(pressed);
   name.dispatchEvent(new MouseEvent('click', { bubbles: true }));
   expect(selected.map(request => `${request.name()} ${request.path()}`)).toEqual([pressed]);
 });
@@ -513,10 +513,10 @@ test('a click on a name asks for the details; other cells can be marked and copi
   list.addEventListener('RequestSelected', ({ data }) => selected.push(data));
   receive('http://a.test/a');
   await refresh();
-  const [name, method] = rows()[0]!.querySelectorAll<HTMLElement>('td');
-  method!.click();
+  const [name, method] = rows()[0].querySelectorAll<HTMLElement>('td');
+  method.click();
   expect(selected).toEqual([]);
-  name!.click();
+  name.click();
   expect(selected).toEqual([list.requests[0]]);
 });
 
@@ -535,7 +535,7 @@ test("a script's link follows its place while the row is in the page, and costs 
   const stackTrace = [{ functionName: 'load', scriptId: '1', url, lineNumber: 1, columnNumber: 1 }];
   const requestId = start('http://a.test/a', {}, { initiator: { type: 'script', stackTrace } });
   await refresh();
-  const link = () => rows()[0]!.querySelector('.initiator-column a')!;
+  const link = () => rows()[0].querySelector('.initiator-column a')!;
   const first = link();
   backend.report('Network.loadingFinished', { requestId, timestamp: 2 });
   await refresh();

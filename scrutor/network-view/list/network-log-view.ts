@@ -408,7 +408,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const selector = this._timelineSelector;
     if (!isByTimeline) selector.selectedIndex = 0;
     // Then the first option only stands for the column. It is selected, so choosing it would do nothing: hide it.
-    selector.options[0]!.hidden = !isByTimeline;
+    selector.options[0].hidden = !isByTimeline;
     const { showsDurations = false } = chosenTimelineOrder(selector);
     if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
     this._sort();

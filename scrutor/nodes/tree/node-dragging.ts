@@ -21,7 +21,7 @@ export class NodeDragging {
     if (!window.getSelection()!.isCollapsed || event.target instanceof HTMLAnchorElement) return;
     const row = this._movableRowAt(event);
     if (!row || ['BODY', 'HEAD'].includes(row.node.nodeName())) return;
-    event.dataTransfer!.setData('text/plain', row.listItemElement!.textContent!);
+    event.dataTransfer!.setData('text/plain', row.listItemElement!.textContent);
     event.dataTransfer!.effectAllowed = 'copyMove';
     this._dragged = this._outline.getCachedTreeElement(row.node);
     Velsor.domAgent.hideDOMNodeHighlight();

@@ -63,7 +63,7 @@ export function openTree(markup: string, options: TreeOptions = {}) {
 
 /** What the row reads, without the places where it may wrap. */
 export function textOf(row: TreeElement): string {
-  return row.listItemElement!.textContent!.replaceAll('\u200b', '');
+  return row.listItemElement!.textContent.replaceAll('\u200b', '');
 }
 
 export function partOf(row: TreeElement, selector: string): HTMLElement {

@@ -118,7 +118,7 @@ describe('the chart', () => {
     return { chart, canvas, selected, send, edges };
   }
   const labelsOf = (pane: { element: Element }) =>
-    [...pane.element.querySelectorAll('.resources-divider-label')].map(label => label.textContent!);
+    [...pane.element.querySelectorAll('.resources-divider-label')].map(label => label.textContent);
 
   test.each([1, 2])(
     'draws the bars from the bottom up, in line with the ruler, at a pixel ratio of %d',

@@ -75,7 +75,7 @@ export class EditableSettingsList extends SettingsList {
     this._editedId = itemId;
     this.itemForId(itemId)!.classList.add('item-editing');
     const isOnText = event.target !== event.currentTarget;
-    const { input } = this._cells.get(itemId)!.get(isOnText ? this.columns()[0]! : columnId)!;
+    const { input } = this._cells.get(itemId)!.get(isOnText ? this.columns()[0] : columnId)!;
     input.focus();
     input.select();
   }

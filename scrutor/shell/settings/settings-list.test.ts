@@ -38,7 +38,7 @@ function createMappings() {
   const list = new EditableSettingsList(
     ['url', 'path'],
     (itemId, columnId) => (columnId === 'url' ? itemId : `/${itemId}`),
-    (_itemId, data) => Object.keys(data).filter(columnId => data[columnId]!.includes(' ')),
+    (_itemId, data) => Object.keys(data).filter(columnId => data[columnId].includes(' ')),
     (itemId, data) => edits.push([itemId, data]),
   );
   for (const id of ['a', 'b']) list.addItem(id, null);

@@ -85,7 +85,7 @@ export class SettingsList extends VelsorObject<SettingsListEvents> {
     this._ids = this._ids.filter(other => other !== id);
     if (id !== this._selectedId) return;
     this._selectedId = undefined;
-    if (this._ids.length) this.selectItem(this._ids[0]!);
+    if (this._ids.length) this.selectItem(this._ids[0]);
   }
 
   itemIds(): SettingsListItemId[] {

@@ -91,7 +91,7 @@ export class SettingsTab extends View {
       options.findIndex(([, value]) => value === setting.get()),
       0,
     );
-    select.addEventListener('change', () => setting.set(options[select.selectedIndex]![1]));
+    select.addEventListener('change', () => setting.set(options[select.selectedIndex][1]));
     return appendLabelled(document.createElement('p'), name, select);
   }
 

@@ -91,7 +91,7 @@ export class EditorComponent implements EditorTarget {
         this._view.dispatch(spec as TransactionSpec);
         continue;
       }
-      const transaction = 'startState' in spec ? (spec as Transaction) : this._state.update(spec);
+      const transaction = 'startState' in spec ? spec : this._state.update(spec);
       const { startState, state, changes, docChanged, selection } = transaction;
       this._state = state;
       this._scrollTo = this._scrollTo?.map(changes);

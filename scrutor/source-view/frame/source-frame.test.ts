@@ -41,7 +41,7 @@ test('2 MB on one line: coloured, under one number, and the end is a scroll away
 
   const scroller = frame.element.querySelector('.cm-scroller')!;
   let frames = 0;
-  for (; !frame.element.querySelector('.cm-content')!.textContent!.endsWith('/* the end */'); frames++) {
+  for (; !frame.element.querySelector('.cm-content')!.textContent.endsWith('/* the end */'); frames++) {
     scroller.scrollTop = scroller.scrollHeight;
     await nextFrame();
   }
@@ -233,7 +233,7 @@ test('Ctrl and S commits the text of a frame that can be edited; other keys go o
 test('messages share one bubble a line, and equal ones one row', async () => {
   startModels();
   const message = (line: number, text: string, level: ConsoleMessage['level'] = 'error', count?: number) =>
-    ConsoleMessage.create('javascript', level!, text, undefined, undefined, line, undefined, count);
+    ConsoleMessage.create('javascript', level, text, undefined, undefined, line, undefined, count);
   const frame = showFrame('a\nb\nc');
   const rows = () =>
     [...frame.element.querySelectorAll('.gravik-html-message-line')].map(({ textContent }) => textContent);

@@ -12,11 +12,11 @@ export function showPane<Pane extends SidebarPane>(pane: Pane): Pane {
 
 /** The texts of the elements that can be seen. */
 export function textsOf(selector: string): string[] {
-  return visible(selector).map(element => element.textContent!);
+  return visible(selector).map(element => element.textContent);
 }
 
 export function elementWith(text: string, selector = 'li'): HTMLElement {
-  return visible(selector).find(element => element.textContent!.startsWith(text))!;
+  return visible(selector).find(element => element.textContent.startsWith(text))!;
 }
 
 export function checkboxOf(text: string): HTMLInputElement {

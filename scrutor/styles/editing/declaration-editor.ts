@@ -35,7 +35,7 @@ export class DeclarationEditor {
     const element = isEditingName ? _row.nameElement : _row.valueElement;
     const listItem = _row.listItemElement!;
     this._element = element;
-    this._previousContent = isEditingName ? element.textContent! : shownValue(_row);
+    this._previousContent = isEditingName ? element.textContent : shownValue(_row);
     element.textContent = this._previousContent;
     this._hadChildren = _row.hasChildren;
     this._wasExpanded = _row.expanded;
@@ -46,7 +46,7 @@ export class DeclarationEditor {
 
     this._prompt = isEditingName
       ? new CSSPropertyPrompt(CSSMetadata.cssPropertiesMetainfo)
-      : new CSSPropertyPrompt(keywordsForProperty(_row.nameElement.textContent!), () => this._preview());
+      : new CSSPropertyPrompt(keywordsForProperty(_row.nameElement.textContent), () => this._preview());
     const proxy = this._prompt.attachAndStartEditing(element, () => this._onBlur());
     const { signal } = this._listeners;
     proxy.addEventListener('keydown', event => this._onKeyDown(event), { signal });
@@ -169,7 +169,7 @@ export class DeclarationEditor {
 
 /** The value as the row shows it, colours in their format, but with its addresses in full. */
 export function shownValue(row: StylePropertyTreeElement): string {
-  const text = row.valueElement.textContent!;
+  const text = row.valueElement.textContent;
   return row.isNew ? text : restoreURLs(text, row.value);
 }
 
@@ -181,9 +181,9 @@ function endsNewRow(commit: Commit): boolean {
 
 /** Empty for a declaration that is to go. */
 function textOf({ row, field, input, isSplitPaste }: Commit): string {
-  const name = row.nameElement.textContent!;
+  const name = row.nameElement.textContent;
   const isTyped = field === 'value' || row.isNew || isSplitPaste;
-  const value = isTyped ? row.valueElement.textContent! : row.value;
+  const value = isTyped ? row.valueElement.textContent : row.value;
   return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name}: ${value}`;
 }
 

@@ -32,7 +32,7 @@ export class ColorValue {
   }
 
   get text(): string {
-    return this._textElement.textContent!;
+    return this._textElement.textContent;
   }
 
   /** Another colour. */

@@ -31,8 +31,8 @@ export function timeByCategory(tasks: readonly TimelineEvent[], start: number, e
   const times: TimeByCategory = {};
   let busy = 0;
   const first = bisect(tasks, task => endTimeInSeconds(task) <= start);
-  for (let index = first; index < tasks.length && startTimeInSeconds(tasks[index]!) <= end; ++index)
-    busy += add(tasks[index]!);
+  for (let index = first; index < tasks.length && startTimeInSeconds(tasks[index]) <= end; ++index)
+    busy += add(tasks[index]);
   times.idle = Math.max(0, end - start - busy);
   return times;
 

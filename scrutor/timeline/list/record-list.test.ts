@@ -45,7 +45,7 @@ function isInView(row: Element): boolean {
   const [title, list] = ['.timeline-records-title', '.timeline-records'].map(selector =>
     find(selector).getBoundingClientRect(),
   );
-  return top >= title!.bottom && bottom <= list!.bottom;
+  return top >= title.bottom && bottom <= list.bottom;
 }
 
 test('only the rows in view have elements, names level with their bars', async () => {

@@ -104,7 +104,7 @@ export class RecordList {
     const end = Math.max(0, Math.floor((this._scrollTop + this._height - headerHeight) / rowHeight));
     if (records.length <= end) return undefined;
     const [start] = this._rangeInView(records.length);
-    return { first: start > 0 ? records[start] : undefined, last: records[Math.max(0, end - 1)]! };
+    return { first: start > 0 ? records[start] : undefined, last: records[Math.max(0, end - 1)] };
   }
 
   /** Returns how many rows the whole list has. */
@@ -122,7 +122,7 @@ export class RecordList {
     this._recycleRows(start);
     this._setRowCount(end - start);
     this._rows.forEach((row, offset) => {
-      row.update(records[start + offset]!, this._calculator, start + offset);
+      row.update(records[start + offset], this._calculator, start + offset);
       row.renderAsSelected(row.record === this._selectedRecord);
     });
     this._drawOrphanBrackets(records, start);
@@ -217,7 +217,7 @@ export class RecordList {
   private _drawOrphanBrackets(records: readonly TimelineRecord[], start: number): void {
     this._orphanBracketsElement.replaceChildren();
     for (let index = start - 1; index >= 0; --index) {
-      const record = records[index]!;
+      const record = records[index];
       if (index + record.visibleChildrenCount >= start) {
         const position = this._calculator.computeBarGraphWindowPosition(record);
         new TimelineExpandableElement(this._orphanBracketsElement).update(record, index, position);

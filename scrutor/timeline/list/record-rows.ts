@@ -102,7 +102,7 @@ export class TimelineRecordListRow {
 
   /** Marks the first match, and notes in the list what it has changed for that. */
   highlight(regExp: RegExp, domChanges: DomChangeRecord[]): void {
-    const match = regExp.exec(this.element.textContent!);
+    const match = regExp.exec(this.element.textContent);
     if (match) highlightSearchResult(this.element, match.index, match[0].length, domChanges);
   }
 }

@@ -60,7 +60,7 @@ export function selectMode(mode: string): void {
 }
 
 export function find<Found extends HTMLElement>(selector: string): Found {
-  return findAll<Found>(selector)[0]!;
+  return findAll<Found>(selector)[0];
 }
 
 export function findAll<Found extends HTMLElement>(selector: string): Found[] {
@@ -83,13 +83,13 @@ export function press(key: string, on = find('.timeline-records'), init?: Keyboa
 }
 
 export function textsOf(selector: string): string[] {
-  return findAll(selector).map(element => element.textContent!);
+  return findAll(selector).map(element => element.textContent);
 }
 
 export const rows = () => textsOf('.timeline-tree-item');
 export const selectedRow = () => textsOf('.timeline-tree-item.selected')[0];
 export const counter = () => find('.timeline-records-counter').textContent;
-export const detailsTitle = () => find('.timeline-details-view-title').textContent!.replaceAll('\u2009', ' ');
+export const detailsTitle = () => find('.timeline-details-view-title').textContent.replaceAll('\u2009', ' ');
 
 export function rowTitled(text: string): HTMLElement {
   return findAll('.timeline-tree-item').find(row => row.textContent === text)!;

@@ -45,9 +45,9 @@ test.for([
   [29, 29],
   [30, 0],
 ])('%d frames get %d strips, else the ruler', ([count, strips]) => {
-  showRecords(...frames(count!));
+  showRecords(...frames(count));
   selectMode('Frames');
-  expect(findAll('.timeline-frame-strip')).toHaveLength(strips!);
+  expect(findAll('.timeline-frame-strip')).toHaveLength(strips);
   expect(findAll('.timeline-axis .resources-divider').length > 0).toBe(!strips);
   expect(textsOf('.timeline-frame-strip').join('')).toBe('');
   expect(detailsTitle()).toContain(`(${count} frames)`);
@@ -56,7 +56,7 @@ test.for([
 test('a double click fills the view with a frame at once, until the tree is built anew', () => {
   showRecords(...frames(3));
   selectMode('Frames');
-  findAll('.timeline-frame-strip')[1]!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  findAll('.timeline-frame-strip')[1].dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   expect(textsOf('.timeline-frame-strip')).toEqual(['20.000\u2009ms']);
   expect([counter(), detailsTitle()]).toEqual([
     '1 of 8 records shown',

@@ -59,7 +59,7 @@ export class UtilizationStrip {
     const [start, end] = [calculator.timeAt(0), calculator.timeAt(width)];
     const runs: Run[] = [];
     for (let index = bisect(tasks, task => endTimeInSeconds(task) <= start); index < tasks.length; ++index) {
-      const task = tasks[index]!;
+      const task = tasks[index];
       if (startTimeInSeconds(task) > end) break;
       const left = Math.max(0, calculator.computePosition(startTimeInSeconds(task)) + barOffset - barMargin);
       const right = Math.min(

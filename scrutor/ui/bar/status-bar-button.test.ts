@@ -95,20 +95,20 @@ test('the strip of options lies over the button, and releasing chooses', () => {
       vi.advanceTimersByTime(200);
       return [...document.querySelectorAll('.alternate-status-bar-buttons-bar > button')];
     };
-    const copy = open()[copyPosition]!;
+    const copy = open()[copyPosition];
     const { top } = button.element.getBoundingClientRect();
     expect(Math.abs(copy.getBoundingClientRect().top - top)).toBeLessThanOrEqual(1);
     mouse('mouseup');
     expect(fired).toEqual(['longClickDown', 'click']);
     expect(document.querySelector('.alternate-status-bar-buttons-bar')).toBeNull();
 
-    const emphasized = open()[copyPosition]!;
+    const emphasized = open()[copyPosition];
     mouse('mouseleave', emphasized, { buttons: 1 });
     mouse('mousemove', other.element, { buttons: 1 });
     mouse('mouseup');
     expect(chosen).toHaveBeenCalledOnce();
 
-    mouse('mouseleave', open()[copyPosition]!, { buttons: 1 });
+    mouse('mouseleave', open()[copyPosition], { buttons: 1 });
     mouse('mouseup');
     expect(chosen).toHaveBeenCalledOnce();
     expect(fired.filter(type => type === 'click')).toHaveLength(1);

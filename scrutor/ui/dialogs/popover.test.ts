@@ -146,16 +146,16 @@ describe('hovering', () => {
 
   test('a popover comes after a rest, the next one sooner, and goes when the pointer has left', () => {
     const helper = help();
-    point('mousemove', anchors[0]!);
+    point('mousemove', anchors[0]);
     vi.advanceTimersByTime(999);
     expect(helper.isPopoverVisible()).toBe(false);
     vi.advanceTimersByTime(1);
     const [first] = frames();
     expect(first).toBeDefined();
 
-    point('mousemove', anchors[1]!);
+    point('mousemove', anchors[1]);
     vi.advanceTimersByTime(550);
-    point('mousemove', anchors[1]!);
+    point('mousemove', anchors[1]);
     vi.advanceTimersByTime(50);
     expect(onHide).toHaveBeenCalledOnce();
     expect(frames()).toHaveLength(1);
@@ -171,7 +171,7 @@ describe('hovering', () => {
 
   test('a popover stays while the pointer is in it or back on its anchor', () => {
     help();
-    point('mousemove', anchors[0]!);
+    point('mousemove', anchors[0]);
     vi.advanceTimersByTime(1000);
     const content = document.querySelector('.popover .content')!;
     leavePanel();
@@ -180,7 +180,7 @@ describe('hovering', () => {
     vi.advanceTimersByTime(2000);
     expect(frames()).toHaveLength(1);
     point('mouseleave', content, panel);
-    point('mousemove', anchors[0]!);
+    point('mousemove', anchors[0]);
     vi.advanceTimersByTime(2000);
     expect(frames()).toHaveLength(1);
     point('mouseleave', content, panel);
@@ -190,12 +190,12 @@ describe('hovering', () => {
 
   test('none comes when the pointer has left the panel or the anchor is gone', () => {
     help();
-    point('mousemove', anchors[0]!);
+    point('mousemove', anchors[0]);
     leavePanel();
     vi.advanceTimersByTime(5000);
     expect(frames()).toEqual([]);
-    point('mousemove', anchors[0]!);
-    anchors[0]!.remove();
+    point('mousemove', anchors[0]);
+    anchors[0].remove();
     vi.advanceTimersByTime(5000);
     expect(frames()).toEqual([]);
   });
@@ -205,8 +205,8 @@ describe('hovering', () => {
     [true, 0],
   ])('a press on the anchor shows at once, or hides (%s)', (disableOnClick, count) => {
     help(disableOnClick);
-    point('mousemove', anchors[0]!);
-    point('mousedown', anchors[0]!);
+    point('mousemove', anchors[0]);
+    point('mousedown', anchors[0]);
     vi.advanceTimersByTime(0);
     expect(frames()).toHaveLength(count);
     vi.advanceTimersByTime(5000);

@@ -217,7 +217,7 @@ class EditingRun<Context> implements EditingSession {
 
   private _text(): string {
     if (this._editor) return this._editor.text();
-    return isTextInput(this._element) ? this._element.value : this._element.textContent!;
+    return isTextInput(this._element) ? this._element.value : this._element.textContent;
   }
 
   private _setText(text: string): void {

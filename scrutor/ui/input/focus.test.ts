@@ -33,7 +33,7 @@ test('an element that goes away hands the focus back', () => {
   const drawer = createChild(box, 'div');
   const fields = [createChild(drawer, 'input'), createChild(drawer, 'input')];
   const hidden = createChild(box, 'input');
-  for (const field of [fields[0]!, fields[1]!, hidden, fields[0]!, fields[1]!]) field.focus();
+  for (const field of [fields[0], fields[1], hidden, fields[0], fields[1]]) field.focus();
   hidden.style.display = 'none';
   restoreFocusFromElement(drawer);
   expect(document.activeElement).toBe(first);
@@ -67,19 +67,19 @@ test('the caret follows the focus, except into fields', () => {
 test('under glass panes only the uppermost takes the focus', () => {
   const panes = [new GlassPane(), new GlassPane()];
   const fields = panes.map(pane => createChild(pane.element, 'input'));
-  for (const element of [second, fields[0]!]) {
+  for (const element of [second, fields[0]]) {
     setCurrentFocusElement(element);
     expect(currentFocusElement()).toBe(first);
   }
   setCurrentFocusElement(fields[1]);
   expect(document.activeElement).toBe(fields[1]);
 
-  panes[1]!.dispose();
+  panes[1].dispose();
   setCurrentFocusElement(second);
   expect(currentFocusElement()).toBe(fields[1]);
   setCurrentFocusElement(fields[0]);
   expect(document.activeElement).toBe(fields[0]);
-  panes[0]!.dispose();
+  panes[0].dispose();
   setCurrentFocusElement(second);
   expect(document.activeElement).toBe(second);
 });

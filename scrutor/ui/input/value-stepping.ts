@@ -37,7 +37,7 @@ export function handleElementValueModifications(
   const range = selection.getRangeAt(0);
   if (!element.contains(range.commonAncestorContainer)) return false;
 
-  const originalText = element.textContent!;
+  const originalText = element.textContent;
   const wordRange = rangeOfWord(range.startContainer, range.startOffset, StyleValueDelimiters, element);
   const word = wordRange.toString();
   if (suggestionHandler?.(word)) return false;

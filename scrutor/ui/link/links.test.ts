@@ -81,7 +81,7 @@ test('a text keeps every character, and its links say where they lead', () => {
 
 test('text and tooltip of a link', () => {
   const long = linkifyURLAsNode(`http://h/${'x'.repeat(191)}`, '', '', false, '');
-  expect([long.textContent!.length, long.textContent!.indexOf('…'), long.title]).toEqual([150, 75, '']);
+  expect([long.textContent.length, long.textContent.indexOf('…'), long.title]).toEqual([150, 75, '']);
   expect(linkifyURLAsNode('http://h/', 'home').title).toBe('http://h/');
   expect(linkifyURLAsNode('http://h/', 'home', '', false, 'tip').title).toBe('tip');
 });

@@ -58,7 +58,7 @@ test('separators stand only between entries, and every provider has a group of i
   fill(menu.appendSubMenuItem('More'));
   menu.show();
   const [top] = menus();
-  expect([...top!.children].map(entry => entry.textContent.replace('✓ ', ''))).toEqual([
+  expect([...top.children].map(entry => entry.textContent.replace('✓ ', ''))).toEqual([
     'A',
     '',
     'B',
@@ -69,7 +69,7 @@ test('separators stand only between entries, and every provider has a group of i
   ]);
   expect(isHandled(event)).toBe(true);
   press('ArrowUp', 'ArrowRight');
-  expect(menus()[1]!.children).toHaveLength(3);
+  expect(menus()[1].children).toHaveLength(3);
 });
 
 test('a menu without entries is not shown and leaves its event alone', () => {
@@ -145,11 +145,9 @@ test('menus stay inside the window, beside the pointer where there is room', () 
       expect(box.right).toBeLessThanOrEqual(innerWidth);
       expect(box.bottom).toBeLessThanOrEqual(innerHeight);
     }
-    expect(x < innerWidth / 2 ? boxes[0]!.left : boxes[0]!.right).toBeCloseTo(x);
+    expect(x < innerWidth / 2 ? boxes[0].left : boxes[0].right).toBeCloseTo(x);
     // The submenu leaves the entry that opened it under the pointer.
-    expect(Math.min(boxes[0]!.right, boxes[1]!.right) - Math.max(boxes[0]!.left, boxes[1]!.left)).toBeCloseTo(
-      3,
-    );
+    expect(Math.min(boxes[0].right, boxes[1].right) - Math.max(boxes[0].left, boxes[1].left)).toBeCloseTo(3);
     press('Escape');
   }
 });

@@ -12,7 +12,7 @@ export function openMenu(element: Element): TestMenu {
   const { showContextMenu } = ScrutorFrontendHost;
   let items: ContextMenuDescriptor[] = [];
   ScrutorFrontendHost.showContextMenu = (_event, descriptors) => {
-    items = descriptors as ContextMenuDescriptor[];
+    items = descriptors;
   };
   const { x, y, width, height } = element.getBoundingClientRect();
   const middle = { clientX: x + width / 2, clientY: y + height / 2 };

@@ -24,6 +24,6 @@ export function invokeOnceAfterBatchUpdate<T extends object>(object: T, method: 
     return;
   }
   const methods = pending.get(object);
-  if (methods) methods.add(method as Method);
-  else pending.set(object, new Set([method as Method]));
+  if (methods) methods.add(method);
+  else pending.set(object, new Set([method]));
 }

@@ -41,7 +41,7 @@ export function highlightRangesWithStyleClass(
   styleClass: string,
   changes: DomChangeRecord[] = [],
 ): HTMLElement[] {
-  const text = element.textContent!;
+  const text = element.textContent;
   const pieces = textPieces(element);
   const highlights: HTMLElement[] = [];
   let startIndex = 0;
@@ -56,9 +56,9 @@ export function highlightRangesWithStyleClass(
 
   for (const { offset, length } of ranges) {
     const end = offset + length;
-    while (startIndex < pieces.length && endOf(pieces[startIndex]!) <= offset) startIndex++;
+    while (startIndex < pieces.length && endOf(pieces[startIndex]) <= offset) startIndex++;
     let endIndex = startIndex;
-    while (endIndex < pieces.length && endOf(pieces[endIndex]!) < end) endIndex++;
+    while (endIndex < pieces.length && endOf(pieces[endIndex]) < end) endIndex++;
     const first = pieces[startIndex];
     const last = pieces[endIndex];
     if (!first || !last) break;

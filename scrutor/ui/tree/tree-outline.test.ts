@@ -64,17 +64,17 @@ test('rows are filled when they are opened, three levels at a time on request', 
   expect([visibleRows(tree), row.populated]).toEqual(['a z', 0]);
   row.expandRecursively();
   expect(visibleRows(tree)).toBe('a -b --b1 ---b11 z');
-  const last = row.children[0]!.children[0]!.children[0] as Row;
+  const last = row.children[0].children[0].children[0] as Row;
   expect([last.title, last.expanded, last.populated]).toEqual(['b11', false, 0]);
   row.collapseRecursively();
   row.expand();
   expect(visibleRows(tree)).toBe('a -b z');
 
-  const item = row.children[0]!.listItemElement;
+  const item = row.children[0].listItemElement;
   const { populated } = row;
   row.shouldRefreshChildren = true;
   expect(row.populated).toBe(populated + 1);
-  expect(row.children[0]!.listItemElement).not.toBe(item);
+  expect(row.children[0].listItemElement).not.toBe(item);
   expect(visibleRows(tree)).toBe('a -b z');
 
   const leaf = tree.children[1] as Row;
@@ -84,16 +84,16 @@ test('rows are filled when they are opened, three levels at a time on request', 
 
 test('children go where they are told, or where the comparator wants them', () => {
   const tree = createTree(new Row('a'), new Row('c'));
-  tree.insertBeforeChild(new Row('b'), tree.children[1]!);
+  tree.insertBeforeChild(new Row('b'), tree.children[1]);
   tree.insertChild(new Row('d'), 99);
-  tree.children[1]!.appendChild(new Row('b1'));
-  tree.children[1]!.expand();
+  tree.children[1].appendChild(new Row('b1'));
+  tree.children[1].expand();
   tree.insertChild(new Row('a+'), 1);
   expect(visibleRows(tree)).toBe('a a+ b -b1 c d');
-  expect(tree.children[2]!.previousSibling).toBe(tree.children[1]);
+  expect(tree.children[2].previousSibling).toBe(tree.children[1]);
 
   const sorted = new TreeOutline(document.createElement('ol'));
-  sorted.comparator = (a, b) => String(a.title)[0]!.localeCompare(String(b.title)[0]!);
+  sorted.comparator = (a, b) => String(a.title)[0].localeCompare(String(b.title)[0]);
   for (const title of ['b', 'c', 'a', 'b second']) sorted.appendChild(new Row(title));
   expect(sorted.children.map(({ title }) => title)).toEqual(['a', 'b second', 'b', 'c']);
 
@@ -112,7 +112,7 @@ test('when the selected row goes, or one below it, a neighbour is selected', () 
   const [a, b, c] = [new Row('a'), new Row('b', ['b-inner']), new Row('c')];
   const tree = createTree(a, b, c);
   b.expand();
-  b.children[0]!.select();
+  b.children[0].select();
   tree.removeChild(b);
   expect(visibleRows(tree)).toBe('a* c');
   expect(document.activeElement).toBe(tree.element);
@@ -121,7 +121,7 @@ test('when the selected row goes, or one below it, a neighbour is selected', () 
   expect(visibleRows(tree)).toBe('c*');
   expect(document.activeElement).toBe(document.body);
   expect(tree.getCachedTreeElement(a.representedObject)).toBeUndefined();
-  expect(tree.getCachedTreeElement(b.children[0]!.representedObject)).toBeUndefined();
+  expect(tree.getCachedTreeElement(b.children[0].representedObject)).toBeUndefined();
   tree.removeChildren();
   expect(tree.selectedTreeElement).toBeUndefined();
 });
@@ -129,9 +129,9 @@ test('when the selected row goes, or one below it, a neighbour is selected', () 
 test('a new row for an object comes back as the old one was left', () => {
   const [open, closed] = [{}, {}];
   const tree = createTree(new Row('a', ['inner'], open), new Row('b', ['inner'], closed));
-  tree.children[0]!.expand();
-  tree.children[1]!.expand();
-  tree.children[1]!.collapse();
+  tree.children[0].expand();
+  tree.children[1].expand();
+  tree.children[1].collapse();
   tree.removeChildren();
   const again = new Row('b', ['inner'], closed);
   again.expanded = true;
@@ -159,7 +159,7 @@ test('an object is found by filling in the rows above it', () => {
   const tree = createTree(new ThingRow('root', root, true));
   const find = (thing: Thing) => tree.findTreeElement(thing, undefined, ({ parent }) => parent);
   expect(find({ name: 'stray', parent: { name: 'unknown' } })).toBeUndefined();
-  expect(tree.children[0]!.children).toHaveLength(0);
+  expect(tree.children[0].children).toHaveLength(0);
   const found = find(file)!;
   expect(found.title).toBe('file');
   found.revealAndSelect();
@@ -198,14 +198,14 @@ test('keys', () => {
   }
   expect((tree.children[3] as Row).selectedBy).toEqual([true]);
 
-  const field = tree.children[0]!.listItemElement!.appendChild(document.createElement('input'));
+  const field = tree.children[0].listItemElement!.appendChild(document.createElement('input'));
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
   expect(tree.selectedTreeElement).toBe(tree.children[0]);
 });
 
 test('the triangle opens and closes, the rest of the row selects', () => {
   const tree = createTree(new Row('a', ['inner']), new Row('b'));
-  const item = tree.children[0]!.listItemElement!;
+  const item = tree.children[0].listItemElement!;
   const left = item.getBoundingClientRect().left + Number.parseFloat(getComputedStyle(item).paddingLeft);
   const clickAt = (offset: number, init?: MouseEventInit) => {
     for (const type of ['mousedown', 'click']) {
@@ -221,7 +221,7 @@ test('the triangle opens and closes, the rest of the row selects', () => {
   item.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
   expect(visibleRows(tree)).toBe('a* -inner b');
 
-  const box = tree.children[0]!.children[0]!.listItemElement!.getBoundingClientRect();
-  expect(tree.treeElementFromPoint(box.left + 1, box.top + 1)).toBe(tree.children[0]!.children[0]);
+  const box = tree.children[0].children[0].listItemElement!.getBoundingClientRect();
+  expect(tree.treeElementFromPoint(box.left + 1, box.top + 1)).toBe(tree.children[0].children[0]);
   expect(tree.treeElementFromPoint(-5, -5)).toBeUndefined();
 });

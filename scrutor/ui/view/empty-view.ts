@@ -10,7 +10,7 @@ export class EmptyView extends View {
   }
 
   get text(): string {
-    return this.element.textContent!;
+    return this.element.textContent;
   }
 
   set text(text: string) {

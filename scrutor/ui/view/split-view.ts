@@ -69,7 +69,7 @@ export class SplitView<Events extends EventTable = object> extends View<Events> 
     this.element.classList.add('split-view', 'fill', _isVertical ? 'hbox' : 'vbox');
     const defaults = [defaultSidebarWidth, defaultSidebarHeight].filter(size => size !== undefined);
     this._useFraction = defaults.length > 0 && defaults.every(size => size > 0 && size < 1);
-    const substitute = this._useFraction ? defaults[0]! : defaultSidebarSize;
+    const substitute = this._useFraction ? defaults[0] : defaultSidebarSize;
     this._savedSidebarWidth = defaultSidebarWidth ?? substitute;
     this._savedSidebarHeight = defaultSidebarHeight ?? substitute;
     this.installResizer(this._resizerElement);

@@ -24,7 +24,7 @@ export function animateStyle(
 
   for (const animation of animations) {
     const { element, start, end } = animation;
-    if (start) setStyles(element, start, name => start[name]!);
+    if (start) setStyles(element, start, name => start[name]);
     else animation.start = readStyles(element, Object.keys(end));
   }
   requestAnimationFrame(onFrame);
@@ -40,7 +40,7 @@ export function animateStyle(
     const progress = isLast ? 1 : (Date.now() - startTime) / duration;
     for (const { element, start, end } of animations)
       setStyles(element, end, name =>
-        isLast ? end[name]! : start![name]! + (end[name]! - start![name]!) * progress,
+        isLast ? end[name] : start![name] + (end[name] - start![name]) * progress,
       );
     completed = isLast;
     callback?.(isLast);

@@ -148,10 +148,10 @@ test('prints the tree of views', () => {
   const [view, first, inner, second] = ['view', 'first', 'inner', 'second'].map(
     name => new RecordingView(name),
   );
-  first!.show(view!.element);
-  inner!.show(first!.element);
-  second!.show(view!.element);
-  view!.printViewHierarchy();
+  first.show(view.element);
+  inner.show(first.element);
+  second.show(view.element);
+  view.printViewHierarchy();
   expect(log).toHaveBeenCalledWith(
     [
       '[view] {',

@@ -74,8 +74,8 @@ test('a hidden column has no width, no cells and no border', () => {
   grid.applyColumnWeights();
   expect(widthsOf(grid).map(Math.round)).toEqual([133, 0, 133, 133]);
   const [first, second] = grid.resizers;
-  expect([first!.leftNeighboringColumnIndex, first!.rightNeighboringColumnIndex]).toEqual([0, 2]);
-  expect(second!.offsetWidth).toBe(0);
+  expect([first.leftNeighboringColumnIndex, first.rightNeighboringColumnIndex]).toEqual([0, 2]);
+  expect(second.offsetWidth).toBe(0);
   expect(grid.element.classList.contains('hide-b-column')).toBe(true);
   grid.setColumnVisible('b', true);
   grid.applyColumnWeights();

@@ -264,7 +264,7 @@ export class RowList<Row extends ListedRow> {
   }
 
   private _count(block: RowBlock<Row>, row: Row): void {
-    row._block = block as unknown as RowBlock<ListedRow>;
+    row._block = block;
     if (row._listedHeight === gridHeight) block.regular++;
     else block.own += row._listedHeight;
   }

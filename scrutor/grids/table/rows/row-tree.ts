@@ -41,7 +41,7 @@ export function unlistChildren(row: DataGridNode): void {
   }
   if (!row._expanded || !grid.rows.has(row)) return;
   const last = lastListedOf(row);
-  if (last !== row) grid.rowsLeave(grid.rows.after(row).next().value!, last);
+  if (last !== row) grid.rowsLeave(grid.rows.after(row).next().value, last);
 }
 
 /** What the list keeps of a row's height, asked of the row anew. */

@@ -10,13 +10,13 @@ import {
 /** The times of a request as far as it has got. */
 const times = (...known: number[]): Partial<NetworkRequest> =>
   Object.fromEntries(
-    known.map((time, index) => [['startTime', 'responseReceivedTime', 'endTime'][index]!, time]),
+    known.map((time, index) => [['startTime', 'responseReceivedTime', 'endTime'][index], time]),
   );
 
 test('bars lie on one axis of time, or side by side at zero', () => {
   const requests = [times(10, 12, 14), times(12, 14), times(15), times()].map(fields => requestWith(fields));
   const axis = new NetworkTransferTimeCalculator();
-  expect(axis.computeBarGraphPercentages(requests[0]!)).toEqual({ start: 0, middle: 0, end: 0 });
+  expect(axis.computeBarGraphPercentages(requests[0])).toEqual({ start: 0, middle: 0, end: 0 });
   expect(requests.map(request => axis.updateBoundaries(request))).toEqual([true, false, false, false]);
   expect([axis.updateBoundariesForEventTime(-1), axis.updateBoundariesForEventTime(20)]).toEqual([
     false,

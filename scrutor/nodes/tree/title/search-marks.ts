@@ -17,7 +17,7 @@ export class SearchMarks {
     title: Element,
     readonly query: string,
   ) {
-    const text = title.textContent!;
+    const text = title.textContent;
     const hits = [...text.matchAll(createPlainTextSearchRegex(query, 'gi'))];
     const ranges = hits.map(hit => new SourceRange(hit.index, hit[0].length));
     highlightSearchResults(title, ranges.length ? ranges : [new SourceRange(0, text.length)], this._changes);

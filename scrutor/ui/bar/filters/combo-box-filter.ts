@@ -30,7 +30,7 @@ export class ComboBoxFilterUI<Value = unknown> extends VelsorObject<FilterUIEven
   }
 
   value(): Value {
-    return this._options[this._comboBox.selectedIndex()]!.value;
+    return this._options[this._comboBox.selectedIndex()].value;
   }
 
   private _updateTooltip(): void {

@@ -47,20 +47,20 @@ test('text is matched literally unless the box for regular expressions is ticked
   document.body.append(filter.element);
   const [input, box] = filter.element.querySelectorAll('input');
   const type = (text: string) => {
-    input!.value = text;
-    input!.dispatchEvent(new Event('input'));
+    input.value = text;
+    input.dispatchEvent(new Event('input'));
   };
   type('a.b');
   expect(['xA.Bx', 'aXb'].map(text => filter.regex()!.test(text))).toEqual([true, false]);
-  box!.click();
+  box.click();
   expect(['xA.Bx', 'aXb'].map(text => filter.regex()!.test(text))).toEqual([true, true]);
   type('(');
   expect(filter.regex()).toBeUndefined();
   expect(filter.isActive()).toBe(true);
-  expect(input!.classList.contains('filter-text-invalid')).toBe(true);
+  expect(input.classList.contains('filter-text-invalid')).toBe(true);
   type('');
   expect(filter.isActive()).toBe(false);
-  expect(input!.classList.contains('filter-text-invalid')).toBe(false);
+  expect(input.classList.contains('filter-text-invalid')).toBe(false);
   expect(changes.count).toBe(4);
   filter.element.remove();
 });

@@ -31,14 +31,14 @@ test('panes in a stack expand under their titles', async () => {
   expect([shown, first.isShowing(), second.isShowing()]).toEqual([1, true, false]);
 
   const titles = stack.element.querySelectorAll<HTMLElement>('.sidebar-pane-title');
-  expect(titles[0]!.nextElementSibling).toBe(first.element);
-  await userEvent.click(titles[0]!);
-  titles[1]!.focus();
+  expect(titles[0].nextElementSibling).toBe(first.element);
+  await userEvent.click(titles[0]);
+  titles[1].focus();
   await userEvent.keyboard('{Enter}');
   expect([first.isShowing(), second.isShowing()]).toEqual([false, true]);
   const space = new KeyboardEvent('keydown', { key: ' ', cancelable: true });
   // Left to the browser, the key would scroll the stack.
-  expect([titles[1]!.dispatchEvent(space), second.isShowing()]).toEqual([false, false]);
+  expect([titles[1].dispatchEvent(space), second.isShowing()]).toEqual([false, false]);
 });
 
 test('panes in tabs are selected when expanded', () => {
@@ -47,8 +47,8 @@ test('panes in tabs are selected when expanded', () => {
   tabs.show(root.element);
   for (const pane of panes) tabs.addPane(pane);
   expect(tabs.selectedTabId).toBe('First');
-  panes[1]!.expand();
-  expect([tabs.selectedTabId, panes[1]!.isShowing()]).toEqual(['Second', true]);
+  panes[1].expand();
+  expect([tabs.selectedTabId, panes[1].isShowing()]).toEqual(['Second', true]);
 });
 
 test('a pane with the title of another gets a tab of its own', () => {

@@ -12,8 +12,8 @@ export function calculateMaxWidth(measuredWidths: number[], totalWidth: number):
   let saved = 0;
   for (let i = widths.length - 1; i > 0; i--) {
     const cutTabs = widths.length - i;
-    saved += cutTabs * (widths[i]! - widths[i - 1]!);
-    if (totalWidth + saved >= sum) return widths[i - 1]! + (totalWidth + saved - sum) / cutTabs;
+    saved += cutTabs * (widths[i] - widths[i - 1]);
+    if (totalWidth + saved >= sum) return widths[i - 1] + (totalWidth + saved - sum) / cutTabs;
   }
   return totalWidth / widths.length;
 }

@@ -36,7 +36,7 @@ const dropDown = () => titles(pane.headerElement().querySelectorAll('option'));
 const tab = (id: string) => pane.headerElement().querySelector<HTMLElement>(`#tab-${id}`)!;
 
 function titles(elements: Iterable<Element>): string {
-  return [...elements].map(element => element.textContent!.replace('Title ', '')).join('');
+  return [...elements].map(element => element.textContent.replace('Title ', '')).join('');
 }
 
 function setWidth(width: number): void {

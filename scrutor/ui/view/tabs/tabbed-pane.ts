@@ -373,7 +373,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     // Put in once more it would lose the focus.
     if (!this._dropDownContainer.parentElement) this._headerContentsElement.append(this._dropDownContainer);
     // Without a selected entry, choosing any of them is a change.
-    this._tabsSelect.selectedIndex = hidden.indexOf(this._tabsHistory[0]!);
+    this._tabsSelect.selectedIndex = hidden.indexOf(this._tabsHistory[0]);
   }
 
   /** Puts a tab of the strip before another one, or last, and keeps the display order in step. */
