@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { describe, expect, onTestFinished, test } from 'vitest';
+import { NetworkRequest } from '../scrutor/network/request/network-request.ts';
 import { curlCommand } from '../scrutor/network-view/export/curl-command.ts';
 import { windowsCommands } from './windows-command-line.ts';
 
@@ -33,13 +34,10 @@ const usualHeaders = { 'User-Agent': 'Browser/1.0', Accept: '*/*', 'Accept-Encod
 
 function commandFor(url: string, exchange: Exchange, isWindows = false): string {
   const { method = 'GET', headers = {}, body } = exchange;
-  const request = {
-    url,
-    requestMethod: method,
-    requestHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
-    requestFormData: body,
-    requestContentType: () => headers['Content-Type'],
-  };
+  const request = new NetworkRequest('1', url, '', '', '');
+  request.requestMethod = method;
+  request.setRequestHeaders(Object.entries(headers).map(([name, value]) => ({ name, value })));
+  request.requestFormData = body;
   return curlCommand(request, isWindows);
 }
 
@@ -64,13 +62,13 @@ async function listen(): Promise<{ host: string; received: { lines: string[]; bo
   return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, received };
 }
 
-/** Types the command into a shell, as somebody does who has copied it. */
-async function run(shell: 'bash' | 'sh', command: string): Promise<void> {
-  const env = { PATH: process.env.PATH, LC_ALL: 'C.UTF-8', HISTFILE: '', HOME: '/nowhere', NO_PROXY: '*' };
+/** Types the command into a shell, as somebody does who has copied it, in a locale that knows ASCII only. */
+async function run(shell: 'bash' | 'sh', command: string): Promise<{ status: number; errors: string }> {
+  const env = { PATH: process.env.PATH, LC_ALL: 'C', HISTFILE: '', HOME: '/nowhere', NO_PROXY: '*' };
   const typing = spawn(shell, shell === 'bash' ? ['--norc', '--noprofile', '-i'] : [], { env });
   typing.stdin.end(`${command}\n`);
   const [errors, [status]] = await Promise.all([text(typing.stderr), once(typing, 'close')]);
-  expect(status, `${command}\n${errors}`).toBe(0);
+  return { status, errors };
 }
 
 /** Sends the exchange from a command line and compares every byte; only the order of headers is free. */
@@ -83,7 +81,10 @@ async function expectSame(exchange: Exchange, path = '/'): Promise<void> {
 
   // The plainest shells know no way to escape a character.
   const shells = / \$'| @</.test(command) ? (['bash'] as const) : (['bash', 'sh'] as const);
-  for (const shell of shells) await run(shell, command);
+  for (const shell of shells) {
+    const { status, errors } = await run(shell, command);
+    expect(status, `${command}\n${errors}`).toBe(0);
+  }
   const fields = Object.entries(headers).map(([name, value]) => `${name}: ${value}`.trimEnd());
   const sent = { lines: [`${method} ${path} HTTP/1.1`, ...fields].map(asBytes).sort(), body: asBytes(body) };
   expect(received.map(({ lines, body }) => ({ lines: lines.sort(), body }))).toEqual(shells.map(() => sent));
@@ -105,10 +106,16 @@ describe('a request that was copied as a command line is sent as it was', () => 
       'another method with a body',
       { method: 'PUT', headers: { 'Content-Type': 'application/json' }, body: '{}' },
     ],
+    ['a body of no type', { method: 'POST', body: '{}' }],
+    [
+      'a body longer than an argument can be',
+      { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body: `é'\\\n${'-'.repeat(150_000)}` },
+    ],
     ['a method that asks for no body', { method: 'HEAD' }],
     ['a method that would be a command', { method: '$(id>&2);`id`' }],
     ['odd headers', { headers: { 'X-Empty': '', 'X-Odd': `"it's" $HOME @ é \\`, 'x-colon': ':a: b' } }],
     ['patterns in the address', {}, '/a[1-3]/{b,c}?q=[]&it\'s={"%5B"}'],
+    ['steps upwards in the address', {}, '/a/../b/./c/%2E%2e'],
   ])('%s', async ([, exchange, path]) => {
     await expectSame(exchange, path);
   });
@@ -121,14 +128,22 @@ test('names that begin with a colon lose it, and what the address says is left o
 
 test('no header names a file, and no word ends early', () => {
   const headers = { '@/etc/hostname\0': 'a', ':@/etc/hostname': '', 'X-Cut': 'a\0b' };
-  const command = String.raw`curl $'http://h/\ufffd' -H $'X-Cut: a\ufffdb' --compressed`;
+  const command = String.raw`curl $'http://h/\xef\xbf\xbd' -H $'X-Cut: a\xef\xbf\xbdb' --compressed`;
   expect(commandFor('http://h/\0', { headers })).toBe(command);
 });
 
-test('a body that was not captured is not announced', () => {
-  const headers = { 'Content-Length': '2000000', 'Transfer-Encoding': 'chunked' };
-  expect(commandFor('http://h/', { method: 'PUT', headers })).toBe("curl 'http://h/' -X PUT --compressed");
-});
+test.for(['Content-Length: 2000000', 'Transfer-Encoding: chunked'])(
+  'without the body that "%s" announced, nothing is sent and the tool says why',
+  async announcement => {
+    const { host, received } = await listen();
+    const [name, value] = announcement.split(': ');
+    const command = commandFor(`http://${host}/`, { method: 'POST', headers: { [name]: value } });
+    const { status, errors } = await run('sh', command);
+    expect(status).not.toBe(0);
+    expect(errors).toContain('The request body was not captured.');
+    expect(received).toEqual([]);
+  },
+);
 
 test('an address cannot pass for an option', () => {
   expect(commandFor('-K/etc/hostname', {})).toBe("curl --url '-K/etc/hostname' --compressed");
@@ -142,14 +157,14 @@ test('an address keeps its backslashes in shells that drop those they do not kno
 test.for(bodies)('Windows reads one command when a text holds %s', ([, body]) => {
   const url = 'http://h/?q=%USER%"[1]\\';
   const method = 'A&B';
-  const command = commandFor(url, { method, headers: { 'X-Text': body, 'X-Last': 'a b' }, body }, true);
+  const command = commandFor(url, { method, headers: { 'X-Text': body, 'Content-Type': 'a b' }, body }, true);
   // Neither a command line nor the clipboard has a way to hold the others.
   const readable = body.replace(/\r\n?/g, '\n').replaceAll('\0', '\ufffd');
   const option = body.startsWith('@') ? '--data-raw' : '--data-binary';
   expect(windowsCommands(command, { USER: 'me' })).toEqual([
     [
       ...['curl', 'http://h/?q=%USER%"\\[1\\]\\', '-X', method],
-      ...['-H', `X-Text: ${readable}`, '-H', 'X-Last: a b', option, readable, '--compressed'],
+      ...['-H', `X-Text: ${readable}`, '-H', 'Content-Type: a b', option, readable, '--compressed'],
     ],
   ]);
 });

@@ -80,6 +80,21 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
+test('a body that was announced but not reported is said to be missing', () => {
+  const request = requestWith();
+  const { title } = show(request);
+  const announce = (name: string, value: string) => request.setRequestHeaders([{ name, value }]);
+  announce('Content-Length', '0');
+  expect(title('Request Payload')).toBeUndefined();
+  for (const [name, value] of [
+    ['content-length', '300'],
+    ['Transfer-Encoding', 'chunked'],
+  ]) {
+    announce(name, value);
+    expect(title('Request Payload')).toBe('Request Payload The request body was not captured.');
+  }
+});
+
 test('of an upload of megabytes only what is near the view is laid out, and it is copied as it was sent', () => {
   // Signs of several fonts without a blank, as in pictures, take a browser longest.
   const text = 'a═'.repeat(500_000);

@@ -90,11 +90,8 @@ export class RequestHeadersView extends RequestView {
     const { requestHeaders, requestHeadersText: text } = this.request;
     const section = this._requestHeadersTreeElement;
     this._refreshHeaders(section, sortedByName(requestHeaders), this._showRequestHeadersText ? text : '');
-    if (text === undefined) {
-      const caution = createElementWithClass('span', 'caution');
-      caution.textContent = UIString(' CAUTION: Provisional headers are shown.');
-      section.appendToTitle(caution);
-    }
+    if (text === undefined)
+      section.appendToTitle(cautionElement(UIString(' CAUTION: Provisional headers are shown.')));
     if (text) {
       section.appendToggle(sourceToggleText(this._showRequestHeadersText), () => {
         this._showRequestHeadersText = !this._showRequestHeadersText;
@@ -130,12 +127,19 @@ export class RequestHeadersView extends RequestView {
   }
 
   private _refreshFormData(): void {
-    const { requestFormData: text, formParameters } = this.request;
+    const { requestFormData: text, formParameters, missingBodySize } = this.request;
     this._formDataTreeElement.hidden = !formParameters;
-    this._requestPayloadTreeElement.hidden = !text || formParameters !== undefined;
-    if (!text) return;
-    if (formParameters) this._refreshParams(this._formDataTreeElement, formParameters, text);
-    else this._refreshPayload(text);
+    this._requestPayloadTreeElement.hidden = (!text && !missingBodySize) || formParameters !== undefined;
+    if (text && formParameters) this._refreshParams(this._formDataTreeElement, formParameters, text);
+    else if (text) this._refreshPayload(text);
+    else if (missingBodySize) this._showBodyIsMissing();
+  }
+
+  private _showBodyIsMissing(): void {
+    this._requestPayloadTreeElement.showTitle();
+    this._requestPayloadTreeElement.appendToTitle(
+      cautionElement(UIString(' The request body was not captured.')),
+    );
   }
 
   private _refreshParams(section: HeadersSection, params: NameValue[], sourceText: string): void {
@@ -196,6 +200,12 @@ export class RequestHeadersView extends RequestView {
       refresh();
     });
   }
+}
+
+function cautionElement(text: string): HTMLElement {
+  const caution = createElementWithClass('span', 'caution');
+  caution.textContent = text;
+  return caution;
 }
 
 function sourceToggleText(isSourceShown: boolean): string {

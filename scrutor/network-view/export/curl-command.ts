@@ -1,12 +1,16 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
 /** What a command line needs to know of a request. */
 export type RepeatableRequest = Pick<
   NetworkRequest,
-  'url' | 'requestMethod' | 'requestHeaders' | 'requestFormData' | 'requestContentType'
+  'url' | 'requestMethod' | 'requestHeaders' | 'requestFormData' | 'requestContentType' | 'missingBodySize'
 >;
 
 type Quote = (text: string) => string;
+
+/** In bytes. Linux takes arguments up to 128 KB, and all of them together have a limit, too. */
+const longestArgument = 100_000;
 
 /** The tool derives these from the address and the body, or sends its own. */
 const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version', 'content-length'];
@@ -24,10 +28,13 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   const words = url.startsWith('-') ? ['curl', '--url'] : ['curl'];
   // In an address the tool takes brackets and braces for patterns.
   words.push(quote(url.replace(/[[\]{}]/g, '\\$&')));
-  if (method === 'HEAD' && !body) {
+  // It would also resolve "." and "..".
+  if (/^[^?#]*\/(\.|%2e){1,2}([/?#]|$)/i.test(url)) words.push('--path-as-is');
+  const isBodyMissing = request.missingBodySize !== 0;
+  if (method === 'HEAD' && !body && !isBodyMissing) {
     // With the method alone the tool would wait for a body that never comes.
     words.push('--head');
-  } else if (method && method !== (body ? 'POST' : 'GET')) {
+  } else if (method && method !== impliedMethod(body, isBodyMissing)) {
     words.push('-X', /^[a-z-]+$/i.test(method) ? method : quote(method));
   }
   for (const { name: rawName, value } of request.requestHeaders) {
@@ -42,20 +49,35 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
     words.push('-H', quote(value ? `${name}: ${value}` : `${name};`));
   }
   if (body) words.push(...bodyWords(body, request.requestContentType(), isWindows, quote));
+  // There is no such file, so that the tool says this and sends nothing, until its user names the right one.
+  else if (isBodyMissing) words.push('--upload-file', quote(UIString('The request body was not captured.')));
   words.push('--compressed');
   return words.join(' ');
 }
 
-function bodyWords(body: string, contentType = '', isWindows: boolean, quote: Quote): string[] {
-  if (body.includes('\0') && !isWindows) {
-    // No argument can hold this character, but a file can: here the output of a command.
+/** What the tool chooses by itself. */
+function impliedMethod(body: string | undefined, isBodyMissing: boolean): string {
+  if (body) return 'POST';
+  return isBodyMissing ? 'PUT' : 'GET';
+}
+
+function bodyWords(
+  body: string,
+  contentType: string | undefined,
+  isWindows: boolean,
+  quote: Quote,
+): string[] {
+  // The tool would call it a form.
+  const words = contentType === undefined ? ['-H', quote('Content-Type:')] : [];
+  if (!isWindows && (body.includes('\0') || new TextEncoder().encode(body).length > longestArgument)) {
+    // No argument can hold this body, but a file can: here the output of a command.
     const escaped = body.replaceAll('\\', '\\\\').replaceAll('\0', '\\0000');
-    return ['--data-binary', `@<(printf %b ${quote(escaped)})`];
+    return [...words, '--data-binary', `@<(printf %b ${quote(escaped)})`];
   }
   // The other two options would send the file of that name.
-  if (body.startsWith('@')) return ['--data-raw', quote(body)];
-  const isForm = contentType.startsWith('application/x-www-form-urlencoded');
-  return [isForm ? '--data' : '--data-binary', quote(body)];
+  if (body.startsWith('@')) return [...words, '--data-raw', quote(body)];
+  const isForm = contentType?.startsWith('application/x-www-form-urlencoded');
+  return [...words, isForm ? '--data' : '--data-binary', quote(body)];
 }
 
 function quoteForPosix(text: string): string {
@@ -67,12 +89,9 @@ function escapeForPosix(character: string): string {
   if (character === '\\' || character === "'") return `\\${character}`;
   if (character === '\n') return '\\n';
   if (character === '\r') return '\\r';
-  const code = character.codePointAt(0)!;
-  const hex = (digits: number) => code.toString(16).padStart(digits, '0');
-  if (code < 0x80) return `\\x${hex(2)}`;
-  // Half a pair is no character; browsers send this one in its place.
-  if (code >= 0xd800 && code < 0xe000) return '\\ufffd';
-  return code < 0x10000 ? `\\u${hex(4)}` : `\\U${hex(8)}`;
+  // By their bytes, which mean the same in every locale. Half a pair becomes the character that browsers send for it.
+  const bytes = Array.from(new TextEncoder().encode(character), byte => byte.toString(16).padStart(2, '0'));
+  return bytes.map(byte => `\\x${byte}`).join('');
 }
 
 /**

@@ -4,6 +4,7 @@ import { trimURL } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
+import { numberOf } from '../../protocol/foreign.ts';
 import type { Body, FetchedContent } from '../body/body.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { populateImageSource } from '../body/image-source.ts';
@@ -325,6 +326,13 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     if (!this.requestFormData) return undefined;
     const isForm = /^application\/x-www-form-urlencoded\s*(;.*)?$/i.test(this.requestContentType() ?? '');
     return isForm ? parseParameters(this.requestFormData) : undefined;
+  }
+
+  /** The bytes of a body that was sent but not reported, -1 where the headers do not say how many; else 0. */
+  get missingBodySize(): number {
+    if (this.requestFormData) return 0;
+    if (this.requestHeaderValue('Transfer-Encoding')) return -1;
+    return numberOf(this.requestHeaderValue('Content-Length'), 0);
   }
 
   get responseHeaders(): readonly NameValue[] {
