@@ -33,7 +33,7 @@ test('a row says what went over the socket', () => {
   request.addFrame(frame(1, 'hello'), 1, true);
   request.addFrame(frame(1, '<i>hi</i>'), 1, false);
   request.addFrame(frame(9, '', true), 1, true);
-  request.addFrame(frame(2, 'AAEC'), 1, false);
+  request.addFrame(frame(2, 'AAEC/w=='), 1, false);
   request.addFrame(frame(3, 'x'), 1, false);
   request.addFrameError('too long', 1);
   const { rows } = show();

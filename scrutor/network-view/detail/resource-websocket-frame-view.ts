@@ -7,6 +7,7 @@ import { DataGrid } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { menuTitle } from '../../host/platform.ts';
+import { base64ToSize } from '../../network/body/body.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { WebSocketFrame, WebSocketFrameError } from '../../network/request/request-payloads.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -124,7 +125,7 @@ const opCodeNames = new Map<number, string>([
   [OpCodes.PongFrame, UIString('Pong Frame')],
 ]);
 
-/** The length is that of the payload, which only text frames show. */
+/** The length is that of the payload, which only text frames show. That of binary ones came as base64. */
 function describe(frame: Entry): { message: string; length: number; kind?: string } {
   if ('errorMessage' in frame) {
     return { message: frame.errorMessage, length: frame.errorMessage.length, kind: 'error' };
@@ -136,5 +137,6 @@ function describe(frame: Entry): { message: string; length: number; kind?: strin
   }
   const name = opCodeNames.get(opcode) ?? '';
   const message = UIString('%s (Opcode %d%s)', name, opcode, mask ? UIString(', mask') : '');
-  return { message, length, kind: 'opcode' };
+  const isBinary = opcode === OpCodes.BinaryFrame;
+  return { message, length: isBinary ? base64ToSize(payloadData) : length, kind: 'opcode' };
 }

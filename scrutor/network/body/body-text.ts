@@ -8,7 +8,7 @@ import { type Body, encodedBytes } from './body.ts';
  */
 export function bodyText(body: Body): string {
   const bytes = encodedBytes(body);
-  const text = bytes && decoderFor(body.declaredContentType()).decode(bytes);
+  const text = bytes && decoderFor(bytes, body.declaredContentType()).decode(bytes);
   return text === undefined || text.includes('\0') ? (body.content ?? '') : text;
 }
 
@@ -22,11 +22,37 @@ export function bodyTextProvider(body: Body): ContentProvider {
   };
 }
 
-/** For UTF-8 unless the type names a charset that the browser knows. */
-function decoderFor(contentType = ''): TextDecoder {
-  try {
-    return new TextDecoder(/;\s*charset\s*=\s*["']?([\w.:-]+)/i.exec(contentType)?.[1]);
-  } catch {
-    return new TextDecoder();
+/** What names the charset, the strongest first, as in a browser. One that the browser does not know is no answer. */
+function decoderFor(bytes: Uint8Array, contentType = ''): TextDecoder {
+  const inType = /;\s*charset\s*=\s*["']?([\w.:-]+)/i.exec(contentType)?.[1];
+  for (const charset of [charsetOfMark(bytes), inType, charsetInText(bytes)]) {
+    try {
+      if (charset) return new TextDecoder(charset);
+    } catch {
+      // The next one may be known.
+    }
   }
+  return new TextDecoder();
+}
+
+/** By the byte order mark that the text begins with, if it does. */
+function charsetOfMark([first, second, third]: Uint8Array): string | undefined {
+  if (first === 0xff && second === 0xfe) return 'utf-16le';
+  if (first === 0xfe && second === 0xff) return 'utf-16be';
+  return first === 0xef && second === 0xbb && third === 0xbf ? 'utf-8' : undefined;
+}
+
+/** As far as a browser looks for a charset in a text, in bytes. */
+const searchedBytes = 1024;
+
+/** What an old page, a style sheet or an XML file says about itself. */
+function charsetInText(bytes: Uint8Array): string | undefined {
+  const start = new TextDecoder('latin1')
+    .decode(bytes.subarray(0, searchedBytes))
+    .replace(/<!--.*?-->/gs, '');
+  const declaration =
+    /^@charset "([\w.:-]+)"|^<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)|<meta[^>]*[\s;"']charset\s*=\s*["']?([\w.:-]+)/i;
+  const charset = declaration.exec(start)?.slice(1).find(Boolean);
+  // It could be read byte by byte, so that it is none of these.
+  return charset?.toLowerCase().startsWith('utf-16') ? undefined : charset;
 }

@@ -19,6 +19,12 @@ export interface FetchedContent {
   isEncoded: boolean;
 }
 
+/** How many bytes a base64 text stands for. */
+export function base64ToSize(text: string): number {
+  const padding = /={0,2}$/.exec(text)![0].length;
+  return Math.max((text.length * 3) / 4 - padding, 0);
+}
+
 /** The bytes of content that came as base64. None for other content, nor for what only claims to be base64. */
 export function encodedBytes({
   content,

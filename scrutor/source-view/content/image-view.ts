@@ -4,6 +4,7 @@ import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { menuTitle } from '../../host/platform.ts';
+import { base64ToSize } from '../../network/body/body.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -70,14 +71,9 @@ export class ImageView extends ResourceView {
     const { resource } = this;
     const { content, contentEncoded } = resource;
     if (typeof content === 'string') {
-      return contentEncoded ? this._base64ToSize(content) : new TextEncoder().encode(content).length;
+      return contentEncoded ? base64ToSize(content) : new TextEncoder().encode(content).length;
     }
     return 'resourceSize' in resource ? resource.resourceSize : undefined;
-  }
-
-  private _base64ToSize(content: string): number {
-    const padding = /={0,2}$/.exec(content)![0].length;
-    return Math.max((content.length * 3) / 4 - padding, 0);
   }
 
   private _contextMenu(event: MouseEvent): void {
