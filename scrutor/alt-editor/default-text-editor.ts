@@ -144,6 +144,10 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     return this._textModel.isClean();
   }
 
+  clearHistory(): void {
+    this._textModel.clearHistory();
+  }
+
   markClean(): void {
     this._textModel.markClean();
   }

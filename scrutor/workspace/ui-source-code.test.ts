@@ -75,6 +75,7 @@ describe('content', () => {
     file.revertAndClearHistory(done);
     requests.pop()?.('edited');
     expect([file.content(), file.history, done.mock.calls]).toEqual(['as loaded', [], [[file]]]);
+    expect(file.hasUnsavedCommittedChanges()).toBe(false);
   });
 });
 

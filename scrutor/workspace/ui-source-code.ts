@@ -305,7 +305,9 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   revertToOriginal(): void {
     this.requestOriginalContent(content => {
-      if (content !== null) this.addRevision(content);
+      if (content === null) return;
+      this.addRevision(content);
+      this._forgetCommittedChanges();
     });
     this._recordAction(UserActionNames.ApplyOriginalContent);
   }
@@ -318,6 +320,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
         showWriteError(error);
         if (error) return;
         this._clearRevisionHistory();
+        this._forgetCommittedChanges();
         callback(this);
       });
     });
@@ -406,6 +409,12 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _clearRevisionHistory(): void {
     this._project.workspace.storedRevisions.clear(this);
     this._history = undefined;
+  }
+
+  /** The text is the original one again, so that nothing is left to save. */
+  private _forgetCommittedChanges(): void {
+    this._hasCommittedChanges = false;
+    this.dispatchEventToListeners('SavedStateUpdated');
   }
 
   private _recordAction(action: 'fileSaved' | 'applyOriginalContent' | 'revertRevision'): void {

@@ -79,10 +79,14 @@ export class TextEditorModel extends VelsorObject<TextEditorModelEvents> {
     return this._lines[lineNumber].length;
   }
 
+  clearHistory(): void {
+    this._history = new EditHistory();
+  }
+
   /** Starts a new history and drops every attribute. */
   setText(text = ''): void {
     const oldRange = this.range();
-    this._history = new EditHistory();
+    this.clearHistory();
     this._attributes.clear();
     this._lineBreak = text.includes('\r\n') ? '\r\n' : '\n';
     this._lines = text.split(anyLineBreak);

@@ -238,6 +238,7 @@ export class AlternateComponentTextEditor extends View<TextEditorEvents> impleme
 
   undo(): void {}
   redo(): void {}
+  clearHistory(): void {}
   markClean(): void {}
   beginUpdates(): void {}
   endUpdates(): void {}

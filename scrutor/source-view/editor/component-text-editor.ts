@@ -88,6 +88,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));
     this._autocomplete = new AutocompleteController(this._component, element);
     this._cleanText = this._component.doc;
+    this.clearHistory();
     this._applySettings();
     // This element and the scroller, which gets it from a press on the line numbers, only pass the focus on.
     element.addEventListener('focusin', ({ target }) => {
@@ -101,6 +102,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       },
       true,
     );
+    element.addEventListener('mousedown', event => keepLinesInPlace(event), true);
     element.addEventListener('contextmenu', event => this._showContextMenu(event));
   }
 
@@ -125,7 +127,6 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     };
     return [
       lineNumbers({ domEventHandlers: gutterEvents }),
-      history(),
       bracketMatching(),
       noOptions,
       editorKeys(isMac(), commands),
@@ -204,6 +205,11 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
 
   redo(): void {
     this._component.runInPlace(redo);
+  }
+
+  clearHistory(): void {
+    this._configure('history', []);
+    this._configure('history', history());
   }
 
   isClean(): boolean {
@@ -517,6 +523,15 @@ const followedSettings = [
   settings.textEditorBracketMatching,
   settings.showWhitespacesInEditor,
 ] as Setting<unknown>[];
+
+/**
+ * A field under a line closes when it loses the focus, and the lines below it move up. Under a press of the right
+ * button they wait for its menu, which is to be that of the line.
+ */
+function keepLinesInPlace(event: MouseEvent): void {
+  const field = document.activeElement?.closest('.line-widget');
+  if (event.button === 2 && field && !field.contains(event.target as Node)) event.preventDefault();
+}
 
 function isInGutter(element: Element): boolean {
   return Boolean(element.closest('.cm-gutters'));

@@ -12,6 +12,7 @@ export const options = {
   brackets: new Compartment(),
   whitespace: new Compartment(),
   readOnly: new Compartment(),
+  history: new Compartment(),
 };
 
 export const noOptions = Object.values(options).map(option => option.of([]));

@@ -40,6 +40,8 @@ export interface CursorBox {
 export interface TextEditor extends View<TextEditorEvents> {
   undo(): void;
   redo(): void;
+  /** What has been done so far is not to be undone any more. */
+  clearHistory(): void;
   /** Whether the text is the one of the latest `markClean`. */
   isClean(): boolean;
   markClean(): void;

@@ -75,6 +75,8 @@ test.for([
     expect([editor.copyRange(editor.selection()), editor.readOnly()]).toEqual(['bc', true]);
     file.setFormatted(false);
     expect([editor.selection(), editor.readOnly(), file.isDirty()]).toEqual([selection, isReadOnly, false]);
+    editor.undo();
+    expect([editor.text(), file.isDirty()]).toEqual([text, false]);
   },
 );
 

@@ -156,6 +156,8 @@ export class UISourceCodeFrame extends SourceFrame {
       data.newFormatter.originalToFormatted(...data.oldFormatter.formattedToOriginal(line, column));
     const selection = new TextRange(...move(startLine, startColumn), ...move(endLine, endColumn));
     this.setContent(data.content);
+    // Undone, the change of form would put the pretty text into the file.
+    editor.clearHistory();
     this._markClean();
     editor.setSelection(selection);
     editor.revealLine(selection.startLine);
