@@ -5,10 +5,10 @@ import { type DefaultScores, SelectUISourceCodeDialog } from './select-ui-source
 /** What the dialog needs of the panel in which it opens files. */
 export interface FileOpener {
   currentUISourceCode(): UISourceCode | undefined;
-  showUISourceCode(uiSourceCode: UISourceCode, lineNumber?: number): void;
+  showUISourceCode(uiSourceCode: UISourceCode, lineNumber?: number, columnNumber?: number): void;
 }
 
-/** Opens a file by its name; ":12" goes to that line of the current one. */
+/** Opens a file by its name; ":12" and ":12:5" go to that place in the current one. */
 export class OpenResourceDialog extends SelectUISourceCodeDialog {
   constructor(
     private readonly _panel: FileOpener,
@@ -32,8 +32,12 @@ export class OpenResourceDialog extends SelectUISourceCodeDialog {
     return !query.startsWith(':');
   }
 
-  protected uiSourceCodeSelected(uiSourceCode: UISourceCode | undefined, lineNumber?: number): void {
+  protected uiSourceCodeSelected(
+    uiSourceCode: UISourceCode | undefined,
+    lineNumber?: number,
+    columnNumber?: number,
+  ): void {
     const file = uiSourceCode ?? this._panel.currentUISourceCode();
-    if (file) this._panel.showUISourceCode(file, lineNumber);
+    if (file) this._panel.showUISourceCode(file, lineNumber, columnNumber);
   }
 }

@@ -46,21 +46,24 @@ function open(query: string, current?: UISourceCode, scores?: Map<UISourceCode, 
   const shown: unknown[] = [];
   const panel = {
     currentUISourceCode: () => current,
-    showUISourceCode: (file: UISourceCode, line?: number) => shown.push(file.name(), line),
+    showUISourceCode: (file: UISourceCode, ...place: unknown[]) => shown.push(file.name(), ...place),
   };
   OpenResourceDialog.show(panel, anchor.element, query, scores);
   return shown;
 }
 
 test.each([
-  ['main', ['main.js', undefined]],
-  [' main:12 ', ['main.js', 11]],
-  ['main:0', ['main.js', 0]],
-  ['main:', ['main.js', undefined]],
-  ['other:main:12', ['main.js', 11]],
-  [':12', ['other.js', 11]],
+  ['main', ['main.js', undefined, undefined]],
+  [' main:12 ', ['main.js', 11, undefined]],
+  ['main:0', ['main.js', 0, undefined]],
+  ['main:', ['main.js', undefined, undefined]],
+  ['other:main:12', ['main.js', 11, undefined]],
+  ['main:12:5', ['main.js', 11, 4]],
+  ['h/main.js:12:', ['main.js', 11, undefined]],
+  [':12', ['other.js', 11, undefined]],
+  [':12:5', ['other.js', 11, 4]],
   [':0', []],
-  ['nothing:3', ['other.js', 2]],
+  ['nothing:3', ['other.js', 2, undefined]],
 ])('Enter on "%s" shows %j', async (query, expected) => {
   const current = addFile('http://h/other.js');
   addFile('http://h/main.js');

@@ -21,7 +21,7 @@ const namesPerStep = 500;
 
 /**
  * The base of the file pickers: the workspace's files, ranked by how well their paths match. The prompt may end
- * with a line, as in "cart.ts:12". Files that come while the dialog is open are listed; those that go, stay.
+ * with a line, as in "cart.ts:12", or with line and column, as stack traces write it: "cart.ts:12:5". Files that come while the dialog is open are listed; those that go, stay.
  */
 export abstract class SelectUISourceCodeDialog extends SelectionDialogContentProvider {
   private readonly _uiSourceCodes: UISourceCode[];
@@ -42,8 +42,12 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
     this._cancelNaming = runInSlices(this._nameFiles());
   }
 
-  /** There is no file when none matches, or the prompt is a line alone. Lines count from zero. */
-  protected abstract uiSourceCodeSelected(uiSourceCode: UISourceCode | undefined, lineNumber?: number): void;
+  /** There is no file when none matches, or the prompt is a place alone. Lines and columns count from zero. */
+  protected abstract uiSourceCodeSelected(
+    uiSourceCode: UISourceCode | undefined,
+    lineNumber?: number,
+    columnNumber?: number,
+  ): void;
 
   override itemCount(): number {
     return this._uiSourceCodes.length;
@@ -72,9 +76,9 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
     titleElement: Element,
     subtitleElement: Element,
   ): void {
-    const { name, lineSuffix } = splitPrompt(query);
+    const { name, place } = splitPrompt(query);
     const path = trimEnd(this.itemKeyAt(itemIndex), maxSubtitleLength);
-    titleElement.textContent = this._uiSourceCodes[itemIndex].displayName() + lineSuffix;
+    titleElement.textContent = this._uiSourceCodes[itemIndex].displayName() + place;
     subtitleElement.textContent = path;
 
     const matched: number[] = [];
@@ -88,16 +92,14 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   }
 
   override selectItem(itemIndex: number | undefined, promptValue: string): void {
-    if (/^:\d+$/.test(promptValue)) {
-      const line = Number(promptValue.slice(1));
-      if (line > 0) this.uiSourceCodeSelected(undefined, line - 1);
-      return;
+    const [placeInCurrentFile] = /^:\d+(:\d*)?$/.exec(promptValue) ?? [];
+    const [line, column] = positionOf(placeInCurrentFile ?? splitPrompt(promptValue).place);
+    if (placeInCurrentFile === undefined) {
+      const file = itemIndex === undefined ? undefined : this._uiSourceCodes[itemIndex];
+      this.uiSourceCodeSelected(file, line, column);
+    } else if (!/^:0+\b/.test(placeInCurrentFile)) {
+      this.uiSourceCodeSelected(undefined, line, column);
     }
-    const digits = splitPrompt(promptValue).lineSuffix.slice(1);
-    this.uiSourceCodeSelected(
-      itemIndex === undefined ? undefined : this._uiSourceCodes[itemIndex],
-      digits ? Math.max(Number(digits) - 1, 0) : undefined,
-    );
   }
 
   override dispose(): void {
@@ -135,9 +137,19 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   }
 }
 
-/** "main:12" is the name "main" and the suffix ":12"; so is "lib:main:12". The digits may be missing. */
-function splitPrompt(prompt: string): { name: string; lineSuffix: string } {
+/**
+ * "main:12" is the name "main" and the place ":12"; so is "lib:main:12". The digits may be missing. Two numbers at the
+ * end are line and column, also while the column is still to be typed.
+ */
+function splitPrompt(prompt: string): { name: string; place: string } {
   const text = prompt.trim();
-  const [, name = text, lineSuffix = ''] = /(?:^|:)([^:]+)(:\d*)$/.exec(text) ?? [];
-  return { name, lineSuffix };
+  const match = /(?:^|:)([^:]+)(:\d+:\d*)$/.exec(text) ?? /(?:^|:)([^:]+)(:\d*)$/.exec(text);
+  const [, name = text, place = ''] = match ?? [];
+  return { name, place };
+}
+
+/** Of ":12:5", counted from zero. */
+function positionOf(place: string): (number | undefined)[] {
+  const numbers = place.split(':').slice(1);
+  return numbers.map(digits => (digits ? Math.max(Number(digits) - 1, 0) : undefined));
 }
