@@ -142,7 +142,7 @@ export class AdvancedSearchController {
   private _onSearchFinished(finished: boolean): void {
     const view = this.createView();
     this._progressIndicator?.done();
-    if (!this._searchResultsPane) view.nothingFound();
+    if (finished && !this._searchResultsPane) view.nothingFound();
     view.searchFinished(finished);
   }
 
