@@ -14,6 +14,7 @@ export class PresentationConsoleMessageHelper {
 
   constructor(private readonly _workspace: Workspace) {
     Velsor.console.addEventListener('console-message-added', ({ data }) => this._messageAdded(data));
+    Velsor.console.addEventListener('repeat-count-updated', ({ data }) => this._messageRepeated(data));
     Velsor.console.addEventListener('console-cleared', () => this._consoleCleared());
     Velsor.debuggerModel.addEventListener('ParsedScriptSource', ({ data }) => this._scriptParsed(data));
     Velsor.debuggerModel.addEventListener('GlobalObjectCleared', () => this._forget());
@@ -24,6 +25,11 @@ export class PresentationConsoleMessageHelper {
     const location = message.location();
     if (location) this._presented.push(new PresentationConsoleMessage(message, location));
     else this._wait(message.url, message);
+  }
+
+  private _messageRepeated(message: ConsoleMessage): void {
+    if (!message.isErrorOrWarning()) return;
+    this._presented.findLast(({ originalMessage }) => originalMessage === message)?.showAgain();
   }
 
   private _wait(url: string, message: ConsoleMessage): void {
@@ -71,6 +77,11 @@ export class PresentationConsoleMessage implements PresentationMessage {
   /** For the file that holds it. While it is being removed, still the old line. */
   get lineNumber(): number {
     return this._uiLocation!.lineNumber;
+  }
+
+  /** It has been repeated. */
+  showAgain(): void {
+    this._uiLocation?.uiSourceCode.consoleMessageAdded(this);
   }
 
   dispose(): void {

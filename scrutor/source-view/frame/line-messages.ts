@@ -4,17 +4,18 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { TextEditor } from '../editor/text-editor.ts';
 
-interface RowMessage {
-  consoleMessage: ConsoleMessage;
-  /** Its line in the bubble. */
-  element: HTMLElement;
+/** A line of a bubble. */
+interface Row {
+  /** All that are equal, with their counts. */
+  messages: Map<ConsoleMessage, number>;
   repeatCount: number;
+  element: HTMLElement;
   repeatCountElement?: HTMLElement;
 }
 
 interface Bubble {
   element: HTMLElement;
-  messages: RowMessage[];
+  rows: Row[];
 }
 
 /** Messages of the console under the lines that they speak of, in one bubble a line. */
@@ -43,15 +44,15 @@ export class LineMessages {
     this._bubbles.clear();
   }
 
-  /** Lines beyond the text stand for the nearest one. Equal messages share one line of the bubble. */
+  /**
+   * Lines beyond the text stand for the nearest one. Equal messages share one line of the bubble. To be called again
+   * when the message has been repeated.
+   */
   add(lineNumber: number, message: ConsoleMessage): void {
     const line = this._limit(lineNumber);
-    const repeated = this._bubbles
-      .get(line)
-      ?.messages.find(({ consoleMessage }) => consoleMessage.isEqual(message));
-    if (repeated) {
-      repeated.repeatCount = message.totalRepeatCount;
-      updateRepeatCount(repeated);
+    const equalRow = this._bubbles.get(line)?.rows.find(({ messages }) => firstOf(messages).isEqual(message));
+    if (equalRow) {
+      count(equalRow, message, message.repeatCount);
       return;
     }
 
@@ -65,9 +66,9 @@ export class LineMessages {
       icon.className = kind.icon;
     }
     createTextChild(element, message.message);
-    const row: RowMessage = { consoleMessage: message, element, repeatCount: message.totalRepeatCount };
-    updateRepeatCount(row);
-    bubble.messages.push(row);
+    const row = { messages: new Map(), repeatCount: 0, element };
+    count(row, message, message.repeatCount);
+    bubble.rows.push(row);
     this._editor.endUpdates();
   }
 
@@ -75,12 +76,15 @@ export class LineMessages {
   remove(lineNumber: number, message: ConsoleMessage): void {
     const line = this._limit(lineNumber);
     const bubble = this._bubbles.get(line);
-    const index = bubble?.messages.findIndex(({ consoleMessage }) => consoleMessage === message) ?? -1;
-    if (!bubble || index < 0) return;
-    const [row] = bubble.messages.splice(index, 1);
+    const row = bubble?.rows.find(({ messages }) => messages.has(message));
+    if (!bubble || !row) return;
+    count(row, message, 0);
+    row.messages.delete(message);
+    if (row.messages.size) return;
     this._editor.beginUpdates();
     row.element.remove();
-    if (!bubble.messages.length) {
+    bubble.rows.splice(bubble.rows.indexOf(row), 1);
+    if (!bubble.rows.length) {
       this._editor.removeDecoration(line, bubble.element);
       this._bubbles.delete(line);
     }
@@ -92,7 +96,7 @@ export class LineMessages {
   }
 
   private _createBubble(line: number): Bubble {
-    const bubble = { element: createElementWithClass('div', 'gravik-html-message-bubble'), messages: [] };
+    const bubble = { element: createElementWithClass('div', 'gravik-html-message-bubble'), rows: [] };
     this._bubbles.set(line, bubble);
     this._editor.addDecoration(line, bubble.element);
     return bubble;
@@ -105,8 +109,19 @@ const kindsOfBubbles = new Map<string | undefined, { bubble: string; icon: strin
   [warning, { bubble: 'gravik-html-warning-message', icon: 'warning-icon-small' }],
 ]);
 
-function updateRepeatCount(row: RowMessage): void {
-  if (row.repeatCount < 2) return;
+function firstOf(messages: Row['messages']): ConsoleMessage {
+  const [first] = messages.keys();
+  return first;
+}
+
+function count(row: Row, message: ConsoleMessage, repeatCount: number): void {
+  row.repeatCount += repeatCount - (row.messages.get(message) ?? 0);
+  row.messages.set(message, repeatCount);
+  if (row.repeatCount < 2) {
+    row.repeatCountElement?.remove();
+    row.repeatCountElement = undefined;
+    return;
+  }
   row.repeatCountElement ??= createChild(row.element, 'span', 'gravik-html-message-repeat');
   row.repeatCountElement.textContent = UIString(' (repeated %d times)', row.repeatCount);
 }

@@ -239,18 +239,23 @@ test('messages share one bubble a line, and equal ones one row', async () => {
     [...frame.element.querySelectorAll('.gravik-html-message-line')].map(({ textContent }) => textContent);
   const first = message(2, 'bad');
   frame.addMessage(first);
-  frame.addMessage(message(2, 'bad', 'error', 3));
+  const repeated = message(2, 'bad', 'error', 3);
+  frame.addMessage(repeated);
   frame.addMessage(message(2, 'odd', 'warning'));
   frame.addMessage(message(0, 'no line', 'log'));
   frame.addMessage(message(99, 'beyond'));
-  expect(rows()).toEqual(['no line', 'bad (repeated 3 times)', 'odd', 'beyond']);
+  expect(rows()).toEqual(['no line', 'bad (repeated 4 times)', 'odd', 'beyond']);
   const bubbles = frame.element.querySelectorAll('.gravik-html-message-bubble');
   expect(bubbles).toHaveLength(3);
   expect(bubbles[1].matches('.gravik-html-error-message.gravik-html-warning-message')).toBe(true);
 
   frame.setContent('a\nb\nc\nd');
   expect(rows()).toHaveLength(4);
+  first.repeatCount = 2;
+  frame.addMessageToSource(1, first);
+  expect(rows()[1]).toBe('bad (repeated 5 times)');
   frame.removeMessageFromSource(1, first);
+  frame.removeMessageFromSource(1, repeated);
   expect(rows()).toEqual(['no line', 'odd', 'beyond']);
   frame.textEditor.editRange(caret(0, 0), 'x');
   frame.setContent('a');
