@@ -109,6 +109,12 @@ export class FindBar {
     this._updateReplaceVisibility();
   }
 
+  /** The matches are no longer where they were found. The bar closes, unless the user is busy with it. */
+  searchedTextChanged(): void {
+    if (this.element.contains(document.activeElement)) this._performSearch(true, false);
+    else this.cancelSearch();
+  }
+
   /** As when the user has typed. */
   queryChanged(): void {
     this._performSearch(false, true);
@@ -129,6 +135,10 @@ export class FindBar {
   }
 
   private _listen(): void {
+    // A press on a button or on the counter leaves the keyboard with the field: Esc then leads back to the text.
+    this.element.addEventListener('mousedown', event => {
+      if (event.target instanceof Element && !event.target.closest('input, label')) event.preventDefault();
+    });
     this.searchField.addEventListener('input', () => this.queryChanged());
     this.searchField.addEventListener('keydown', event => {
       if (!isEnterKey(event)) return;
@@ -138,7 +148,10 @@ export class FindBar {
     this._replaceInputElement.addEventListener('keydown', event => {
       if (isEnterKey(event)) this._replace();
     });
-    this._replaceCheckboxElement.addEventListener('change', () => this._updateSecondRowVisibility());
+    this._replaceCheckboxElement.addEventListener('change', () => {
+      this._updateSecondRowVisibility();
+      (this._replaceCheckboxElement.checked ? this._replaceInputElement : this.searchField).focus();
+    });
   }
 
   private _createArrow(
@@ -204,12 +217,12 @@ export class FindBar {
 
   private _replace(): void {
     this._owner.provider()?.replaceSelectionWith?.(this._replaceInputElement.value);
-    this._currentQuery = undefined;
     this._performSearch(true, true);
   }
 
   private _replaceAll(): void {
     this._owner.provider()?.replaceAllWith?.(this.searchField.value, this._replaceInputElement.value);
+    this._performSearch(true, false);
   }
 
   private _updateReplaceVisibility(): void {
@@ -222,13 +235,14 @@ export class FindBar {
 
   private _updateSecondRowVisibility(): void {
     const isShown = this._replaceCheckboxElement.checked;
+    const hadFocus = this._secondRowElement.contains(document.activeElement);
     enableStyleClass(this._footerElement, 'toolbar-search-replace', isShown);
     for (const element of [this._secondRowElement, this._findButtonElement, this._prevButtonElement])
       enableStyleClass(element, 'hidden', !isShown);
     this._replaceCheckboxElement.tabIndex = isShown ? -1 : 0;
     if (this.element.classList.contains('hidden')) return;
     this._owner.layOut(true);
-    (isShown ? this._replaceInputElement : this.searchField).focus();
+    if (hadFocus) this.searchField.focus();
   }
 }
 

@@ -141,6 +141,18 @@ test('a short query waits for Enter, until a search is active', async () => {
   expect(takeCalls()).toEqual(['cancel']);
 });
 
+test('Esc leads back to where the user was, whatever was pressed in the bar', async () => {
+  content.tabIndex = 0;
+  for (const selector of ['next', 'matches']) {
+    content.focus();
+    bar.showSearchField();
+    await userEvent.keyboard('one');
+    await userEvent.click(document.querySelector(`[class*="${selector}"]`)!);
+    await userEvent.keyboard('{Escape}');
+    expect(document.activeElement).toBe(content);
+  }
+});
+
 test('replaces where the host allows it', async () => {
   bar.showSearchField();
   await userEvent.keyboard('one');
@@ -155,7 +167,7 @@ test('replaces where the host allows it', async () => {
   takeCalls();
   await userEvent.click(page.getByText('Replace All'));
   expect(provider.text).toBe('1 two\nany1, n1');
-  expect(takeCalls()).toEqual([]);
+  expect(counter()).toBe('0 of 0');
 
   bar.setCanReplace(false);
   bar.resetSearch();

@@ -110,6 +110,11 @@ export class SearchableView extends View {
     this._bar.resetSearch();
   }
 
+  /** The matches are no longer where they were found. */
+  searchedTextChanged(): void {
+    this._bar.searchedTextChanged();
+  }
+
   handleFindShortcut(): boolean {
     this.showSearchField();
     return true;

@@ -4,7 +4,7 @@ import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 /** What is told about the progress of a search. */
 export type SearchReports = Pick<
   SearchableView,
-  'updateSearchMatchesCount' | 'updateCurrentMatchIndex' | 'cancelSearch'
+  'updateSearchMatchesCount' | 'updateCurrentMatchIndex' | 'searchedTextChanged'
 >;
 
 /** Finds and replaces in whichever frame is visible. */
@@ -29,7 +29,7 @@ export class EditorSearch implements Searchable {
         reports.updateCurrentMatchIndex(frame.currentSearchResultIndex);
       },
       index => reports.updateCurrentMatchIndex(index),
-      () => reports.cancelSearch(),
+      () => reports.searchedTextChanged(),
     );
   }
 

@@ -287,7 +287,7 @@ export class ScriptsPanel extends Panel implements ScriptFrameDelegate, ContextM
       updateSearchMatchesCount: matches => Velsor.searchController?.updateSearchMatchesCount(matches, this),
       updateCurrentMatchIndex: index => Velsor.searchController?.updateCurrentMatchIndex(index, this),
       // The bar stays open when the text changes.
-      cancelSearch: () => {},
+      searchedTextChanged: () => {},
     };
   }
 }
