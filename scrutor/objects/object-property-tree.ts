@@ -97,7 +97,8 @@ export class ObjectPropertyTreeElement extends TreeElement {
 
     this._prompt = new ObjectPropertyPrompt(this.renderPromptAsBlock());
     const commit = () => this.editingCommitted(element.textContent, context);
-    const proxyElement = this._prompt.attachAndStartEditing(element, commit);
+    const takenAway = () => this.editingCancelled(context);
+    const proxyElement = this._prompt.attachAndStartEditing(element, { left: commit, takenAway });
     getSelection()!.selectAllChildren(element);
     proxyElement.addEventListener('keydown', event => this._promptKeyDown(event, commit, context));
   }

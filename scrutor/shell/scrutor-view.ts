@@ -12,6 +12,8 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { offerFocus, shelterFocus } from '../ui/input/typing.ts';
+import { isUserActing } from '../ui/input/user-input.ts';
 import { Drawer } from '../ui/view/drawer.ts';
 import { SplitView } from '../ui/view/split-view.ts';
 import { TabbedPane } from '../ui/view/tabs/tabbed-pane.ts';
@@ -198,8 +200,7 @@ export class ScrutorView extends View {
           arrived(panel);
           if (this._tabbedPane.visibleView !== panel) return;
           this._currentPanel = panel;
-          // While it was on its way the user may have begun to type elsewhere.
-          if (!isBeingEdited(document.activeElement)) panel.focus();
+          focusPanel(panel);
         },
         failed,
       ),
@@ -213,7 +214,7 @@ export class ScrutorView extends View {
     this._lastActivePanelSetting.set(name);
     this._history.push(name);
     userMetrics.panelShown(name);
-    this._currentPanel?.focus();
+    if (this._currentPanel) focusPanel(this._currentPanel);
   }
 
   closeViewInDrawer(id: string): void {
@@ -234,6 +235,10 @@ export class ScrutorView extends View {
 
   showViewInDrawer(id: string): void {
     this._drawer.showView(id);
+  }
+
+  revealViewInDrawer(id: string): void {
+    this._drawer.revealView(id);
   }
 
   selectedViewInDrawer(): string | undefined {
@@ -356,6 +361,12 @@ export class ScrutorView extends View {
     const index = names.indexOf(this._tabbedPane.selectedTabId ?? '');
     if (index >= 0) this.showPanel(names.at((index + step) % names.length)!);
   }
+}
+
+/** A panel that a pause or a late answer brings up takes no keys from a text, and none into one. */
+function focusPanel(panel: Panel): void {
+  if (isUserActing() || !isBeingEdited(panel.defaultFocusedElement())) offerFocus(panel);
+  shelterFocus(panel.element);
 }
 
 /** 1 to 9, of the digit row or the keypad. Without Num Lock the keypad has End and arrows instead. */

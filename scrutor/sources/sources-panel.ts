@@ -14,6 +14,7 @@ import type { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import type { SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import type { UILocation } from '../workspace/locations.ts';
 import { UISourceCode } from '../workspace/ui-source-code.ts';
+import { unsavedEditsWarning } from '../workspace/unsaved-edits.ts';
 import { createColumns } from './columns.ts';
 import { DebugToolbar } from './debugging/debug-toolbar.ts';
 import { createBreakpointsSwitch } from './debugging/debugger-buttons.ts';
@@ -149,9 +150,9 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     const [line, { callstack }] = [this._executionLine, this.sidebarPanes];
     this._pauseHandler.addEventListener('Reset', line.revealNext, line);
     this._editors.prettyPrint.addEventListener('WillToggle', line.revealNext, line);
-    callstack.addEventListener('CallFrameRestarted', line.revealNext, line);
+    callstack.addEventListener('CallFrameRestarted', line.goToNext, line);
     // Before the choice reaches the debugger, which moves the line.
-    callstack.addEventListener('CallFrameSelected', line.revealNext, line);
+    callstack.addEventListener('CallFrameSelected', line.goToNext, line);
     followDebugger(this, this._pauseHandler, line, this._debuggerSidebar);
   }
 
@@ -257,7 +258,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     const unsaved = Velsor.workspace.unsavedSourceCodes();
     if (event.returnValue || !unsaved.length) return;
     event.preventDefault();
-    event.returnValue = UIString('Mirvash have unsaved changes that will be permanently lost.');
+    event.returnValue = UIString(unsavedEditsWarning);
     Velsor.scrutorView.setCurrentPanel(this);
     for (const file of unsaved) this.showUISourceCode(file);
   }

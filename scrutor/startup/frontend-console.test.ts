@@ -6,21 +6,21 @@ import { log, showErrorMessage } from './frontend-console.ts';
 
 test('what is said before there is a console stands in it as soon as there is one', () => {
   vi.useFakeTimers();
-  const showViewInDrawer = vi.fn();
-  Velsor.scrutorView = { currentPanel() {}, showViewInDrawer } as unknown as ScrutorView;
+  const revealViewInDrawer = vi.fn();
+  Velsor.scrutorView = { currentPanel() {}, revealViewInDrawer } as unknown as ScrutorView;
   const shown = () =>
     Velsor.console.messages.map(entry => [entry.level, (entry as unknown as { message: string }).message]);
   log('first', 'warning');
   showErrorMessage('second');
   vi.advanceTimersByTime(5000);
   startModels();
-  expect([shown(), showViewInDrawer.mock.calls]).toEqual([[], []]);
+  expect([shown(), revealViewInDrawer.mock.calls]).toEqual([[], []]);
   vi.advanceTimersByTime(1000);
   const early = [
     ['warning', 'first'],
     ['error', 'second'],
   ];
-  expect([shown(), showViewInDrawer.mock.calls]).toEqual([early, [['console']]]);
+  expect([shown(), revealViewInDrawer.mock.calls]).toEqual([early, [['console']]]);
   log('third');
   expect(shown()).toEqual([...early, ['debug', 'third']]);
   expect(vi.getTimerCount()).toBe(0);

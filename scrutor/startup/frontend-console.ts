@@ -33,11 +33,19 @@ function flush(): void {
   }
 }
 
-/** In its own panel when that is the current one, else in the drawer. */
+/** For the user who has asked for it, and goes on typing there. */
+export function openConsole(): void {
+  if (isConsolePanelCurrent()) Velsor.consoleView.afterShow();
+  else Velsor.scrutorView.showViewInDrawer('console');
+}
+
+/** For something to look at, in the console's own panel when that is the current one, else in the drawer. */
 export function showConsole(): void {
-  const { scrutorView } = Velsor;
-  if (scrutorView.currentPanel()?.name === 'console') Velsor.consoleView.afterShow();
-  else scrutorView.showViewInDrawer('console');
+  if (!isConsolePanelCurrent()) Velsor.scrutorView.revealViewInDrawer('console');
+}
+
+function isConsolePanelCurrent(): boolean {
+  return Velsor.scrutorView.currentPanel()?.name === 'console';
 }
 
 /** Runs the expression as if the user had typed it into the console. */

@@ -55,6 +55,7 @@ import { addMainEventListeners } from './document-handlers.ts';
 import {
   evaluateInConsole,
   log,
+  openConsole,
   showConsole,
   showErrorMessage,
   updateErrorCounts,
@@ -195,7 +196,7 @@ function startUp(): void {
 
   addMainEventListeners(document);
   window.addEventListener('resize', windowResize, true);
-  document.getElementById('error-warning-count')!.addEventListener('click', showConsole);
+  document.getElementById('error-warning-count')!.addEventListener('click', openConsole);
   updateErrorCounts();
 
   Velsor.extensionServer.initExtensions();

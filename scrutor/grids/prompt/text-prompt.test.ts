@@ -214,7 +214,7 @@ test('attaching changes nothing that detaching does not undo', async () => {
 test('a click elsewhere takes the focus there, though the prompt gives it back', async () => {
   const [before, goal] = [0, 1].map(() => document.body.appendChild(document.createElement('input')));
   before.focus();
-  prompt.attachAndStartEditing(element, () => prompt.detach());
+  prompt.attachAndStartEditing(element, { left: () => prompt.detach(), takenAway() {} });
   offer(['color']);
   await type('col');
   expect(proposal()).toBe('or');

@@ -4,8 +4,10 @@ import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { type FieldEnd, watchField } from '../../ui/input/field-watch.ts';
 import {
   currentFocusElement,
+  dropFocusOf,
   restoreFocusFromElement,
   setCurrentFocusElement,
 } from '../../ui/input/focus.ts';
@@ -131,24 +133,32 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     return proxy;
   }
 
-  /** Also makes the element editable, and gives it the focus, until `detach`. */
-  attachAndStartEditing(element: HTMLElement, blurListener?: (event: FocusEvent) => void): HTMLElement {
+  /** Also makes the element editable, and gives it the focus, until `detach`; `end` hears when that is due. */
+  attachAndStartEditing(element: HTMLElement, end?: FieldEnd): HTMLElement {
     const proxy = this.attach(element);
     this._oldTabIndex = element.getAttribute('tabindex');
     element.classList.add('editing');
     element.contentEditable = 'plaintext-only';
-    const focusBefore = currentFocusElement();
-    const onBlur = (event: FocusEvent) => {
-      blurListener?.(event);
-      // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.
-      const goal = event.relatedTarget;
-      if (goal instanceof HTMLElement && currentFocusElement() === focusBefore) goal.focus();
-    };
-    element.addEventListener('blur', onBlur, { signal: this._elementListeners.signal });
+    if (end) this._watch(end);
     if (element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
     if (!this.text) this.autoCompleteSoon();
     return proxy;
+  }
+
+  private _watch(end: FieldEnd): void {
+    const element = this._element;
+    const focusBefore = currentFocusElement();
+    const left = (goal?: HTMLElement) => {
+      end.left(goal);
+      // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.
+      if (goal && currentFocusElement() === focusBefore) goal.focus();
+    };
+    const takenAway = () => {
+      dropFocusOf(element);
+      end.takenAway();
+    };
+    watchField(element, { left, takenAway }, this._elementListeners.signal);
   }
 
   /** Leaves only what the user has typed in the element, and gives the focus back. */

@@ -7,6 +7,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { type Listener, VelsorObject } from '../../foundation/velsor-object.ts';
 import { type EditingSession, isBeingEdited } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { offerFocus } from '../../ui/input/typing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import { treeElementOf } from '../../ui/tree/tree-node.ts';
@@ -239,7 +240,7 @@ export class ElementsTreeOutline extends TreeOutline {
     if (!node) return;
     // When a node goes, its selection passes to the parent.
     if ([undefined, edited.node, edited.parentNode].includes(this._selectedDOMNode)) {
-      this.selectDOMNode(node, !isBeingEdited(document.activeElement));
+      this.selectDOMNode(node, true);
     }
     if (edited.expanded) this.getCachedTreeElement(node)?.expand();
   }
@@ -249,7 +250,7 @@ export class ElementsTreeOutline extends TreeOutline {
     const row = this.createTreeElementFor(node);
     if (!row) return false;
     row.reveal();
-    if (focus) this.element.focus({ preventScroll: true });
+    if (focus) offerFocus({ focus: () => this.element.focus({ preventScroll: true }) });
     if (row.selected) this._setSelectedNode(row.node);
     else row.select(true);
     return true;

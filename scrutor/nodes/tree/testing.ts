@@ -50,7 +50,8 @@ export function openTree(markup: string, options: TreeOptions = {}) {
     row,
     /** Selected, with the focus in the tree. */
     select(target: Target): ElementsTreeElement {
-      tree.selectDOMNode(page.node(target), true);
+      tree.selectDOMNode(page.node(target));
+      tree.element.focus();
       return row(target);
     },
     /** Opens the row and reads what is below it. */

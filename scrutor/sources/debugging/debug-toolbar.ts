@@ -55,34 +55,37 @@ export class DebugToolbar {
 
   continueToLocation(location: DebuggerLocation): void {
     this._pauseHandler.leavePause(
-      this._revealing(done => Velsor.debuggerModel.continueToLocation(location, done)),
+      this._goingTo(done => Velsor.debuggerModel.continueToLocation(location, done)),
     );
   }
 
   stepIntoSelection(location: DebuggerLocation): void {
     this._pauseHandler.leavePause(
-      this._revealing(done => Velsor.debuggerModel.stepIntoSelection(location, done)),
+      this._goingTo(done => Velsor.debuggerModel.stepIntoSelection(location, done)),
     );
   }
 
   private _createCommands(): DebuggerCommands {
-    const model = Velsor.debuggerModel;
+    const [model, line] = [Velsor.debuggerModel, this._executionLine];
     return {
       pause(done) {
         model.skipAllPauses(false);
         DebuggerAgent.pause(done);
       },
-      resume: this._revealing(done => model.resume(done)),
-      stepOver: this._revealing(done => model.stepOver(done)),
-      stepInto: this._revealing(done => model.stepInto(done)),
-      stepOut: this._revealing(done => model.stepOut(done)),
+      resume(done) {
+        line.revealNext();
+        model.resume(done);
+      },
+      stepOver: this._goingTo(done => model.stepOver(done)),
+      stepInto: this._goingTo(done => model.stepInto(done)),
+      stepOut: this._goingTo(done => model.stepOut(done)),
     };
   }
 
-  /** The pause that the command leads to is brought into view. */
-  private _revealing(command: DebuggerCommand): DebuggerCommand {
+  /** The user wants to go on from where the command leads. */
+  private _goingTo(command: DebuggerCommand): DebuggerCommand {
     return done => {
-      this._executionLine.revealNext();
+      this._executionLine.goToNext();
       command(done);
     };
   }

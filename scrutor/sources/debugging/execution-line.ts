@@ -1,5 +1,8 @@
 import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
+import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
+import { isUserTyping } from '../../ui/input/typing.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
 import { JavaScriptSourceFrame } from '../editor/script/javascript-source-frame.ts';
 import type { StepIntoMarkup } from '../editor/script/step-into-markup.ts';
@@ -14,6 +17,8 @@ export class ExecutionLine {
   private _frame: JavaScriptSourceFrame | undefined;
   private _location: LiveLocation | undefined;
   private _wasRevealed = false;
+  /** Whether the caret may be moved in the frame that shows the next place. */
+  private _takesCaretAlong = (_frame: SourceFrame) => false;
 
   constructor(protected readonly _editors: SourceEditors) {}
 
@@ -30,6 +35,15 @@ export class ExecutionLine {
 
   revealNext(): void {
     this._wasRevealed = false;
+    this._takesCaretAlong = () => false;
+  }
+
+  /** As `revealNext`, and the caret goes there too; unless the user has moved it by then, or written something. */
+  goToNext(): void {
+    this._wasRevealed = false;
+    const frameNow = this._editors.container.visibleView;
+    const caretNow = String(frameNow?.textEditor.selection());
+    this._takesCaretAlong = frame => frame !== frameNow || String(frame.textEditor.selection()) === caretNow;
   }
 
   stepIntoMarkup(): StepIntoMarkup | undefined {
@@ -55,7 +69,9 @@ export class ExecutionLine {
     this._wasRevealed = true;
     const frame = this._editors.showFile(uiSourceCode);
     frame.revealLine(lineNumber);
-    if (frame.canEditSource()) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
-    frame.focus();
+    if (this._takesCaretAlong(frame) && frame.canEditSource())
+      frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
+    // Whoever has chosen a frame wants to read its code. A pause may find the user typing.
+    if (isUserActing() && !isUserTyping()) frame.focus();
   }
 }

@@ -1,5 +1,6 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Panel } from '../../shell/panel.ts';
+import { shelterFocus } from '../../ui/input/typing.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';
 import type { DebuggerSidebar } from './debugger-sidebar.ts';
 import type { ExecutionLine } from './execution-line.ts';
@@ -21,7 +22,11 @@ export function followDebugger(
     line.clear();
     sidebar.showAndLock();
   });
-  pauseHandler.addEventListener('CallFrameShown', ({ data }) => line.follow(data));
+  pauseHandler.addEventListener('CallFrameShown', ({ data }) => {
+    line.follow(data);
+    // The line may have brought another file to the front than the one that was being written.
+    shelterFocus(panel.element);
+  });
   pauseHandler.addEventListener('Cleared', line.clear, line);
   pauseHandler.addEventListener('Resumed', sidebar.unlock, sidebar);
   panel.sidebarPanes.callstack.addEventListener('CallFrameSelected', ({ data }) =>

@@ -5,6 +5,8 @@ import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
 import { isMac } from '../../host/platform.ts';
+import { offerFocus } from '../../ui/input/typing.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
@@ -112,16 +114,19 @@ export class SourceEditors
     const frame = this.viewForFile(uiSourceCode);
     if (this._currentFile === uiSourceCode) return frame;
     this._currentFile = uiSourceCode;
-    if (!uiSourceCode.project().isServiceProject()) this._navigator.revealUISourceCode(uiSourceCode, true);
+    // The row may lie in another tab than a name that is being typed.
+    const isNaming = this._navigator.view.element.querySelector('.being-edited');
+    if (!uiSourceCode.project().isServiceProject() && !isNaming)
+      this._navigator.revealUISourceCode(uiSourceCode, true);
     this.container.showFile(uiSourceCode);
     return frame;
   }
 
-  /** As `showFile`, and the editor takes the focus. */
+  /** As `showFile`, and the editor is offered the focus. */
   showLocation(uiSourceCode: UISourceCode, lineNumber?: number, columnNumber?: number): void {
     const frame = this.showFile(uiSourceCode);
     if (lineNumber !== undefined) frame.highlightPosition(lineNumber, columnNumber);
-    frame.focus();
+    offerFocus(frame);
     notifications.dispatchEventToListeners(userMetrics.UserAction, {
       action: UserActionNames.OpenSourceLink,
       url: uiSourceCode.originURL(),
@@ -137,7 +142,9 @@ export class SourceEditors
   }
 
   private _editorSelected(uiSourceCode: UISourceCode): void {
-    this.showSelection({ uiSourceCode, focusSource: false });
+    // A pause brings files to the front too, and so does a page that has loaded.
+    if (isUserActing()) this.showSelection({ uiSourceCode, focusSource: false });
+    else this.showFile(uiSourceCode);
     this._tabsChanged();
   }
 

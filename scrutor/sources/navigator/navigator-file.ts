@@ -6,6 +6,7 @@ import {
   startEditing,
 } from '../../ui/input/editing.ts';
 import { setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { offerFocus } from '../../ui/input/typing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { NavigatorTreeNode } from './navigator-tree-node.ts';
 import { BaseNavigatorTreeElement } from './navigator-tree-outline.ts';
@@ -205,7 +206,7 @@ export class NavigatorSourceTreeElement extends BaseNavigatorTreeElement {
     markBeingEdited(renaming.list, false);
     this.listItemElement!.draggable = true;
     this.updateTitle();
-    setCurrentFocusElement(renaming.list);
+    offerFocus({ focus: () => setCurrentFocusElement(renaming.list) });
     renaming.callback?.(committed);
   }
 

@@ -47,7 +47,10 @@ export class DeclarationEditor {
     this._prompt = isEditingName
       ? new CSSPropertyPrompt(CSSMetadata.cssPropertiesMetainfo)
       : new CSSPropertyPrompt(keywordsForProperty(_row.nameElement.textContent), () => this._preview());
-    const proxy = this._prompt.attachAndStartEditing(element, () => this._onBlur());
+    const proxy = this._prompt.attachAndStartEditing(element, {
+      left: () => this._left(),
+      takenAway: () => this._cancel(),
+    });
     const { signal } = this._listeners;
     proxy.addEventListener('keydown', event => this._onKeyDown(event), { signal });
     if (isEditingName) proxy.addEventListener('paste', event => this._onPasteIntoName(event), { signal });
@@ -94,7 +97,7 @@ export class DeclarationEditor {
     return String(range);
   }
 
-  private _onBlur(): void {
+  private _left(): void {
     if (!this._pressedField || this._pressedField === this._field) this._commit('');
     else this._commit(this._field === 'name' ? 'forward' : 'backward');
   }

@@ -63,6 +63,33 @@ test('leaving the field commits, and the focus goes where the user wants it', as
   expect(document.activeElement).toBe(other);
 });
 
+test('only the user ends a run by leaving: not another window, nor whatever takes the field away', async () => {
+  startEditing(cell, config());
+  await type('half');
+  // The browser reports a loss to another window like any other, but the field stays the active element.
+  cell.dispatchEvent(new FocusEvent('blur'));
+  expect(isBeingEdited(cell)).toBe(true);
+  window.addEventListener('keydown', () => cell.remove(), { once: true });
+  await userEvent.keyboard('{Control}');
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(cell, 'half', 'old', 'context', '');
+
+  for (const takeAway of [() => cell.remove(), () => list.replaceChildren()]) {
+    list.append(cell);
+    list.focus();
+    startEditing(cell, config());
+    await type('other');
+    takeAway();
+    await vi.waitFor(() => expect(onCancel).toHaveBeenCalled());
+    onCancel.mockReset();
+    // In the list, the next letter could be a command.
+    expect([onCommit.mock.calls.length, cell.textContent, document.activeElement]).toEqual([
+      1,
+      'half',
+      document.body,
+    ]);
+  }
+});
+
 test('a chain of fields gives the focus back to where it began', async () => {
   const next = createChild(list, 'span');
   onCommit.mockImplementationOnce(() => startEditing(next, config()));

@@ -1,7 +1,13 @@
 import { consume, consumeEvent, isEnterKey } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { currentFocusElement, restoreFocusFromElement, setCurrentFocusElement } from './focus.ts';
+import { watchField } from './field-watch.ts';
+import {
+  currentFocusElement,
+  dropFocusOf,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from './focus.ts';
 import { KeyboardShortcut } from './keyboard-shortcut.ts';
 import { createTextArea, type MultilineEditor, type MultilineOptions } from './multiline-editor.ts';
 import './editing.css';
@@ -117,8 +123,7 @@ class EditingRun<Context> implements EditingSession {
     this._oldText = options?.initialValue ?? this._text();
 
     const { signal } = this._listeners;
-    // Blurs of the editor's own parts do not bubble.
-    _element.addEventListener('blur', event => this._onBlur(event), { capture: Boolean(options), signal });
+    watchField(_element, { left: goal => this._left(goal), takenAway: () => this._takenAway() }, signal);
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
     if (pasteHandler) {
@@ -176,12 +181,15 @@ class EditingRun<Context> implements EditingSession {
     element.scrollTo(0, 0);
   }
 
-  private _onBlur({ relatedTarget }: FocusEvent): void {
-    const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
-    if (this._editor && goal && this._element.contains(goal)) return;
+  private _left(goal?: HTMLElement): void {
     this.commit();
     // Giving the focus back has kept the browser from moving it to where the user wants it.
     if (goal && currentFocusElement() === this._focusBefore) goal.focus();
+  }
+
+  private _takenAway(): void {
+    dropFocusOf(this._element);
+    this.cancel();
   }
 
   private _onKeyDown(event: KeyboardEvent): void {

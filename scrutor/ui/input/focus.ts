@@ -64,6 +64,14 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
 }
 
+/**
+ * For a field that has gone without the user's doing: nobody inherits its focus. The user may still be typing, and
+ * elsewhere plain letters are commands.
+ */
+export function dropFocusOf(field: Element): void {
+  if (current && isSelfOrAncestor(field, current)) setCurrentFocusElement(undefined);
+}
+
 function keepCaret(element: Element): void {
   if (isInsertionCaretInside(element)) carets.set(element, window.getSelection()!.getRangeAt(0).cloneRange());
   else carets.delete(element);

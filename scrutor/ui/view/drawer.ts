@@ -10,6 +10,7 @@ import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
+import { offerFocus } from '../input/typing.ts';
 import { type AnimationController, animateStyle } from './style-animation.ts';
 import { TabbedPane, type TabbedPaneEventData } from './tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from './view.ts';
@@ -18,6 +19,8 @@ import { View, type ViewFactory } from './view.ts';
 interface DrawerView extends View {
   afterShow?(): void;
 }
+
+const focus: typeof offerFocus = view => view.focus();
 
 /** The height of the tab strip, in px. */
 const collapsedHeight = 23;
@@ -93,6 +96,14 @@ export class Drawer {
     this._updateTabStrip();
   }
 
+  /** For something to look at: whoever is typing elsewhere goes on with that. */
+  revealView(id: string): void {
+    if (!this._toggleDrawerButton.enabled) return;
+    this._tabbedPane.selectTab(id, true);
+    this._innerShow(false, offerFocus);
+    this._updateTabStrip();
+  }
+
   showCloseableView(id: string, title: string, view: View): void {
     if (!this._toggleDrawerButton.enabled) return;
     if (this._tabbedPane.hasTab(id)) {
@@ -125,7 +136,7 @@ export class Drawer {
     return id === 'console' && this._scrutorView.currentPanel()?.name === 'console';
   }
 
-  private _innerShow(immediately?: boolean): void {
+  private _innerShow(immediately?: boolean, giveFocus = focus): void {
     this._currentAnimation?.forceComplete();
     if (this.visible()) return;
     this._showOnLoadSetting.set(true);
@@ -139,7 +150,8 @@ export class Drawer {
       this._scrutorView.currentPanel()?.doResize();
       if (!finished) return;
       this._updateTabStrip();
-      (this._tabbedPane.visibleView as DrawerView | undefined)?.afterShow?.();
+      const view = this._tabbedPane.visibleView as DrawerView | undefined;
+      giveFocus({ focus: () => view?.afterShow?.() });
     });
   }
 

@@ -4,6 +4,7 @@ import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
 import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
+import { offerFocus } from '../../../ui/input/typing.ts';
 import type { ElementsTreeElement } from '../elements-tree-element.ts';
 import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
 import { markupWithEntities } from '../title/entities.ts';
@@ -60,7 +61,7 @@ export class HTMLEditor {
       scroller?.removeEventListener('mousedown', keepFocus);
       item.classList.remove('editing-as-html');
       item.draggable = true;
-      outline.element.focus({ preventScroll: true });
+      offerFocus({ focus: () => outline.element.focus({ preventScroll: true }) });
       // A new title is all that the row holds.
       this._row.updateTitle();
     };

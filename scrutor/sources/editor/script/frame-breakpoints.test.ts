@@ -186,11 +186,17 @@ test('a condition is asked for under its line', async () => {
   await userEvent.keyboard('y > 1{Enter}');
   expect(stored().sort()).toEqual(['1', '2', '3y > 1']);
 
-  // Going to another tab leaves the field too.
+  // Going to another tab leaves the field too; a page that takes the file away leaves nothing half typed.
+  const parent = frame.element.parentElement!;
   ask(1, 'Edit Breakpoint…');
   await userEvent.keyboard('z');
-  const parent = frame.element.parentElement!;
+  window.addEventListener('keydown', () => frame.detach(), { once: true });
+  await userEvent.keyboard('{Control}');
+  frame.show(parent);
+  ask(2, 'Edit Breakpoint…');
+  await userEvent.keyboard('z');
   frame.detach();
+  await Promise.resolve();
   frame.show(parent);
   expect([shownMarks(), frame.element.querySelector('input')]).toEqual([['1?', '2', '3?'], null]);
   expect(frame.textEditor.text()).toBe(scriptSource);

@@ -1,0 +1,31 @@
+import { isUserActing } from './user-input.ts';
+
+/** What becomes of the text in a field that has lost the keyboard. */
+export interface FieldEnd {
+  /** The user has gone elsewhere in this window; to `goal`, where that can take the focus. */
+  left(goal?: HTMLElement): void;
+  /** The field has gone without the user's doing. Nobody has meant the text that is in it. */
+  takenAway(): void;
+}
+
+/**
+ * Reports each time that the field, or whatever has the focus inside it, loses the keyboard. Another window does not
+ * count: the browser gives the focus back to the field when the user returns.
+ */
+export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
+  const onBlur = ({ relatedTarget }: FocusEvent) => {
+    const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
+    if (field.contains(document.activeElement) || (goal && field.contains(goal))) return;
+    if (goal || isUserActing()) {
+      end.left(goal);
+      return;
+    }
+    // The browser reports the loss before it takes a field out of the page.
+    queueMicrotask(() => {
+      if (signal?.aborted) return;
+      if (field.checkVisibility()) end.left();
+      else end.takenAway();
+    });
+  };
+  field.addEventListener('blur', onBlur, { capture: true, signal });
+}

@@ -1,0 +1,40 @@
+import { isBeingEdited } from './editing.ts';
+import { setCurrentFocusElement } from './focus.ts';
+import { isUserActing } from './user-input.ts';
+
+/** Where the user has typed or pressed last, if that was a text. */
+let latestText: Node | undefined;
+/** Has the focus in place of a text that has gone. What is typed there was still meant for the text. */
+let shelter: Element | undefined;
+
+for (const type of ['keydown', 'mousedown']) {
+  const noteTarget = ({ target }: Event) => {
+    if (type === 'keydown' && target === shelter) return;
+    shelter = undefined;
+    latestText = target instanceof Node && isBeingEdited(target) ? target : undefined;
+  };
+  window.addEventListener(type, noteTarget, true);
+}
+
+/** Also when the text has just gone and nobody has the focus: whoever types notices that too late. */
+export function isUserTyping(): boolean {
+  const focused = document.activeElement;
+  if (focused && focused !== document.body && focused !== shelter) return isBeingEdited(focused);
+  return latestText instanceof Element && !latestText.checkVisibility();
+}
+
+/** For what a message, a timer or a late answer may have set off: the focus stays with a user who is typing. */
+export function offerFocus(view: { focus(): void }): void {
+  if (isUserActing() || !isUserTyping()) view.focus();
+}
+
+/**
+ * For something that has come up without the user's doing. The element takes the focus if what had it has gone; keys
+ * must do nothing there, since they may have been meant for a text.
+ */
+export function shelterFocus(element: HTMLElement): void {
+  const focused = document.activeElement;
+  if (focused && focused !== document.body && focused.checkVisibility()) return;
+  shelter = element;
+  setCurrentFocusElement(element);
+}

@@ -1,0 +1,17 @@
+const inputTypes = ['keydown', 'keyup', 'mousedown', 'mouseup', 'click', 'dblclick', 'change', 'drop'];
+
+/** Several at once when one sets off another, as a key does that clicks a button. */
+let inputs: Event[] = [];
+
+for (const type of inputTypes) {
+  window.addEventListener(type, event => (inputs = [...inputs.filter(isBeingHandled), event]), true);
+}
+
+/** Whether what runs now was set off by the user, and not by a message, a timer or an answer that comes late. */
+export function isUserActing(): boolean {
+  return inputs.some(isBeingHandled);
+}
+
+function isBeingHandled(event: Event): boolean {
+  return event.eventPhase !== Event.NONE;
+}

@@ -1,0 +1,76 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { test } from '../browser.ts';
+import type { ScriptedPhone } from '../scripted-phone.ts';
+import { SourcesDesk, storedData } from './sources-desk.ts';
+
+const code = 'one();\ntwo();';
+
+/** The page runs into a breakpoint, in a script that nobody has opened. */
+async function pause(page: Page, phone: ScriptedPhone): Promise<void> {
+  const url = 'http://shop.test/timer.js';
+  phone.push({ method: 'Debugger.scriptParsed', params: { scriptId: 'timer', url, endLine: 2 } });
+  phone.reply('Debugger.getScriptSource', { result: { scriptSource: code } });
+  const callFrames = [{ callFrameId: '1', functionName: '', location: { scriptId: 'timer', lineNumber: 1 } }];
+  phone.push({ method: 'Debugger.paused', params: { callFrames, reason: 'assert' } });
+  await page.getByText('Paused on assertion.').waitFor();
+  await new SourcesDesk(page).executionLine.getByText('two').waitFor();
+}
+
+const showPanel = (page: Page, name: string) =>
+  page.locator('.tabbed-pane-header-tab', { hasText: new RegExp(`^${name}$`) }).click();
+
+const conditional = async (page: Page, file: string) => {
+  const desk = new SourcesDesk(page);
+  await desk.openFile(file);
+  await desk.choose(desk.lineNumber(1), 'Add Conditional Breakpoint');
+};
+
+const newSnippet = async (page: Page) => {
+  await showPanel(page, 'Sources');
+  await page.locator('#tab-snippets').click();
+  await new SourcesDesk(page).choose(page.locator('.navigator:visible'), 'New');
+};
+
+/** What has the focus: the text of a field, or the name of something else. */
+const focused = (page: Page) =>
+  page.evaluate(() => {
+    const element = document.activeElement!;
+    const isText = element.matches('input, [contenteditable]');
+    return isText ? (element as HTMLInputElement).value || element.textContent : element.className;
+  });
+
+const sources = 'panel sources visible';
+
+test.for<[string, (page: Page) => Promise<unknown>, string]>([
+  ['the console in the drawer', page => page.keyboard.press('Escape'), 'count'],
+  ['the console panel', page => showPanel(page, 'Console'), sources],
+  ["the traffic's filter", page => page.getByTitle('Filter', { exact: true }).click(), sources],
+  ['a watch', page => showPanel(page, 'Sources').then(() => page.getByTitle('Add watch').click()), 'count'],
+  [
+    'a find bar',
+    page => new SourcesDesk(page).openFile('cart.ts').then(() => page.keyboard.press('Control+F')),
+    'count',
+  ],
+  ['a snippet', page => newSnippet(page).then(() => page.keyboard.press('Enter')), sources],
+  ["a snippet's name", newSnippet, 'count'],
+  ['the condition of a breakpoint', page => conditional(page, 'cart.ts'), sources],
+])(
+  'a pause takes nothing that is typed in %s anywhere else',
+  async ([, openField, expected], { phone, open }) => {
+    const page = await open(storedData);
+    await page.locator('.network-item').first().waitFor();
+    await openField(page);
+    await page.keyboard.type('cou');
+    expect(await focused(page)).toBe('cou');
+    const stored = () => page.evaluate(() => JSON.stringify(localStorage));
+    expect(await stored()).not.toContain('cou');
+
+    await pause(page, phone);
+    await page.keyboard.type('nt');
+    expect(await focused(page)).toBe(expected);
+    expect(await new SourcesDesk(page).editor.innerText()).toBe(code);
+    expect(await stored()).not.toMatch(/"\W*cou/);
+    expect(phone.received.filter(({ params }) => JSON.stringify(params).includes('"cou'))).toEqual([]);
+  },
+);
