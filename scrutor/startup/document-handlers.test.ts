@@ -44,6 +44,28 @@ test('Esc opens the drawer, but not the one that ends the work of an input metho
   expect(drawer.show).toHaveBeenCalledOnce();
 });
 
+test.for<[string, number]>([
+  ['network', 1],
+  ['snippets', 0],
+])('F5 and Ctrl+R ask before they throw away what is typed into a file of the %s', ([type, questions]) => {
+  const file = { project: () => ({ type: () => type }) };
+  const reloadPage = vi.fn();
+  Object.assign(Velsor, {
+    workspace: { unsavedSourceCodes: () => [file] },
+    resourceTreeModel: { reloadPage },
+    debuggerModel: { skipAllPausesUntilReloadOrTimeout() {} },
+  });
+  for (const key of [{ key: 'F5' }, { key: 'r', ctrlKey: true }]) {
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+    reloadPage.mockClear();
+    press(key);
+    expect([confirm.mock.calls.length, reloadPage.mock.calls.length]).toEqual([questions, 1 - questions]);
+    press(key);
+    expect(reloadPage).toHaveBeenCalledTimes(2 - questions);
+    confirm.mockRestore();
+  }
+});
+
 test('in a host the keys zoom on every layout', () => {
   const isStub = vi.spyOn(ScrutorFrontendHost, 'isStub', 'get').mockReturnValue(false);
   const levels = [

@@ -9,7 +9,8 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { showConsole } from './frontend-console.ts';
+import { mayLeavePage } from '../workspace/unsaved-edits.ts';
+import { openConsole } from './frontend-console.ts';
 import { documentClick, documentMiddleClick } from './links.ts';
 import { reload } from './reload.ts';
 import { zoom } from './zoom.ts';
@@ -47,10 +48,12 @@ function documentKeyDown(event: KeyboardEvent): void {
   // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.
   const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
   if (isR && hasCommandKey) {
-    // A breakpoint in code that runs as the page unloads would hold up the reload.
-    Velsor.debuggerModel.skipAllPausesUntilReloadOrTimeout(longestUnload);
-    Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     consume(event, true);
+    if (mayLeavePage()) {
+      // A breakpoint in code that runs as the page unloads would hold up the reload.
+      Velsor.debuggerModel.skipAllPausesUntilReloadOrTimeout(longestUnload);
+      Velsor.resourceTreeModel.reloadPage(event.shiftKey);
+    }
   }
   // Extensions forward keys by dispatching them on the document. Those must not reload: that would end the capture.
   if (isR && event.altKey && event.target !== document && !isBeingEdited(event.target as Node)) {
@@ -58,8 +61,8 @@ function documentKeyDown(event: KeyboardEvent): void {
     return;
   }
   if (event.key === 'F5' && !isMac()) {
-    Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
     consume(event, true);
+    if (mayLeavePage()) Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
   }
   if (hasCommandKey && !event.altKey && !ScrutorFrontendHost.isStub) zoomByKey(event);
 }
@@ -95,7 +98,7 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
   // An Esc that an input method takes has another number.
   const keyCode = keyCodeOf(event);
   if (keyCode === Esc.code) toggleDrawer();
-  if (keyCode === Tilde.code && KeyboardShortcut.eventHasCtrlOrMeta(event)) showConsole();
+  if (keyCode === Tilde.code && KeyboardShortcut.eventHasCtrlOrMeta(event)) openConsole();
 }
 
 function toggleDrawer(): void {

@@ -5,6 +5,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { numberOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { mayLeavePage } from '../../workspace/unsaved-edits.ts';
 import { ProgressTracker } from './progress-tracker.ts';
 
 interface HistoryEntry {
@@ -30,7 +31,9 @@ export class NavigationBar {
     this.element.style.height = `${navigationBarHeight}px`;
     this._back.setEnabled(false);
     this._forward.setEnabled(false);
-    this._addButton(UIString('Reload'), 'reload', () => Velsor.resourceTreeModel.reloadPage());
+    this._addButton(UIString('Reload'), 'reload', () => {
+      if (mayLeavePage()) Velsor.resourceTreeModel.reloadPage();
+    });
     this._urlField = createChild(this.element, 'input');
     this._urlField.type = 'text';
     this._urlField.spellcheck = false;
@@ -83,14 +86,14 @@ export class NavigationBar {
 
   private _navigateToHistoryEntry(offset: -1 | 1): void {
     const entry = this._historyEntries[this._historyIndex + offset];
-    if (!entry) return;
+    if (!entry || !mayLeavePage()) return;
     PageAgent.navigateToHistoryEntry(entry.id);
     this._requestNavigationHistory();
   }
 
   private _urlKeyUp(event: KeyboardEvent): void {
     const text = this._urlField.value;
-    if (!isEnterKey(event) || !text) return;
+    if (!isEnterKey(event) || !text || !mayLeavePage()) return;
     PageAgent.navigate(this._isEdited() ? completedAddress(text) : this._currentURL);
     this._focusPage();
   }
