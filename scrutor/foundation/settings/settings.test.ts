@@ -163,9 +163,10 @@ describe('two windows share what is stored', () => {
       return stored('words');
     };
     setting.set(['b', 'c']);
-    setting.set(['b', 'c', 'd']);
-    expect(writtenElsewhere('a', 'b', 'x')).toEqual(['b', 'c', 'd', 'x']);
-    expect(writtenElsewhere('x', 'c', 'd')).toEqual(['x', 'c', 'd']);
+    setting.set(['b', 'd']);
+    expect(writtenElsewhere('a', 'b', 'x')).toEqual(['b', 'd', 'x']);
+    expect(writtenElsewhere('b', 'c', 'y')).toEqual(['b', 'd', 'y']);
+    expect(writtenElsewhere('d', 'x', 'y')).toEqual(['d', 'x', 'y']);
     now.mockReturnValue(12_000);
     expect(writtenElsewhere('x')).toEqual(['x']);
   });

@@ -6,6 +6,9 @@ import { applyChange } from './apply-change.ts';
  */
 const sameMoment = 1000;
 
+/** Writes that are remembered: a list of breakpoints takes 100 KB, and may change hundreds of times in a moment. */
+const mostWrites = 20;
+
 /**
  * A value in the browser's storage, as JSON text. All windows of the front-end write to the same storage, and none
  * learns what the others add: of a list or record, each stores only what it has changed itself.
@@ -13,8 +16,8 @@ const sameMoment = 1000;
 export class StoredEntry {
   /** The value as this window has read or written it last. What differs from it is the window's own change. */
   private _ownText = 'null';
-  /** What the latest writes found, and what they left there. */
-  private _latest: { found: string; left: string; time: number } | undefined;
+  /** What the writes of the present moment found, and what they left there. */
+  private _latest: { found: string; left: string; time: number }[] = [];
 
   /** @param _itemFields The fields that tell the items of a list apart, also of the lists in a record. */
   constructor(
@@ -44,24 +47,29 @@ export class StoredEntry {
 
   /** Another window has written. What it left out because it could not know it yet is stored again. */
   writtenElsewhere(): void {
-    const latest = this._latest;
-    if (!latest || performance.now() - latest.time > sameMoment) return;
-    const text = this._storage.getItem(this._name);
-    if (this._parse(text) === undefined) return;
-    const whole = this._applyChange(latest.found, text!, JSON.parse(latest.left));
-    if (whole !== text) this._storage.setItem(this._name, whole);
+    const latest = this._latestWrites();
+    const text = latest.length ? this._storage.getItem(this._name) : null;
+    if (text === null || this._parse(text) === undefined) return;
+    let whole = text;
+    for (const { found, left } of latest) whole = this._applyChange(found, whole, JSON.parse(left));
+    if (whole !== text) this._put(text, whole);
   }
 
   private _writeChange(text: string): void {
     const storedText = this._storage.getItem(this._name);
     const others = storedText === this._ownText ? undefined : this._parse(storedText);
     const left = others === undefined ? text : this._applyChange(this._ownText, text, others);
-    this._storage.setItem(this._name, left);
+    this._put(others === undefined ? this._ownText : storedText!, left);
+  }
 
-    const time = performance.now();
-    const found = others === undefined ? this._ownText : storedText!;
-    const isSameMoment = this._latest && time - this._latest.time < sameMoment;
-    this._latest = { found: isSameMoment ? this._latest!.found : found, left, time };
+  private _put(found: string, left: string): void {
+    this._storage.setItem(this._name, left);
+    this._latest = [...this._latestWrites(), { found, left, time: performance.now() }];
+  }
+
+  private _latestWrites() {
+    const earliest = performance.now() - sameMoment;
+    return this._latest.filter(({ time }) => time > earliest).slice(-mostWrites);
   }
 
   private _applyChange(before: string, after: string, other: unknown): string {
