@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Locator, Page } from 'playwright';
+import type { Frame, Locator, Page } from 'playwright';
 import { describe, expect, onTestFinished } from 'vitest';
 import { test } from './browser.ts';
 
@@ -34,6 +34,14 @@ async function largeJPEG(page: Page): Promise<Buffer> {
   return Buffer.concat([picture, Buffer.alloc(3_000_000)]);
 }
 
+/** What the preview of a request has in its frame. */
+async function previewOf(page: Page, name: string): Promise<Frame> {
+  await rowOf(page, name).click();
+  await page.locator('#tab-preview').click();
+  const frame = await page.locator('.request-html-view iframe').elementHandle();
+  return (await frame!.contentFrame())!;
+}
+
 describe('looking at what was captured asks no server', () => {
   test('for a picture, however large, nor for one whose body is gone', async ({ phone, open }) => {
     const { origin, askedBy } = await listen();
@@ -64,42 +72,72 @@ describe('looking at what was captured asks no server', () => {
     expect(await askedBy(page)).toEqual([]);
   });
 
-  test('for what a page refers to, and the page stays as it is', async ({ phone, open }) => {
+  test('for what a page refers to, and for nothing that one does in there', async ({ phone, open }) => {
     const { origin, askedBy } = await listen();
     const page = await open();
-    const markup = `<meta http-equiv="refresh" content="0; url=${origin}/refresh">
+    const markup = `<base href="${origin}/base/" target="_blank">
+      <meta http-equiv="refresh" content="0; url=${origin}/refresh">
       <link rel="stylesheet" href="${origin}/sheet"><link rel="prefetch" href="${origin}/ahead">
+      <link rel="preconnect" href="${origin}">
       <style>@import "${origin}/import"; h1 { color: rgb(1, 2, 3); background: url(${origin}/ground) }</style>
-      <h1>Not föund</h1><img src="${origin}/image"><iframe src="${origin}/frame"></iframe>
-      <iframe src="data:text/html,<img src=${origin}/inner>"></iframe>`;
+      <body onload="parent.hasRun = true"><script>parent.hasRun = true</script>
+      <h1 onclick="parent.hasRun = true">Not föund</h1><img src="${origin}/image" onerror="parent.hasRun = true">
+      <a href="${origin}/link">one</a> <a href="here" target="_self">two</a> <a href="javascript:hasRun = 1">three</a>
+      <svg width="99" height="20"><image href="${origin}/drawn"/><a href="${origin}/sign"><text y="15">four</text></a></svg>
+      <form action="${origin}/form"><input name="field"><button>five</button></form>
+      <iframe src="${origin}/frame"></iframe><iframe srcdoc="<img src='${origin}/inner'>"></iframe>
+      <object data="${origin}/object"></object><embed src="${origin}/embedded">`;
     const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><image href="${origin}/drawn"/></svg>`;
+    const answer = { status: 404, contentType: 'text/html' };
     await phone.show(
-      {
-        url: `${origin}/new`,
-        status: 404,
-        contentType: 'text/html',
-        body: `<!-- a --><!DOCTYPE html>${markup}`,
-      },
-      { url: `${origin}/old`, status: 404, contentType: 'text/html', body: markup },
-      { url: `${origin}/drawing`, status: 404, contentType: 'application/xml', body: drawing },
+      { ...answer, url: `${origin}/new`, body: `<!-- a --><!DOCTYPE html>${markup}` },
+      { ...answer, url: `${origin}/old`, body: markup },
+      { ...answer, url: `${origin}/drawing`, contentType: 'application/xml', body: drawing },
     );
-    const preview = async (name: string) => {
-      await rowOf(page, name).click();
-      await page.locator('#tab-preview').click();
-      const frame = await page.locator('.request-html-view iframe').elementHandle();
-      const content = (await frame.contentFrame())!;
-      await content.waitForURL(/^data:/);
-      return content;
-    };
     for (const [name, mode] of [
       ['new', 'CSS1Compat'],
       ['old', 'BackCompat'],
     ]) {
-      const title = (await preview(name)).getByText('Not föund');
+      const content = await previewOf(page, name);
+      const title = content.getByText('Not föund');
       const seen = await title.evaluate(element => [document.compatMode, getComputedStyle(element).color]);
       expect(seen).toEqual([mode, 'rgb(1, 2, 3)']);
+      // The browser of the tests follows no hints to connect early; others do.
+      expect(await content.locator('link').count()).toBe(0);
+      await title.click();
+      for (const text of ['one', 'two', 'three', 'four', 'five']) await content.getByText(text).click();
+      await content.getByText('one').click({ button: 'middle' });
+      await content.getByText('two').click({ modifiers: ['ControlOrMeta'] });
+      await content.locator('input').press('Enter');
+      await title.waitFor();
     }
-    await (await preview('drawing')).getByText('<svg').waitFor();
+    await (await previewOf(page, 'drawing')).getByText('<svg').waitFor();
     expect(await askedBy(page)).toEqual([]);
+    expect(page.context().pages()).toHaveLength(1);
+    expect(await page.evaluate(() => 'hasRun' in window)).toBe(false);
   });
+});
+
+test('keys mean in a previewed page what they mean around it', async ({ phone, open }) => {
+  const page = await open();
+  await phone.show({
+    url: 'http://h/page',
+    status: 404,
+    contentType: 'text/html',
+    body: '<h1>Gone</h1><input>',
+  });
+  const content = await previewOf(page, 'page');
+  await content.locator('input').click();
+  await page.keyboard.press('F5');
+  await page.keyboard.press('Control+Shift+r');
+  const reloads = () => phone.received.filter(({ method }) => method === 'Page.reload');
+  await expect.poll(() => reloads().map(({ params }) => params.ignoreCache)).toEqual([false, true]);
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('page');
+  await expect.poll(() => page.locator('.search-results-matches').first().textContent()).toBe('1 of 1');
+  await content.getByText('Gone').click();
+  await page.keyboard.press('Escape');
+  await page.locator('.request-html-view').waitFor({ state: 'hidden' });
+  await rowOf(page, 'page').waitFor();
 });

@@ -102,11 +102,16 @@ test('preview and response share one text and one fetch, also when they were ope
 });
 
 test('pages run no scripts and live as long as they are seen', () => {
-  const view = showAlone(new RequestHTMLView(requestWith(), 'data:text/html,<p>'));
+  const request = requestWith({ type: Document, mimeType: 'text/html', statusCode: 404 });
+  const view = showAlone(new RequestPreviewView(request, new RequestResponseView(request)));
+  backend.answer('Network.getResponseBody', { body: '<p>Gone' });
   const frame = view.element.querySelector('iframe')!;
-  expect([frame.getAttribute('sandbox'), frame.src]).toEqual(['', 'data:text/html,<p>']);
+  expect([frame.getAttribute('sandbox'), frame.contentDocument!.body.textContent]).toEqual([
+    'allow-same-origin',
+    'Gone',
+  ]);
   view.detach();
-  expect(view.element.childElementCount).toBe(0);
+  expect(view.element.querySelector('iframe')).toBeNull();
 });
 
 test('JSON is found behind a guard and inside one call', () => {

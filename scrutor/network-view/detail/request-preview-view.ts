@@ -59,8 +59,7 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   private _htmlView(): View | undefined {
-    const dataURL = RequestHTMLView.dataURLFor(this.request);
-    return dataURL === undefined ? undefined : new RequestHTMLView(this.request, dataURL);
+    return RequestHTMLView.canShow(this.request) ? new RequestHTMLView(this.request) : undefined;
   }
 
   private _createEmptyView(): EmptyView {

@@ -1,39 +1,27 @@
 import './request-html-view.css';
 import { createChild, removeChildren } from '../../../foundation/page/elements.ts';
 import { bodyText } from '../../../network/body/body-text.ts';
-import { dataURLOf } from '../../../network/body/data-url.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { essenceOf, hasTextContent } from '../../../network/text-content.ts';
+import { setCurrentFocusElement } from '../../../ui/input/focus.ts';
 import { RequestView } from '../request-view.ts';
 
 /** The page may use what it contains itself, and nothing from the network. */
-const policy = `<meta http-equiv="Content-Security-Policy" content="default-src data:; style-src data: 'unsafe-inline'">`;
+const policy = `<meta http-equiv="Content-Security-Policy" content="default-src data:; style-src data: 'unsafe-inline'; object-src 'none'">`;
 
-/** Characters at the start of a page in which its doctype is sought; comments may stand before it. */
-const doctypeReach = 1024;
+/** What asks servers without regard to the policy, sends links elsewhere, or would keep keys and clicks to itself. */
+const unwanted = 'base, frame, iframe, link:not([href^="data:" i]), meta[http-equiv]';
 
 /** The page that came as the response, in a frame of its own in which nothing runs, loads or navigates. */
 export class RequestHTMLView extends RequestView {
-  constructor(
-    request: NetworkRequest,
-    private readonly _dataURL: string,
-  ) {
+  constructor(request: NetworkRequest) {
     super(request);
     this.element.classList.add('html', 'request-html-view');
   }
 
-  /**
-   * The body as an address that is safe to frame; none when it is no text, or too long. Only HTML can be given a
-   * policy, so other markup, which might load things too, is shown as plain text.
-   */
-  static dataURLFor(request: NetworkRequest): string | undefined {
-    if (!hasTextContent(request) || !request.asDataURL()) return undefined;
-    const text = bodyText(request);
-    const isPage = ['text/html', 'application/xhtml+xml'].includes(essenceOf(request.mimeType));
-    if (!isPage) return dataURLOf(text, 'text/plain');
-    // After the policy a doctype would count for nothing, and the page be laid out in quirks mode.
-    const doctype = /<!doctype[^<>]*>/i.exec(text.slice(0, doctypeReach))?.[0] ?? '';
-    return dataURLOf(doctype + policy + text.replace(/^\ufeff/, ''), 'text/html');
+  /** Not if the body is no text, or too long. */
+  static canShow(request: NetworkRequest): boolean {
+    return hasTextContent(request) && Boolean(request.asDataURL());
   }
 
   hasContent(): boolean {
@@ -43,12 +31,58 @@ export class RequestHTMLView extends RequestView {
   /** A frame that leaves the page forgets its document, so each showing makes a new one. */
   override wasShown(): void {
     removeChildren(this.element);
-    const frame = createChild(this.element, 'iframe');
-    frame.setAttribute('sandbox', '');
-    frame.src = this._dataURL;
+    const frame = document.createElement('iframe');
+    // No scripts, forms or windows; but this window may listen to what happens in there. A frame that is in the page
+    // already would keep its rights.
+    frame.setAttribute('sandbox', 'allow-same-origin');
+    this.element.append(frame);
+    const captured = readPage(this.request);
+    const { doctype } = captured;
+    const page = frame.contentDocument!;
+    page.open();
+    // Only a parser reads a policy, and the doctype that says how a page is laid out.
+    page.write(doctype ? new XMLSerializer().serializeToString(doctype) : '', policy);
+    page.close();
+    page.replaceChild(captured.documentElement, page.documentElement);
+    ignoreLinks(page);
+    forwardKeys(page, frame);
+    page.defaultView!.addEventListener('focus', () => setCurrentFocusElement(frame));
   }
 
   override willHide(): void {
     removeChildren(this.element);
   }
+}
+
+/** Other markup than HTML is shown as plain text. */
+function readPage(request: NetworkRequest): Document {
+  const text = bodyText(request);
+  const isPage = ['text/html', 'application/xhtml+xml'].includes(essenceOf(request.mimeType));
+  const page = new DOMParser().parseFromString(isPage ? text : '', 'text/html');
+  if (!isPage) createChild(page.body, 'pre').textContent = text;
+  for (const element of page.querySelectorAll(unwanted)) element.remove();
+  // Links keep their looks. Browsers look up the hosts of all that they see, long before a click.
+  for (const link of page.querySelectorAll('a, area')) {
+    link.removeAttribute('ping');
+    for (const name of ['href', 'xlink:href']) if (link.hasAttribute(name)) link.setAttribute(name, '#');
+  }
+  return page;
+}
+
+function ignoreLinks(page: Document): void {
+  const ignore = (event: MouseEvent) => {
+    if ((event.target as Element).closest('a, area')) event.preventDefault();
+  };
+  page.addEventListener('click', ignore);
+  page.addEventListener('auxclick', ignore);
+}
+
+/** Keys mean in the page what they mean around it; so nothing can be typed into its fields. */
+function forwardKeys(page: Document, frame: HTMLIFrameElement): void {
+  page.addEventListener('beforeinput', event => event.preventDefault());
+  page.addEventListener('keydown', event => {
+    const modifierAltGraph = event.getModifierState('AltGraph');
+    const copy = new KeyboardEvent(event.type, Object.assign(event, { modifierAltGraph }));
+    if (!frame.dispatchEvent(copy)) event.preventDefault();
+  });
 }
