@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { acceptBreakpoint, callFrame, loadScript, pause } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { elementWith, textsOf } from '../panes/testing.ts';
@@ -116,6 +117,36 @@ test.for([
   backend.report('Debugger.resumed');
   answerStep(backend, `Debugger.${command}`, 'No');
   expect(panel.paused).toBe(false);
+});
+
+test("the caret goes along with the user's own step, unless it has been moved meanwhile", () => {
+  const { backend, a } = start();
+  const panel = showSources();
+  panel.showUISourceCode(a, 0);
+  const editor = panel.visibleView!.textEditor;
+  pause(backend, [callFrame('a', 1)]);
+  expect([executionLine(), editor.selection().startLine]).toEqual(['a2();', 0]);
+  const step = (meanwhile: () => void) => {
+    button('step-over').click();
+    answerStep(backend, 'Debugger.stepOver');
+    meanwhile();
+    pause(backend, [callFrame('a', 1)]);
+    return editor.selection().startLine;
+  };
+  expect(step(() => {})).toBe(1);
+  expect(step(() => editor.setSelection(new TextRange(0, 2, 0, 2)))).toBe(0);
+});
+
+test('a second F8 waits until the page is known to run again', () => {
+  const { backend } = start();
+  showSources();
+  pause(backend, [callFrame('a', 0)]);
+  button('pause').click();
+  button('pause').click();
+  answerStep(backend, 'Debugger.resume');
+  expect(backend.sent('Debugger.pause')).toEqual([]);
+  button('pause').click();
+  expect(backend.sent('Debugger.pause')).toHaveLength(1);
 });
 
 test('a pause that is reported anew leaves no mark of the old one', () => {

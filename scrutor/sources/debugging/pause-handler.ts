@@ -38,6 +38,8 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   private readonly _model = Velsor.debuggerModel;
   private _isPaused = false;
   private _isWaitingToPause = false;
+  /** From a resume or a step until the backend has said anything about it. */
+  private _isLeaving = false;
   /** Looks for a breakpoint wherever the top frame shows. */
   private _topLocation: LiveLocation | undefined;
 
@@ -76,7 +78,9 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     if (callFrame) this._showCallFrame(callFrame);
   }
 
+  /** Does nothing as long as a resume is under way: an impatient second press would take that back. */
   requestPause(pause: DebuggerCommand): void {
+    if (this._isLeaving) return;
     this._isWaitingToPause = true;
     this._clearInterface();
     pause(error => {
@@ -90,8 +94,10 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   leavePause(command: DebuggerCommand): void {
     if (!this._isPaused) return;
     const details = this._model.debuggerPausedDetails();
+    this._isLeaving = true;
     this._clearInterface();
     command(error => {
+      this._isLeaving = false;
       if (error && details === this._model.debuggerPausedDetails()) this.showPresentState();
     });
   }
@@ -99,6 +105,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   private _showPausedDetails(details: DebuggerPausedDetails): void {
     this._isPaused = true;
     this._isWaitingToPause = false;
+    this._isLeaving = false;
     this._clearHighlights();
     this._panes.callstack.update(details.callFrames, this._asyncStackOf(details));
     this._showReason(details);
@@ -168,6 +175,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
 
   private _resumed(): void {
     this._isWaitingToPause = false;
+    this._isLeaving = false;
     this._clearInterface();
     this.dispatchEventToListeners('Resumed');
   }
