@@ -1,5 +1,6 @@
 import { parse } from 'acorn';
 import { afterEach, expect, test, vi } from 'vitest';
+import { Velsor } from '../../foundation/velsor.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
 import { Formatter } from './formatter.ts';
@@ -14,16 +15,25 @@ function format(mimeType: string, text: string, formatter: Formatter = new Scrip
   );
 }
 
-test('texts come back as they are from a worker that breaks, and the next request gets a new one', async () => {
-  class BrokenWorker extends Worker {
-    constructor() {
-      super('data:text/javascript,throw new Error("broken on purpose")');
+test('a worker that breaks, or cannot be fetched, says so and gives the texts back; the next request gets a new one', async () => {
+  Velsor.showErrorMessage = vi.fn();
+  const RealWorker = Worker;
+  for (const [address, error] of [
+    ['data:text/javascript,throw new Error("broken on purpose")', 'The formatter has failed: '],
+    ['/missing.js', 'The formatter could not be loaded.'],
+  ]) {
+    class BrokenWorker extends RealWorker {
+      constructor() {
+        super(address);
+      }
     }
+    vi.stubGlobal('Worker', BrokenWorker);
+    const answers = await Promise.all([format('text/javascript', 'a;b'), format('text/css', 'c{}')]);
+    expect(answers.map(({ content }) => content)).toEqual(['a;b', 'c{}']);
+    expect(answers[0].mapping.originalToFormatted(0, 2)).toEqual([0, 2]);
+    expect(Velsor.showErrorMessage).toHaveBeenLastCalledWith(expect.stringContaining(error));
   }
-  vi.stubGlobal('Worker', BrokenWorker);
-  const answers = await Promise.all([format('text/javascript', 'a;b'), format('text/css', 'c{}')]);
-  expect(answers.map(({ content }) => content)).toEqual(['a;b', 'c{}']);
-  expect(answers[0].mapping.originalToFormatted(0, 2)).toEqual([0, 2]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledTimes(2);
 
   vi.unstubAllGlobals();
   expect((await format('text/javascript', 'a;b')).content).toBe('a;\nb\n');

@@ -1,5 +1,7 @@
 import { settings } from '../../foundation/settings/settings.ts';
 import { lineEndings } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { FormatterSourceMappingImpl } from '../../workspace/formatter-source-mapping.ts';
 import type { FormattedCallback, Formatter } from './formatter.ts';
 import type { FormatParams, FormattedContent, FormatterRequest } from './worker/messages.ts';
@@ -29,9 +31,20 @@ export class ScriptFormatter implements Formatter {
   }
 }
 
-/** A worker that takes a `FormatterRequest`. It belongs to the caller. */
+/** A worker that takes a `FormatterRequest`. It belongs to the caller; the user hears when it fails. */
 export function createFormatterWorker(): Worker {
-  return new Worker(new URL('./worker/script-formatter-worker.ts', import.meta.url), { type: 'module' });
+  const worker = new Worker(new URL('./worker/script-formatter-worker.ts', import.meta.url), {
+    type: 'module',
+  });
+  worker.addEventListener('error', ({ message }) =>
+    Velsor.showErrorMessage(
+      // One that could not be fetched has no message.
+      message
+        ? UIString('The formatter has failed: %s', message)
+        : UIString('The formatter could not be loaded.'),
+    ),
+  );
+  return worker;
 }
 
 function startWorker(): Worker {
