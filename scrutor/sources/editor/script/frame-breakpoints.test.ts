@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { acceptBreakpoint, parseScript, reloadPage, startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
@@ -172,6 +172,15 @@ test('clicks on a number set, switch and remove, and none of them while the mark
   frame.toggleBreakpointOnCurrentLine();
   expect(stored().sort()).toEqual(['0', '1']);
   expect(menu().filter(label => !label.startsWith('('))).toEqual([]);
+});
+
+test("a line's menu is its own, though the field of a condition above it closes", async () => {
+  start('no script');
+  openMenu(gutterCell(0)).choose('Add Conditional Breakpoint…');
+  await userEvent.keyboard('x');
+  await userEvent.click(gutterCell(2), { button: 'right' });
+  await userEvent.click(page.getByText('Add Breakpoint'));
+  expect(stored().sort()).toEqual(['0x', '1', '2', '3x']);
 });
 
 test('a condition is asked for under its line', async () => {
