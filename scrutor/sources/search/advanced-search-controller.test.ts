@@ -102,6 +102,10 @@ test('links lead to their match whichever text was searched, the plain or the pr
   expect(place()).toEqual([1, 0]);
   file.setFormatted(false);
   expect(place()).toEqual([0, 4]);
+
+  file.setWorkingCopy('// new\na();cart();');
+  search('cart');
+  await expect.poll(place).toEqual([1, 4]);
 });
 
 test('opens files until twenty matches are shown, and a long list on request', async () => {

@@ -123,8 +123,11 @@ export class SourcesSearchScope implements SearchScope {
       return;
     }
     uiSourceCode.requestContent(content => {
-      if (search === this._search && project.uiSourceCode(path) === uiSourceCode)
-        search.onResult({ uiSourceCode, searchMatches: matchingLines(content, search.config) });
+      if (search === this._search && project.uiSourceCode(path) === uiSourceCode) {
+        // The lines are those that the user sees, saved or not.
+        const text = uiSourceCode.isDirty() ? uiSourceCode.workingCopy() : content;
+        search.onResult({ uiSourceCode, searchMatches: matchingLines(text, search.config) });
+      }
       callback();
     });
   }
