@@ -171,10 +171,10 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   searchInPath(): void {}
 }
 
-/** The last part of the path. A query would spoil the extension; a site's root is saved under its host. */
+/** The last part of the path. A query would spoil the extension; a page without a name is saved under its host. */
 export function fileName(url: string): string {
   const address = asParsedURL(url);
-  return address ? address.lastPathComponent || address.host : url.slice(url.lastIndexOf('/') + 1);
+  return address ? address.lastPathComponent || `${address.host}.html` : url.slice(url.lastIndexOf('/') + 1);
 }
 
 /** A browser that embeds the front-end provides its own host before the page's scripts run. */

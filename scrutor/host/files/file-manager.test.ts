@@ -50,6 +50,14 @@ test('a whole save is one download, and is remembered', async () => {
   expect(answers).toHaveLength(4);
 });
 
+test('a page that has no name of its own is saved under one that programs open', () => {
+  for (const url of ['https://shop.test/?q=a.b', 'https://shop.test/bags/']) {
+    Velsor.fileManager.save(url, '', false);
+    Velsor.fileManager.close(url);
+  }
+  expect(saved.map(file => file.name)).toEqual(['shop.test.html', 'shop.test.html']);
+});
+
 test('a refused save calls the last callback and leaves no mark', () => {
   const answers: string[] = [];
   vi.spyOn(ScrutorFrontendHost, 'save').mockReturnValue();
@@ -79,7 +87,7 @@ test('one file at a time under one address', async () => {
     ScrutorFrontendHost.close(url);
   }
   expect(await Promise.all(saved.map(file => file.content))).toEqual(['one', 'three', 'three']);
-  expect(saved.map(file => file.name)).toEqual(['a', 'a', 'h']);
+  expect(saved.map(file => file.name)).toEqual(['a', 'a', 'h.html']);
 });
 
 test('a stream ends its file after the last piece, and once', async () => {

@@ -1,5 +1,6 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { isWebAddress } from '../../host/links.ts';
 import { copyLinkAddressLabel, isWin, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
@@ -18,8 +19,10 @@ export function appendCopyAndExportItems(
   const copy = ScrutorFrontendHost.copyText.bind(ScrutorFrontendHost);
   if (request) {
     const { requestHeadersText, responseHeadersText } = request;
-    contextMenu.appendItem(openLinkExternallyLabel(), () => ScrutorFrontendHost.openInNewTab(request.url));
-    contextMenu.appendSeparator();
+    if (isWebAddress(request.url)) {
+      contextMenu.appendItem(openLinkExternallyLabel(), () => ScrutorFrontendHost.openInNewTab(request.url));
+      contextMenu.appendSeparator();
+    }
     contextMenu.appendItem(copyLinkAddressLabel(), () => copy(request.url));
     if (requestHeadersText) {
       const title = menuTitle('Copy Request Headers', 'Copy request headers');

@@ -3,6 +3,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { isWebAddress } from '../../host/links.ts';
 import { menuTitle } from '../../host/platform.ts';
 import { base64ToSize } from '../../network/body/body.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
@@ -84,7 +85,10 @@ export class ImageView extends ResourceView {
         this._copyImageAsDataURL(),
       );
     }
-    menu.appendItem(menuTitle('Open Image in New Tab', 'Open image in new tab'), () => this._openInNewTab());
+    if (isWebAddress(this.resource.url))
+      menu.appendItem(menuTitle('Open Image in New Tab', 'Open image in new tab'), () =>
+        this._openInNewTab(),
+      );
     menu.show();
   }
 

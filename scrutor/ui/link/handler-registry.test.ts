@@ -73,6 +73,7 @@ test('menus offer what suits the target', () => {
 
   expect(menuFor(provider('', resourceTypes.Script)).labels).toEqual([]);
   expect(menuFor(provider('http://a.test/i.png', resourceTypes.Image)).labels).toEqual(both);
+  expect(menuFor(provider('wss://a.test/chat', resourceTypes.WebSocket)).labels).toEqual([both[1]]);
   expect(menuFor(createElementWithClass('a')).labels).toEqual([]);
   const linkMenu = menuFor(inner.firstChild!);
   expect(linkMenu.labels).toEqual(both);

@@ -4,6 +4,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { isWebAddress } from '../../host/links.ts';
 import { copyLinkAddressLabel, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
 import { type Body, encodedBytes } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -126,8 +127,9 @@ function appendLinkItems(contextMenu: ContextMenu, target: Node): void {
   appendCopyItem(contextMenu, url);
 }
 
+/** Nothing else is opened in a browser's tab: no socket's address, for one. */
 function appendOpenItem(contextMenu: ContextMenu, url: string): void {
-  contextMenu.appendItem(openLinkExternallyLabel(), () => openResource(url, false));
+  if (isWebAddress(url)) contextMenu.appendItem(openLinkExternallyLabel(), () => openResource(url, false));
 }
 
 /** In a new tab, unless the Resources panel is wanted and the page has that resource by now. */
