@@ -17,14 +17,20 @@ describe('console', () => {
     await openTab(page, 'console');
     await row.waitFor();
     expect(await page.locator('.drawer').isVisible()).toBe(false);
+    // There is one console, and the panel has it: the drawer shows something else, or closes.
+    const drawer = page.locator('.drawer');
     await page.keyboard.press('Escape');
-    expect([await focused(page), await page.locator('.drawer').isVisible()]).toEqual([
-      'console-prompt',
-      false,
-    ]);
+    await drawer.locator('#tab-search.selected, #tab-emulation.selected').waitFor();
+    await drawer.locator('#tab-console').click();
+    await drawer.waitFor({ state: 'hidden' });
+    expect(await focused(page)).toBe('console-prompt');
+    await page.getByTitle('Show console.').click();
+    await drawer.locator('#tab-search.selected, #tab-emulation.selected').waitFor();
+    await drawer.locator('#tab-console').click();
+    await drawer.waitFor({ state: 'hidden' });
 
     await openTab(page, 'network');
-    await page.locator('.drawer').getByText('The proxy listens on').waitFor();
+    await drawer.getByText('The proxy listens on').waitFor();
   });
 
   test('keeps older messages in view while the user comes and goes', async ({ phone, open }) => {

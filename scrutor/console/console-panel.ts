@@ -37,7 +37,7 @@ export class ConsolePanel extends Panel {
   createView(): View {
     if (!this._wrapper) {
       this._wrapper = new ConsoleViewWrapper();
-      if (Velsor.scrutorView.currentPanel() !== this) this._view.show(this._wrapper.element);
+      if (!this.isShowing()) this._view.show(this._wrapper.element);
     }
     return this._wrapper;
   }
@@ -61,10 +61,10 @@ export class ConsolePanel extends Panel {
   }
 
   override willHide(): void {
-    if (this._drawerWasVisible) {
-      Velsor.scrutorView.drawer().show(true);
-      this._drawerWasVisible = false;
-    }
+    const drawer = Velsor.scrutorView.drawer();
+    // Whoever has turned to another of its tabs meanwhile has opened or closed it since.
+    if (this._drawerWasVisible && drawer.selectedViewId() === 'console') drawer.show(true);
+    this._drawerWasVisible = false;
     super.willHide();
     if (this._wrapper) this._view.show(this._wrapper.element);
   }

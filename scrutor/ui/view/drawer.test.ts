@@ -76,11 +76,26 @@ test('opens on a registered view, and comes back as it was left', () => {
   expect([height(), view.isShowing(), drawer.isHiding()]).toEqual([0, false, false]);
 });
 
-test('does not open on the console while that has a panel of its own', () => {
-  const panel = { name: 'console', focus: vi.fn(), doResize() {}, statusBarResized() {} };
+test('shows other tabs while the console has a panel of its own, and closes where the console would be', () => {
+  const isShowing = vi.fn().mockReturnValue(true);
+  const panel = { name: 'console', isShowing, focus: vi.fn(), doResize() {}, statusBarResized() {} };
   mainWindow.currentPanel = () => panel;
   drawer.toggle();
   expect([drawer.visible(), panel.focus.mock.calls.length]).toEqual([false, 1]);
+
+  drawer.registerView('tool', 'Tool', arrived => arrived(new View()));
+  drawer.toggle();
+  expect([drawer.visible(), drawer.selectedViewId()]).toEqual([true, 'tool']);
+  drawer.showCloseableView('passing', 'Passing', new View());
+  drawer.closeView('passing');
+  expect([drawer.visible(), drawer.selectedViewId()]).toEqual([true, 'tool']);
+  vi.runAllTimers();
+  drawer.element
+    .querySelector<HTMLElement>('#tab-console')!
+    .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  expect(drawer.visible()).toBe(false);
+  vi.runAllTimers();
+
   settings.createSetting('showDrawerOnLoad', false).set(true);
   settings.createSetting('lastSelectedViewInDrawer', '').set('console');
   drawer.showOnLoadIfNecessary();

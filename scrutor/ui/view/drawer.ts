@@ -117,12 +117,17 @@ export class Drawer {
     this._updateTabStrip();
   }
 
-  /** There is one console: when its panel is the current one, the user is taken there. */
+  /** There is one console: while its panel has it, the drawer opens on the tab that was selected before. */
   show(immediately?: boolean): void {
     const id = this.selectedViewId();
     // The panel itself reopens the drawer at once, while it goes away.
-    if (this._isShownByPanel(id) && !immediately) this._scrutorView.currentPanel()!.focus();
-    else this.showView(id, immediately);
+    if (immediately || !this._isShownByPanel(id)) {
+      this.showView(id, immediately);
+      return;
+    }
+    const [, previousId] = this._tabbedPane.lastOpenedTabIds(2);
+    if (previousId) this.showView(previousId);
+    else this._scrutorView.currentPanel()!.focus();
   }
 
   /** Opens the drawer when it was open before the page was loaded. */
@@ -133,7 +138,9 @@ export class Drawer {
   }
 
   private _isShownByPanel(id: string | undefined): boolean {
-    return id === 'console' && this._scrutorView.currentPanel()?.name === 'console';
+    const panel = this._scrutorView.currentPanel();
+    // While another panel takes its place, it is the current one still.
+    return id === 'console' && panel?.name === 'console' && panel.isShowing();
   }
 
   private _innerShow(immediately?: boolean, giveFocus = focus): void {
@@ -172,6 +179,8 @@ export class Drawer {
 
     this._animate(this._savedHeight, collapsedHeight, immediately, finished => {
       if (finished) {
+        // The press on a tab that has closed the drawer gave it to that tab.
+        restoreFocusFromElement(this.element);
         this._tabbedPane.detach();
         this._drawerContentsElement.replaceChildren();
         document.body.classList.remove('drawer-visible');
@@ -233,6 +242,7 @@ export class Drawer {
 
   private _tabSelected({ data: { tabId } }: VelsorEvent<TabbedPaneEventData>): void {
     if (!this._tabbedPane.isTabCloseable(tabId)) this._lastTabSetting.set(tabId);
+    if (this.visible() && this._isShownByPanel(tabId)) this.hide();
   }
 
   private _startStatusBarDragging(event: PointerEvent): boolean {
