@@ -1,8 +1,13 @@
 import { VelsorObject } from '../foundation/velsor-object.ts';
-import { type ContentProvider, type SearchCallback, searchMatchesOf } from '../network/content-provider.ts';
+import {
+  type ContentCallback,
+  type ContentProvider,
+  type SearchCallback,
+  searchMatchesOf,
+} from '../network/content-provider.ts';
 import { type ResourceType, resourceTypes } from '../network/resource-type.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
-import { recordOf, textOf } from '../protocol/foreign.ts';
+import { optionalTextOf, recordOf } from '../protocol/foreign.ts';
 import type { SourceMapping, UILocation } from '../workspace/locations.ts';
 import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
 import { DebuggerLocation } from './debugger-location.ts';
@@ -46,7 +51,7 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
   static readonly Events = { ScriptEdited: 'ScriptEdited' } as const;
   static readonly snippetSourceURLPrefix = 'snippets:///';
 
-  private _source = '';
+  private _source: string | undefined;
   /** The last one is asked first. */
   private readonly _sourceMappings: SourceMapping[] = [];
   /** Absent until there is one: scripts are many, places of interest few. */
@@ -78,15 +83,15 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
     return resourceTypes.Script;
   }
 
-  /** A text that cannot be had is empty, and is asked for again the next time. */
-  requestContent(callback: (content: string) => void): void {
-    if (this._source || !this.scriptId) {
+  /** A text that was refused is asked for again the next time. */
+  requestContent(callback: ContentCallback): void {
+    if (this._source !== undefined) {
       callback(this._source);
       return;
     }
     DebuggerAgent.getScriptSource(this.scriptId, (error, source: unknown) => {
-      this._source = error ? '' : textOf(source);
-      callback(this._source);
+      if (!error) this._source ??= optionalTextOf(source);
+      callback(this._source ?? null);
     });
   }
 

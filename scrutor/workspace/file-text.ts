@@ -3,6 +3,7 @@ import { NewestOnly } from '../foundation/newest-only.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { ContentCallback } from '../network/content-provider.ts';
 import type { ResourceType } from '../network/resource-type.ts';
+import { incompleteReply } from '../protocol/foreign.ts';
 import type { Formatter } from '../source-view/formatter/formatter.ts';
 import { type FormatterSourceMapping, IdentityFormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { UISourceCode } from './ui-source-code.ts';
@@ -26,6 +27,7 @@ export const identity: FormatterSourceMapping = new IdentityFormatterSourceMappi
 
 /** The committed text of a `UISourceCode`: loads it once, and keeps its plain and its pretty-printed form. */
 export class FileText {
+  /** False also after a refusal: the next to ask has the project asked again. */
   isLoaded = false;
   /** What the project gave or what was last committed; null when there is neither. */
   plain: string | null = null;
@@ -40,7 +42,7 @@ export class FileText {
     this.requestOriginal(content => {
       // A commit that came first is the newer text.
       if (!this.isLoaded) this._takePlain(content);
-      reply(null, true);
+      reply(this.isLoaded ? null : incompleteReply, true);
       this._formatIfWished();
     }),
   );
@@ -90,7 +92,7 @@ export class FileText {
   }
 
   private _takePlain(content: string | null): void {
-    this.isLoaded = true;
+    this.isLoaded = content !== null;
     this.plain = content;
     this.shown = content;
     this.mapping = identity;

@@ -14,6 +14,14 @@ export interface ScriptFile extends VelsorObject<ScriptFileEvents> {
   /** True only during the passage back. */
   isMergingToVM(): boolean;
   checkMapping(): void;
+  /** Called for each commit of the file, before its listeners hear of it, with the committed text from before. */
+  textCommitted(before: string | null): void;
+}
+
+/** Whether places of running code can be shown in the file: not while it has another text than the one that runs. */
+export function showsRunningCode(file: ScriptFile | null): boolean {
+  if (!file) return true;
+  return !file.isDivergingFromVM() && (!file.hasDivergedFromVM() || file.isMergingToVM());
 }
 
 export const ScriptFile = {

@@ -48,13 +48,17 @@ test.each([
 });
 
 describe('content', () => {
-  test.each(['text', null])('is asked for once, also when the answer is %j', answer => {
+  test('is asked for once, and again only after a refusal', () => {
     const { file, requests } = slowFile();
     const heard: unknown[] = [];
-    for (const caller of [1, 2]) file.requestContent(content => heard.push([caller, content]));
-    requests[0](answer);
-    file.requestContent(content => heard.push([3, content]));
-    expect([requests.length, heard]).toEqual([1, [1, 2, 3].map(caller => [caller, answer])]);
+    const ask = () => file.requestContent(content => heard.push(content));
+    for (const answer of [null, 'text']) {
+      ask();
+      ask();
+      requests.pop()!(answer);
+    }
+    ask();
+    expect([requests, heard]).toEqual([[], [null, null, 'text', 'text', 'text']]);
   });
 
   test('that comes late does not undo a commit', () => {

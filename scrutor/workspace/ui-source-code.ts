@@ -378,7 +378,11 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._history.push(revision);
       this._project.workspace.storedRevisions.persist(revision);
     }
-    this._fileText().replace(content, () => this.dispatchEventToListeners('WorkingCopyCommitted'));
+    const before = this.plainContent();
+    this._fileText().replace(content, () => {
+      this._scriptFile?.textCommitted(before);
+      this.dispatchEventToListeners('WorkingCopyCommitted');
+    });
     if (this._url && Velsor.fileManager.isURLSaved(this._url)) this._saveWithFileManager(content, false);
   }
 

@@ -1,6 +1,7 @@
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import {
+  type ContentCallback,
   type ContentProvider,
   performSearchInContent,
   type SearchCallback,
@@ -115,20 +116,22 @@ export class CSSStyleSheetHeader implements ContentProvider {
     return resourceTypes.Stylesheet;
   }
 
-  /** A text that cannot be had is empty; the console says why. */
-  requestContent(callback: (content: string) => void): void {
+  /** The console says why a text cannot be had. */
+  requestContent(callback: ContentCallback): void {
     CSSAgent.getStyleSheetText(this.id, (error, text: unknown) => {
       if (!error && typeof text === 'string') {
         callback(text);
         return;
       }
       Velsor.log(`Failed to get text for stylesheet ${this.id}: ${error ?? incompleteReply}`);
-      callback('');
+      callback(null);
     });
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
-    this.requestContent(content => callback(performSearchInContent(content, query, caseSensitive, isRegex)));
+    this.requestContent(content =>
+      callback(content === null ? [] : performSearchInContent(content, query, caseSensitive, isRegex)),
+    );
   }
 }
 

@@ -91,6 +91,11 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     return this._lines.first(uiSourceCode, lineNumber);
   }
 
+  /** Wherever they show. */
+  breakpointsSetIn(uiSourceCode: UISourceCode): Breakpoint[] {
+    return [...(this._breakpointsByFile.get(uiSourceCode) ?? [])];
+  }
+
   /** From the top down, each once for every place where it shows. */
   breakpointsForUISourceCode(uiSourceCode: UISourceCode): Breakpoint[] {
     return this._lines.inFile(uiSourceCode).map(({ breakpoint }) => breakpoint);
@@ -147,11 +152,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   }
 
   private _adopt(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
-    this._breakpointsByFile.set(uiSourceCode, [...this._breakpointsSetIn(uiSourceCode), breakpoint]);
-  }
-
-  private _breakpointsSetIn(uiSourceCode: UISourceCode): Breakpoint[] {
-    return [...(this._breakpointsByFile.get(uiSourceCode) ?? [])];
+    this._breakpointsByFile.set(uiSourceCode, [...this.breakpointsSetIn(uiSourceCode), breakpoint]);
   }
 
   private _fileAdded(uiSourceCode: UISourceCode): void {
@@ -163,14 +164,14 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   }
 
   private _mappingChanged(event: VelsorEvent): void {
-    for (const breakpoint of this._breakpointsSetIn(fileOf(event))) breakpoint._updateInDebugger();
+    for (const breakpoint of this.breakpointsSetIn(fileOf(event))) breakpoint._updateInDebugger();
   }
 
   private _formattedChanged(event: VelsorEvent): void {
     const uiSourceCode = fileOf(event);
     // This comes first, since restoring takes a breakpoint that shows on the line of a stored item for that item's
     // own.
-    for (const breakpoint of this._breakpointsSetIn(uiSourceCode)) breakpoint._updateLocations();
+    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._updateLocations();
     this._restoreBreakpoints(uiSourceCode);
   }
 
@@ -192,7 +193,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   }
 
   private _fileLeft(uiSourceCode: UISourceCode): void {
-    for (const breakpoint of this._breakpointsSetIn(uiSourceCode)) breakpoint._fileLeft();
+    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._fileLeft();
     this._breakpointsByFile.delete(uiSourceCode);
     this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, false));
     this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, true));

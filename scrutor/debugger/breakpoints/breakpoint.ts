@@ -57,6 +57,13 @@ export class Breakpoint {
     return this._lineNumber;
   }
 
+  /** The same line in the text that the file shows now. */
+  primaryLine(): number {
+    const mapping = this.uiSourceCode()?.formatterMapping();
+    if (!mapping || this._isLineShown()) return this._lineNumber;
+    return mapping.originalToFormatted(...this._plainPosition)[0];
+  }
+
   /** Looked up each time: after a reload it is another object. */
   uiSourceCode(): UISourceCode | null {
     return this._manager._workspace.uiSourceCode(this._projectId, this._path);
@@ -190,11 +197,7 @@ export class Breakpoint {
   private _showAtPrimaryLocation(): void {
     this._resetLocations();
     const file = this.uiSourceCode();
-    if (!file) return;
-    const [line] = this._isLineShown()
-      ? [this._lineNumber]
-      : file.formatterMapping().originalToFormatted(...this._plainPosition);
-    this._show(primaryKey, new UILocation(file, line, 0));
+    if (file) this._show(primaryKey, new UILocation(file, this.primaryLine(), 0));
   }
 
   /** Whether the file shows the text, plain or pretty-printed, in which the line was counted. */

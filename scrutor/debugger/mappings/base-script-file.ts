@@ -14,4 +14,6 @@ export abstract class BaseScriptFile extends VelsorObject<ScriptFileEvents> impl
   }
 
   checkMapping(): void {}
+
+  textCommitted(_before: string | null): void {}
 }

@@ -4,14 +4,19 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { UILocation } from '../../workspace/locations.ts';
 import type { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
+import { showsRunningCode } from '../../workspace/script-file.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script, ScriptSourceMapping } from '../script.ts';
+import { LoadedScriptFile } from './loaded-script-file.ts';
 import type { SourceMap } from './source-map.ts';
 import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
 
-/** Shows compiled scripts as the sources that their maps name, and makes files of those sources. */
+/**
+ * Shows compiled scripts as the sources that their maps name, and makes files of those sources. While a file's text
+ * is not the one that was compiled, it has no answer.
+ */
 export class CompilerScriptMapping implements ScriptSourceMapping {
   private readonly _sourceMaps = new SourceMapCache();
   private readonly _sourceMapForScriptId = new Map<string, SourceMap>();
@@ -39,6 +44,11 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
         for (const url of map.sources()) this._addSource(url, map, script);
       }
       script.updateLocations();
+      // The map describes the text from before the edit.
+      script.addEventListener('ScriptEdited', () => {
+        this._sourceMapForScriptId.delete(script.scriptId);
+        script.updateLocations();
+      });
     });
   }
 
@@ -46,7 +56,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     const entry = this._sourceMapForScriptId.get(scriptId)?.findEntry(lineNumber, columnNumber);
     if (!entry?.sourceURL) return null;
     const uiSourceCode = this._workspace.uiSourceCodeForURL(entry.sourceURL);
-    return uiSourceCode && new UILocation(uiSourceCode, entry.sourceLineNumber, entry.sourceColumnNumber);
+    if (!uiSourceCode || !showsRunningCode(uiSourceCode.scriptFile())) return null;
+    return new UILocation(uiSourceCode, entry.sourceLineNumber, entry.sourceColumnNumber);
   }
 
   uiLocationToRawLocation({ url }: UISourceCode, lineNumber: number): DebuggerLocation | null {
@@ -54,6 +65,7 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     const entry = map?.findEntryReversed(url, lineNumber);
     if (!map || !entry) return null;
     const script = this._scriptForSourceMap.get(map)!;
+    if (!this._sourceMapForScriptId.has(script.scriptId)) return null;
     return Velsor.debuggerModel.createRawLocation(script, entry.lineNumber, entry.columnNumber);
   }
 
@@ -71,7 +83,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     this._sourceMapForURL.set(url, map);
     if (!this._workspace.hasMappingForURL(url) && !this._workspace.uiSourceCodeForURL(url)) {
       const provider = map.sourceContentProvider(url, resourceTypes.Script);
-      this._networkWorkspaceProvider.addFileForURL(url, provider, true, script.isContentScript);
+      // Read-only: what is typed there would reach neither the page nor a folder.
+      this._networkWorkspaceProvider.addFileForURL(url, provider, false, script.isContentScript);
     }
     const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
     if (!uiSourceCode) {
@@ -80,17 +93,44 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
       );
       return;
     }
-    uiSourceCode.setSourceMapping(this);
+    this._bind(uiSourceCode, map);
     uiSourceCode.isContentScript = script.isContentScript;
   }
 
   private _uiSourceCodeAddedToWorkspace(uiSourceCode: UISourceCode): void {
-    if (uiSourceCode.url && this._sourceMapForURL.has(uiSourceCode.url)) uiSourceCode.setSourceMapping(this);
+    const { url } = uiSourceCode;
+    const map = url && this._sourceMapForURL.get(url);
+    if (map && this._workspace.uiSourceCodeForURL(url) === uiSourceCode) this._bind(uiSourceCode, map);
+  }
+
+  private _bind(uiSourceCode: UISourceCode, map: SourceMap): void {
+    if (uiSourceCode.isEditable() && !uiSourceCode.scriptFile()) {
+      const updateLocations = () => this._updateLocations(map);
+      const compiledText = map.sourceContent(uiSourceCode.url);
+      uiSourceCode.setScriptFile(new LoadedScriptFile(uiSourceCode, updateLocations, compiledText));
+    }
+    uiSourceCode.setSourceMapping(this);
+  }
+
+  private _unbind(uiSourceCode: UISourceCode): void {
+    const scriptFile = uiSourceCode.scriptFile();
+    if (scriptFile instanceof LoadedScriptFile) {
+      scriptFile.dispose();
+      uiSourceCode.setScriptFile(null);
+    }
+    uiSourceCode.setSourceMapping(null);
+  }
+
+  private _updateLocations(map: SourceMap): void {
+    for (const [scriptId, scriptMap] of this._sourceMapForScriptId)
+      if (scriptMap === map) Velsor.debuggerModel.scriptForId(scriptId)?.updateLocations();
   }
 
   private _debuggerReset(): void {
-    for (const url of this._sourceMapForURL.keys())
-      this._workspace.uiSourceCodeForURL(url)?.setSourceMapping(null);
+    for (const url of this._sourceMapForURL.keys()) {
+      const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
+      if (uiSourceCode) this._unbind(uiSourceCode);
+    }
     this._sourceMaps.clear();
     this._sourceMapForScriptId.clear();
     this._scriptForSourceMap.clear();

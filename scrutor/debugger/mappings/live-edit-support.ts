@@ -74,14 +74,19 @@ export class LiveEditSupport {
 
 /** A copy maps to nothing, so it always counts as diverged. */
 class LiveEditScriptFile extends BaseScriptFile {
-  constructor(copy: UISourceCode, script: Script) {
+  constructor(
+    private readonly _copy: UISourceCode,
+    private readonly _script: Script,
+  ) {
     super();
-    copy.addEventListener('WorkingCopyCommitted', () => {
-      if (Velsor.debuggerModel.scriptForId(script.scriptId) !== script) return;
-      Velsor.debuggerModel.setScriptSource(script.scriptId, copy.workingCopy() ?? '', (error, errorData) => {
-        if (error) LiveEditSupport.logDetailedError(error, errorData, script);
-        else LiveEditSupport.logSuccess();
-      });
+  }
+
+  override textCommitted(): void {
+    const [text, script] = [this._copy.plainContent() ?? '', this._script];
+    if (Velsor.debuggerModel.scriptForId(script.scriptId) !== script) return;
+    Velsor.debuggerModel.setScriptSource(script.scriptId, text, (error, errorData) => {
+      if (error) LiveEditSupport.logDetailedError(error, errorData, script);
+      else LiveEditSupport.logSuccess();
     });
   }
 

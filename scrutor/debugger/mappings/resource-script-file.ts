@@ -1,89 +1,106 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { resourceTypes } from '../../network/resource-type.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Script } from '../script.ts';
-import { BaseScriptFile } from './base-script-file.ts';
+import { ComparingScriptFile } from './comparing-script-file.ts';
 import { LiveEditSupport } from './live-edit-support.ts';
 
 const sourceURLLine = /^\/\/[@#]\ssourceURL=\s*\S*\s*$/m;
 
-/** Follows the edits of a file that the page runs, and sends what is committed to the page. */
-export class ResourceScriptFile extends BaseScriptFile {
-  /** None for a document: its scripts cannot be replaced, and only unsaved edits set it apart. */
-  private readonly _script: Script | undefined;
-  /** The text that runs, once it is known. */
-  private _scriptSource: string | undefined;
-  private _state: 'in step' | 'diverging' | 'diverged' | 'merging' = 'in step';
+/**
+ * Ties a file to the scripts of its address, and sends them what is committed. A page may run the address again,
+ * also with another text: the last script is then the one that the file is compared with.
+ */
+export class ResourceScriptFile extends ComparingScriptFile {
+  /** The text of the last script, once it is known. */
+  private _source: string | undefined;
+  private _checkedScript: Script | undefined;
+  /** All that were saved over: an edit replaces nothing else, since nobody has seen it here. */
+  private readonly _shownTexts = new Set<string>();
+  private _unansweredEdits = 0;
 
-  /** `_updateLocations` is called while the file diverges and while it merges. */
+  /** `_scripts` grows when the page runs the address again; `checkMapping` is to be called then. */
   constructor(
-    private readonly _uiSourceCode: UISourceCode,
-    script: Script,
-    private readonly _updateLocations: () => void,
+    uiSourceCode: UISourceCode,
+    private readonly _scripts: readonly Script[],
+    updateLocations: () => void,
   ) {
-    super();
-    this._script = _uiSourceCode.contentType() === resourceTypes.Script ? script : undefined;
-    _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
-    _uiSourceCode.addEventListener('WorkingCopyChanged', this._update, this);
+    super(uiSourceCode, updateLocations);
     this._update();
   }
 
-  hasDivergedFromVM(): boolean {
-    return this._state === 'diverged';
-  }
-
-  override isDivergingFromVM(): boolean {
-    return this._state === 'diverging';
-  }
-
-  override isMergingToVM(): boolean {
-    return this._state === 'merging';
-  }
-
-  override checkMapping(): void {
-    if (this._scriptSource !== undefined) return;
-    this._script?.requestContent(source => {
-      this._scriptSource = source;
+  /** Asks for the text that runs, unless the file has no text to compare with it. */
+  checkMapping(): void {
+    const script = this._scripts.at(-1);
+    if (!script || script === this._checkedScript || !this._uiSourceCode.contentLoaded()) return;
+    this._checkedScript = script;
+    script.requestContent(source => {
+      if (this._checkedScript !== script) return;
+      if (source === null) this._checkedScript = undefined;
+      else this._source = source;
       this._update();
     });
   }
 
-  dispose(): void {
-    this._uiSourceCode.removeEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
-    this._uiSourceCode.removeEventListener('WorkingCopyChanged', this._update, this);
+  textCommitted(before: string | null): void {
+    if (before !== null) this._shownTexts.add(before);
+    for (const script of this._scripts) this._edit(script, before === null);
+    this._update();
   }
 
-  private _workingCopyCommitted(): void {
-    const script = this._script;
+  protected _isOtherText(): boolean {
+    const text = this._uiSourceCode.plainContent();
+    if (this._unansweredEdits) return true;
+    return text !== null && this._source !== undefined && !isSameCode(text, this._source);
+  }
+
+  /** `isUnseen` for a text that was not made from an earlier one: it is meant to replace whatever runs. */
+  private _edit(script: Script, isUnseen: boolean): void {
     // A file of a folder outlives the page, and the id may be another script's by now.
-    if (!script || Velsor.debuggerModel.scriptForId(script.scriptId) !== script) return;
-    let source = this._uiSourceCode.workingCopy() ?? '';
+    const isRunning = () => Velsor.debuggerModel.scriptForId(script.scriptId) === script;
+    if (!isRunning()) return;
+    let source = this._uiSourceCode.plainContent() ?? '';
     // Without the comment the script would lose its name.
     if (script.hasSourceURL && !sourceURLLine.test(source)) source += `\n //# sourceURL=${script.sourceURL}`;
-    Velsor.debuggerModel.setScriptSource(script.scriptId, source, (error, errorData) => {
-      if (!error) this._scriptSource = source;
-      this._update();
-      if (error) LiveEditSupport.logDetailedError(error, errorData, script);
-      else LiveEditSupport.logSuccess();
+
+    const isNewest = () => script === this._scripts.at(-1);
+    const send = () =>
+      Velsor.debuggerModel.setScriptSource(script.scriptId, source, (error, errorData) => {
+        if (!error && isNewest()) this._source = source;
+        this._editAnswered();
+        if (error) LiveEditSupport.logDetailedError(error, errorData, script);
+        else LiveEditSupport.logSuccess();
+      });
+
+    this._unansweredEdits++;
+    if (isUnseen) {
+      send();
+      return;
+    }
+    script.requestContent(running => {
+      if (isRunning() && this._hasShown(running)) {
+        send();
+        return;
+      }
+      this._editAnswered();
+      if (isRunning() && isNewest())
+        LiveEditSupport.logDetailedError(UIString('The text that the page runs is not known to this file.'));
     });
   }
 
-  private _update(): void {
-    const isDiverged = this._isDiverged();
-    if (isDiverged === this.hasDivergedFromVM()) return;
-    this._state = isDiverged ? 'diverging' : 'merging';
-    this._updateLocations();
-    this._state = isDiverged ? 'diverged' : 'in step';
-    this.dispatchEventToListeners(isDiverged ? 'DidDivergeFromVM' : 'DidMergeToVM', this._uiSourceCode);
+  private _hasShown(source: string | null): boolean {
+    return source !== null && [...this._shownTexts].some(text => isSameCode(text, source));
   }
 
-  private _isDiverged(): boolean {
-    if (this._uiSourceCode.formatted()) return false;
-    if (this._uiSourceCode.isDirty()) return true;
-    if (this._scriptSource === undefined) return false;
-    const text = this._uiSourceCode.workingCopy() ?? '';
-    if (!this._scriptSource.startsWith(text)) return true;
-    const rest = this._scriptSource.slice(text.length).trim();
-    return Boolean(rest) && !sourceURLLine.test(rest);
+  private _editAnswered(): void {
+    this._unansweredEdits--;
+    this._update();
   }
+}
+
+/** Whether the file's text is the script's, which may end in a comment with its address. */
+function isSameCode(text: string, source: string): boolean {
+  if (!source.startsWith(text)) return false;
+  const rest = source.slice(text.length).trim();
+  return !rest || sourceURLLine.test(rest);
 }

@@ -1,10 +1,13 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { UILocation } from '../../workspace/locations.ts';
+import { showsRunningCode } from '../../workspace/script-file.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script, ScriptSourceMapping } from '../script.ts';
+import { ComparingScriptFile } from './comparing-script-file.ts';
+import { LoadedScriptFile } from './loaded-script-file.ts';
 import { ResourceScriptFile } from './resource-script-file.ts';
 
 /**
@@ -29,15 +32,14 @@ export class ResourceScriptMapping implements ScriptSourceMapping {
     if (scripts) scripts.push(script);
     else table.set(script.sourceURL, [script]);
     const uiSourceCode = this._workspace.uiSourceCodeForURL(script.sourceURL);
-    if (uiSourceCode) this._bind(uiSourceCode, [script]);
+    if (uiSourceCode) this._bind(uiSourceCode);
   }
 
   rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
     const url = Velsor.debuggerModel.scriptForId(scriptId)?.sourceURL;
     const uiSourceCode = url && this._workspace.uiSourceCodeForURL(url);
     if (!uiSourceCode) return null;
-    const file = uiSourceCode.scriptFile();
-    if (file?.isDivergingFromVM() || (file?.hasDivergedFromVM() && !file.isMergingToVM())) return null;
+    if (!showsRunningCode(uiSourceCode.scriptFile())) return null;
     return new UILocation(uiSourceCode, lineNumber, columnNumber);
   }
 
@@ -58,23 +60,33 @@ export class ResourceScriptMapping implements ScriptSourceMapping {
   }
 
   private _uiSourceCodeAdded(uiSourceCode: UISourceCode): void {
-    const scripts = this._scriptsFor(uiSourceCode);
-    if (scripts.length) this._bind(uiSourceCode, scripts);
+    // The debugger's own copies of a script have its address too.
+    const isFileOfAddress = this._workspace.uiSourceCodeForURL(uiSourceCode.url) === uiSourceCode;
+    if (isFileOfAddress && this._scriptsFor(uiSourceCode).length) this._bind(uiSourceCode);
   }
 
-  /** An earlier script file goes on following the file, for its own script. */
-  private _bind(uiSourceCode: UISourceCode, scripts: Script[]): void {
+  /** For a file that is bound, another script of its address has come. */
+  private _bind(uiSourceCode: UISourceCode): void {
+    const scripts = Velsor.debuggerModel.scriptsForSourceURL(uiSourceCode.url);
     const updateLocations = () => {
-      for (const script of this._scriptsFor(uiSourceCode)) script.updateLocations();
+      for (const script of scripts) script.updateLocations();
     };
-    uiSourceCode.setScriptFile(new ResourceScriptFile(uiSourceCode, scripts[0], updateLocations));
-    for (const script of scripts) script.updateLocations();
+    if (!(uiSourceCode.scriptFile() instanceof ComparingScriptFile)) {
+      const isScript = uiSourceCode.contentType() === resourceTypes.Script;
+      uiSourceCode.setScriptFile(
+        isScript
+          ? new ResourceScriptFile(uiSourceCode, scripts, updateLocations)
+          : new LoadedScriptFile(uiSourceCode, updateLocations),
+      );
+    }
+    updateLocations();
     uiSourceCode.setSourceMapping(this);
+    uiSourceCode.scriptFile()?.checkMapping();
   }
 
   private _unbind(uiSourceCode: UISourceCode): void {
     const scriptFile = uiSourceCode.scriptFile();
-    if (scriptFile instanceof ResourceScriptFile) {
+    if (scriptFile instanceof ComparingScriptFile) {
       scriptFile.dispose();
       uiSourceCode.setScriptFile(null);
     }

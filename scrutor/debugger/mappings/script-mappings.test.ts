@@ -132,6 +132,49 @@ describe('editing the file of a script', () => {
   });
 });
 
+describe('a script that runs again under its address with another text', () => {
+  /** The tab of the file has its text, and the text of the second run is on its way. */
+  function runTwice(): UISourceCode {
+    const file = loadScript(backend, '1', url, 'a();');
+    file.scriptFile()!.checkMapping();
+    parseScript(backend, '2', url);
+    return file;
+  }
+  const edited = () => backend.sent('Debugger.setScriptSource').map(({ params }) => params!.scriptId);
+
+  test('shows in a file of its own, and is not replaced by a save, however early that comes', () => {
+    const file = runTwice();
+    const places = follow('2', 0);
+    commit(file, 'a(1);');
+    while (backend.sent('Debugger.getScriptSource').length)
+      backend.answer('Debugger.getScriptSource', { scriptSource: 'b();' });
+    expect([edited(), places.at(-1), file.scriptFile()!.hasDivergedFromVM()]).toEqual([
+      ['1'],
+      'VM2 app.js:0:0',
+      true,
+    ]);
+    expect(Velsor.log).toHaveBeenCalledExactlyOnceWith(
+      'LiveEdit failed: The text that the page runs is not known to this file.',
+      'warning',
+    );
+  });
+
+  test('is the one that is shown by a file that nobody has opened yet', () => {
+    parseScript(backend, '1', url);
+    const file = loadScript(backend, '2', url, 'b();');
+    expect([file.content(), file.scriptFile()!.hasDivergedFromVM()]).toEqual(['b();', false]);
+  });
+
+  test('takes edits in each of its copies while they have the text of the file', () => {
+    const file = runTwice();
+    backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
+    commit(file, 'a(1);');
+    expect([edited(), file.scriptFile()!.hasDivergedFromVM()]).toEqual([['1', '2'], true]);
+    for (const _ of edited()) backend.answer('Debugger.setScriptSource');
+    expect(file.scriptFile()!.hasDivergedFromVM()).toBe(false);
+  });
+});
+
 test.for([
   ['a();\n', false],
   ['a();\n//# sourceURL=app.js\n', false],
@@ -149,6 +192,8 @@ test.for([
 test('a script that names itself keeps its name over an edit', () => {
   parseScript(backend, '1', 'named.js', { hasSourceURL: true });
   const file = Velsor.workspace.uiSourceCodeForURL('named.js')!;
+  file.requestContent(() => {});
+  backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
   for (const text of ['b();', 'b();\n//@ sourceURL=mine.js']) commit(file, text);
   expect(backend.sent('Debugger.setScriptSource').map(({ params }) => params!.scriptSource)).toEqual([
     'b();\n //# sourceURL=named.js',
@@ -195,9 +240,40 @@ describe('a script with a source map', () => {
     expect(places).toEqual([['app.js:0:0', 'app.ts:5:0'], ['app.js:0:0', 'app.ts:5:0'], ['app.js:1:0']]);
     const source = Velsor.workspace.uiSourceCodeForURL(`${pageURL}src/app.ts`)!;
     expect(source.uiLocationToRawLocation(3, 0)).toEqual(new DebuggerLocation('1', 0, 0));
-    expect(source.uiLocationToRawLocation(6, 0)).toBeNull();
+    expect([source.uiLocationToRawLocation(6, 0), source.isEditable()]).toEqual([null, false]);
     backend.report('Debugger.globalObjectCleared');
     expect(source.hasSourceMapping()).toBe(false);
+  });
+
+  test.for([
+    ['the text that was compiled', 'a();', undefined],
+    ['no text', undefined, undefined],
+    ['other line ends', 'a();\nb();\n', 'a();\r\nb();'],
+  ])(
+    'with a map that has %s, shows as itself while its source is another one',
+    ([, compiled, text = 'a();']) => {
+      const source = addFile(`${pageURL}src/app.ts`, text);
+      source.requestContent(() => {});
+      parseCompiled('1');
+      deliver(JSON.stringify({ ...JSON.parse(map), sourcesContent: [compiled] }));
+      const places = follow('1', 0);
+      commit(source, `new();\n${text}`);
+      expect(places).toEqual(['app.ts:5:0', 'app.js:0:0']);
+      commit(source, text);
+      expect(places.at(-1)).toBe('app.ts:5:0');
+    },
+  );
+
+  test('shows as itself once it has been edited, which its map knows nothing of', () => {
+    const compiled = loadScript(backend, '1', url, 'a();');
+    parseCompiled('2');
+    deliver();
+    const places = follow('2', 0);
+    commit(compiled, '\na();');
+    while (backend.sent('Debugger.getScriptSource').length)
+      backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
+    while (backend.sent('Debugger.setScriptSource').length) backend.answer('Debugger.setScriptSource');
+    expect(places).toEqual(['app.ts:5:0', 'app.js:0:0']);
   });
 
   test('shows as itself when the map is no JSON, which the next script fetches again', () => {

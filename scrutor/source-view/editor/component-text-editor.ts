@@ -344,7 +344,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     this.clearPositionHighlight();
     addLineClasses(this._component, line, [positionHighlight]);
     this._highlightTimer = window.setTimeout(() => this.clearPositionHighlight(), positionHighlightTime);
-    if (!this.readOnly()) this._component.dispatch({ selection: { anchor: position } });
+    this._component.dispatch({ selection: { anchor: position } });
     this._shown.reveal(position);
   }
 

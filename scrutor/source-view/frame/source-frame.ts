@@ -205,8 +205,16 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._textEditor.setMimeType(simplifyMimeType(this._highlighterType, content));
   }
 
-  /** A later text keeps the first visible line and the selection. */
+  /**
+   * A later text keeps the first visible line and the selection. Without one the frame stays empty, and asks again
+   * when it is next shown or searched.
+   */
   setContent(content: string | null): void {
+    if (content === null && !this._loaded) {
+      this._contentRequested = false;
+      this._runDelayedSearch();
+      return;
+    }
     const text = content ?? '';
     const editor = this._textEditor;
     if (this._loaded) {
@@ -225,10 +233,14 @@ export class SourceFrame extends View<SourceFrameEvents> {
     editor.beginUpdates();
     this._lineMessages.restore();
     this._applyPendingRequests();
-    this._delayedFindSearchMatches?.();
-    this._delayedFindSearchMatches = undefined;
+    this._runDelayedSearch();
     this.onTextEditorContentLoaded();
     editor.endUpdates();
+  }
+
+  private _runDelayedSearch(): void {
+    this._delayedFindSearchMatches?.();
+    this._delayedFindSearchMatches = undefined;
   }
 
   onTextEditorContentLoaded(): void {}

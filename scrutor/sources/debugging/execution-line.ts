@@ -69,8 +69,7 @@ export class ExecutionLine {
     this._wasRevealed = true;
     const frame = this._editors.showFile(uiSourceCode);
     frame.revealLine(lineNumber);
-    if (this._takesCaretAlong(frame) && frame.canEditSource())
-      frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
+    if (this._takesCaretAlong(frame)) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
     // Whoever has chosen a frame wants to read its code. A pause may find the user typing.
     if (isUserActing() && !isUserTyping()) frame.focus();
   }

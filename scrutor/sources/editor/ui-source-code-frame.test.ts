@@ -4,6 +4,9 @@ import { startDebugger } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import type { ContentCallback } from '../../network/content-provider.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
+import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
 import { addFile, startWorkspaceWithFolder } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { CSSSourceFrame } from './css-source-frame.ts';
@@ -33,6 +36,25 @@ test('the text is the working copy: typed, undone, saved, and replaced from outs
   frame.dispose();
   file.addRevision('unheard');
   expect(frame.textEditor.text()).toBe('one');
+});
+
+test('nothing can be typed until the text is there, and a refused one is asked for again', () => {
+  const answers: ContentCallback[] = [];
+  const provider = new StaticContentProvider(resourceTypes.Script, '');
+  provider.requestContent = callback => answers.push(callback);
+  const file = Velsor.networkWorkspaceProvider.addFileForURL('http://shop.test/slow.js', provider, true);
+  const frame = open(file);
+  const { textEditor: editor, element } = frame;
+  expect(editor.readOnly()).toBe(true);
+  answers.pop()!(null);
+  expect(editor.readOnly()).toBe(true);
+  const parent = element.parentElement!;
+  frame.detach();
+  frame.show(parent);
+  answers.pop()!('text');
+  expect([editor.readOnly(), editor.text(), editor.isClean()]).toEqual([false, 'text', true]);
+  editor.undo();
+  expect(editor.text()).toBe('text');
 });
 
 test('a working copy that is older than the text of the frame is shown, and can be undone', () => {

@@ -67,9 +67,11 @@ export class UISourceCodeFrame extends SourceFrame {
     super.setContent(content);
     const file = this._uiSourceCode;
     if (isFirst && file.isDirty()) {
+      this._isCleanTextUnsaved = !this.loaded;
       super.setContent(file.workingCopy());
       this.onWorkingCopyChanged();
     }
+    this._updateReadOnly();
     this._enableAutocompletionIfNeeded();
   }
 
@@ -98,8 +100,10 @@ export class UISourceCodeFrame extends SourceFrame {
     contextMenu.appendSeparator();
   }
 
-  /** Somebody else has given the file another text, which the editor has taken. Discarded edits do not count. */
-  protected onUISourceCodeContentChanged(): void {}
+  /** Shows a text that somebody else has given the file; not one that comes back when edits are discarded. */
+  protected showOtherText(text: string | null): void {
+    this.setContent(text);
+  }
 
   /** This and the next come last, when the editor is in step with the file. */
   protected onWorkingCopyChanged(): void {}
@@ -118,28 +122,25 @@ export class UISourceCodeFrame extends SourceFrame {
   private _onWorkingCopyChanged(): void {
     const file = this._uiSourceCode;
     if (!this._isChangingFile) {
-      const isOtherText = this._takeWorkingCopy();
+      this._takeWorkingCopy(text => (file.isDirty() ? this.showOtherText(text) : this.setContent(text)));
       if (!file.isDirty()) this._markClean();
-      else if (isOtherText) this.onUISourceCodeContentChanged();
     }
     if (this.loaded && file.isDirty() && this.textEditor.isClean()) this._isCleanTextUnsaved = true;
     this.onWorkingCopyChanged();
   }
 
   private _onWorkingCopyCommitted(): void {
-    if (!this._isChangingFile && this._takeWorkingCopy()) this.onUISourceCodeContentChanged();
+    if (!this._isChangingFile) this._takeWorkingCopy(text => this.showOtherText(text));
     this._markClean();
     this._updateStyle();
     this.onWorkingCopyCommitted();
   }
 
-  /** False when the editor has that text already. An editor without a text will ask for it. */
-  private _takeWorkingCopy(): boolean {
-    if (!this.loaded) return true;
+  /** An editor without a text will ask for it. */
+  private _takeWorkingCopy(show: (text: string | null) => void): void {
+    if (!this.loaded) return;
     const text = this._uiSourceCode.workingCopy();
-    if (text === this.textEditor.text()) return false;
-    this.setContent(text);
-    return true;
+    if (text !== this.textEditor.text()) show(text);
   }
 
   private _markClean(): void {
@@ -163,8 +164,9 @@ export class UISourceCodeFrame extends SourceFrame {
     editor.revealLine(selection.startLine);
   }
 
+  /** What is typed before the text is there would take its place. */
   private _updateReadOnly(): void {
-    this.textEditor.setReadOnly(this._uiSourceCode.formatted() || !this.canEditSource());
+    this.textEditor.setReadOnly(!this.loaded || this._uiSourceCode.formatted() || !this.canEditSource());
   }
 
   private _updateStyle(): void {

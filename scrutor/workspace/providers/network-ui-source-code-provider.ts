@@ -39,7 +39,14 @@ export class NetworkUISourceCodeProvider {
     const { sourceURL, isContentScript } = script;
     if (!sourceURL || script.isInlineScript() || script.isSnippet()) return;
     if (isContentScript && !script.hasSourceURL && !asParsedURL(sourceURL)) return;
+    this._forgetEarlierRun(sourceURL);
     this._addFile(sourceURL, script, isContentScript);
+  }
+
+  /** A page may run an address again with another text. A file that has shown none yet begins with the new one. */
+  private _forgetEarlierRun(url: string): void {
+    if (Velsor.debuggerModel.scriptsForSourceURL(url).length < 2) return;
+    if (!this._workspace.uiSourceCodeForURL(url)?.contentLoaded()) this._processedURLs.delete(url);
   }
 
   /** The first source of a URL wins. */

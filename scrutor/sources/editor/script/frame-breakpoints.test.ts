@@ -134,10 +134,35 @@ test('a reload after a refused save leaves each breakpoint once', () => {
   expect(stored()).toEqual(['2', '4x']);
 });
 
-test('a text from outside ends the breakpoints', () => {
-  const { file } = start('no script');
-  file.addRevision('other();\n'.repeat(5));
-  expect([shownMarks(), stored()]).toEqual([[], []]);
+test.for(situations)('with %s, breakpoints stay with their lines through changes from outside', script => {
+  const { backend, file } = start(script);
+  const take = (text: string) => {
+    file.addRevision(text);
+    if (script !== 'no script') backend.answer('Debugger.setScriptSource');
+    settle(backend);
+    return [shownMarks(), stored()];
+  };
+  expect(take('new();\na();\nif (1) {\n  b();\n}\nd();\n')).toEqual([
+    ['3', '5?'],
+    ['3', '5x'],
+  ]);
+  expect(take('a();\nd();\n')).toEqual([['1?'], ['1x']]);
+  expect(take(scriptSource)).toEqual([['3?'], ['3x']]);
+});
+
+test('a text from outside that the page refuses leaves the marks pale, until one comes that it takes', () => {
+  const { backend, file } = start('an earlier script');
+  file.addRevision(`(\n${scriptSource}`);
+  expect(shownMarks()).toEqual(['(2)', '(4?)']);
+  backend.answer('Debugger.setScriptSource', 'Syntax error');
+  file.addRevision(`\n\n${scriptSource}`);
+  expect([shownMarks(), backend.sent('Debugger.removeBreakpoint')]).toEqual([['(3)', '(5?)'], []]);
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['3', '5?'],
+    ['3', '5x'],
+  ]);
 });
 
 test("a snippet's marks are never pale, and stand where its breakpoints are", () => {

@@ -5,6 +5,7 @@ import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
 import type { ScriptFile } from '../../../workspace/script-file.ts';
 import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
+import { lineFollower } from '../../history/line-diff.ts';
 import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
 import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
 
@@ -49,32 +50,61 @@ export class FrameBreakpoints {
 
   /** The editor has a new text, and with it no marks. */
   textWasSet(): void {
-    if (this._isMuted) this._marks.show(this._uneditedMarks, true);
+    if (!this._isMuted && this._isOtherCode()) this._muteOpened();
+    else if (this._isMuted) this._marks.show(this._uneditedMarks, true);
     else this._showBreakpoints();
     this._scriptFile?.checkMapping();
   }
 
-  /** The text has nothing to do with the one in which the breakpoints were set. */
-  removeAll(): void {
+  /**
+   * For a text that is not made by typing: the marks stay with the lines that it keeps. The breakpoints follow when
+   * the file has told what became of its text.
+   */
+  keepLines(showText: () => void): void {
+    const { textEditor } = this._frame;
+    const [marks, oldText] = [this._marks.lines(), textEditor.text()];
+    showText();
+    const newLineOf = lineFollower(oldText, textEditor.text());
+    const kept: MarkedLines = new Map();
+    for (const [line, breakpoint] of marks) {
+      const newLine = this._isGuest(breakpoint) ? undefined : newLineOf(line);
+      if (newLine !== undefined) kept.set(newLine, breakpoint);
+    }
+    this._isMuted = true;
+    this._marks.show(kept, true);
+  }
+
+  private _removeAll(): void {
     this._uneditedMarks = new Map();
     this._marks.show(this._uneditedMarks, false);
-    for (const breakpoint of this._manager.breakpointsForUISourceCode(this._file)) {
-      // Those of a file that is being edited show in its script's file meanwhile, and are not that one's.
-      const owner = breakpoint.uiSourceCode();
-      if (owner === this._file || !owner?.scriptFile()?.hasDivergedFromVM()) breakpoint.remove();
-    }
+    for (const breakpoint of this._manager.breakpointsForUISourceCode(this._file))
+      if (!this._isGuest(breakpoint)) breakpoint.remove();
+  }
+
+  /** Those of a file that is being edited show in its script's file meanwhile, and are not that one's. */
+  private _isGuest(breakpoint: Breakpoint): boolean {
+    const owner = breakpoint.uiSourceCode();
+    return owner !== this._file && Boolean(owner?.scriptFile()?.hasDivergedFromVM());
   }
 
   workingCopyChanged(): void {
     // A snippet's breakpoints keep their line numbers, so its marks must not wander with the text.
-    if (this._isSnippet) this._showBreakpoints();
-    else if (this._file.isDirty() && !this._scriptFile) this._mute();
-    else if (!this._file.isDirty() && !this._scriptFile?.hasDivergedFromVM()) this._restore();
+    if (this._isSnippet) {
+      this._restore();
+      this._showBreakpoints();
+    } else if (this._file.isDirty() && !this._scriptFile) this._mute();
+    else if (!this._file.isDirty() && !this._isOtherCode()) this._restore();
   }
 
   workingCopyCommitted(): void {
     if (this._isMuted) this._uneditedMarks = this._marks.lines();
-    if (!this._scriptFile) this._restore();
+    if (!this._isOtherCode()) this._restore();
+  }
+
+  /** Whether the page runs another text. What it runs of a snippet or of an editable copy is not looked at. */
+  private _isOtherCode(): boolean {
+    if (this._isSnippet || !this._file.hasSourceMapping()) return false;
+    return Boolean(this._scriptFile?.hasDivergedFromVM());
   }
 
   private _breakpointChanged({ data }: VelsorEvent<BreakpointLocation>): void {
@@ -123,27 +153,38 @@ export class FrameBreakpoints {
     this._marks.show(this._marks.lines(), true);
   }
 
+  /** For a file whose breakpoints already show where their code is. */
+  private _muteOpened(): void {
+    this._isMuted = true;
+    this._uneditedMarks = new Map(
+      this._manager.breakpointsSetIn(this._file).map(breakpoint => [breakpoint.primaryLine(), breakpoint]),
+    );
+    this._marks.show(this._uneditedMarks, true);
+  }
+
   private _restore(): void {
     if (!this._isMuted) return;
     this._isMuted = false;
     const marks = this._marks.lines();
-    this.removeAll();
+    this._removeAll();
     // When the script has gone, they have not come back from its file.
     for (const breakpoint of marks.values()) if (!breakpoint.isRemoved()) breakpoint.remove();
     for (const [line, breakpoint] of marks)
       this._manager.restoreBreakpoint(this._file, line, breakpoint.condition(), breakpoint.enabled());
+    this._showBreakpoints();
   }
 
   private _didMergeToVM(): void {
     if (!this._isMuted) this._showBreakpoints();
-    // Else edits are being discarded, and the editor has yet to hear of it: its marks stand in the wrong text.
-    else if (this._frame.textEditor.isClean()) this._restore();
+    // Else the editor has yet to hear of its new text: its marks stand in the wrong one.
+    else if (this._frame.textEditor.text() === this._file.workingCopy()) this._restore();
   }
 
   private _updateScriptFile(): void {
     const hadScriptFile = this._scriptFile !== null;
     this._followScriptFile(this._file.scriptFile());
-    if (hadScriptFile && !this._file.isDirty()) this._restore();
+    if (this._isOtherCode()) this._mute();
+    else if (hadScriptFile && !this._file.isDirty()) this._restore();
     if (this._frame.loaded) this._scriptFile?.checkMapping();
   }
 

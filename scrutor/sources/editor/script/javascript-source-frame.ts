@@ -10,6 +10,7 @@ import { resourceTypes } from '../../../network/resource-type.ts';
 import { SourcesPanelDescriptor } from '../../../shell/descriptors/sources-panel-descriptor.ts';
 import { KeyboardShortcut } from '../../../ui/input/keyboard-shortcut.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import { projectTypes } from '../../../workspace/project-delegate.ts';
 import type { PresentationMessage, UISourceCode } from '../../../workspace/ui-source-code.ts';
 import { UISourceCodeFrame } from '../ui-source-code-frame.ts';
 import { BreakpointGutter } from './breakpoint-gutter.ts';
@@ -79,8 +80,8 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     this._breakpoints.textWasSet();
   }
 
-  protected override onUISourceCodeContentChanged(): void {
-    this._breakpoints.removeAll();
+  protected override showOtherText(text: string | null): void {
+    this._breakpoints.keepLines(() => super.showOtherText(text));
   }
 
   protected override onWorkingCopyChanged(): void {
@@ -122,7 +123,10 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
       contextMenu.appendItem(menuTitle('Evaluate in Console', 'Evaluate in console'), () =>
         Velsor.evaluateInConsole(selected),
       );
-    } else if (!file.isEditable() && file.contentType() === resourceTypes.Script) {
+    } else if (
+      file.project().type() === projectTypes.Debugger &&
+      file.contentType() === resourceTypes.Script
+    ) {
       contextMenu.appendItem(menuTitle('Live Edit', 'Live edit'), () => {
         const copy = Velsor.liveEditSupport.uiSourceCodeForLiveEdit(file);
         this._scriptsPanel.showUISourceCode(copy, lineNumber);
