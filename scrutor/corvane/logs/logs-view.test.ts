@@ -61,12 +61,15 @@ describe('log', () => {
 
   test('narrows down to levels, shows others as they come, and can be cleared', async () => {
     await push('no list');
-    await push([{ level: 'D' }, null, { level: 'E', text: '<b>%s</b>' }, { level: 'F' }]);
-    expect(column(0)).toEqual(['D', 'E', 'F']);
+    await push([{ level: 'D' }, null, { level: 'E', text: '<b>%s</b>' }, { level: 'F' }, { level: 'X' }]);
+    expect(column(0)).toEqual(['D', 'E', 'F', 'X']);
     click('ERROR');
     await nextFrame();
-    expect(rowTexts()).toEqual([['E', '', '', '', '', '<b>%s</b>']]);
-    expect(summary()).toContain('3 log entries');
+    expect(rowTexts()).toEqual([
+      ['E', '', '', '', '', '<b>%s</b>'],
+      ['F', '', '', '', '', ''],
+    ]);
+    expect(summary()).toContain('4 log entries');
 
     click('Clear');
     await nextFrame();

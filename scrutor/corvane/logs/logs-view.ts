@@ -28,6 +28,8 @@ const levels: ReadonlyMap<unknown, string> = new Map([
   ['I', 'INFO'],
   ['W', 'WARN'],
   ['E', 'ERROR'],
+  // Fatal: whoever looks for errors must not miss the worst.
+  ['F', 'ERROR'],
 ]);
 
 /** When more entries than this are held, the oldest go, several at once, before the next one is added. */
@@ -47,7 +49,7 @@ export class LogsView extends PhoneListView<LogEntry> {
         UIString('Use %s Click to select multiple levels.', multiSelectKey()),
         'Verbose',
         UIString('Verbose'),
-        levels.values(),
+        new Set(levels.values()),
       ),
       scopeOf: ({ level }) => levels.get(level),
       toggleTitle: UIString('Capture logcat'),
