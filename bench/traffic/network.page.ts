@@ -91,7 +91,7 @@ export async function saveArchive(count: number, bodyLength: number) {
 export function findLinks(length: number) {
   const times = ['a', 'ab://', 'www,', '.', ':1'].map(piece => {
     const text = piece.repeat(length / piece.length);
-    return { find: best(() => [...urlsInText(text)]), match: best(() => text.match(/\w+/g)) };
+    return { find: best(() => [...urlsInText(text, () => false)]), match: best(() => text.match(/\w+/g)) };
   });
   return times.reduce((a, b) => (b.find > a.find ? b : a));
 }

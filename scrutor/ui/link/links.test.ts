@@ -26,6 +26,13 @@ test('addresses in a text', () => {
     ['http://10.0.0.2:8080', 'http://10.0.0.2:8080', 'http://10.0.0.2:8080'],
     ['http://me:pw@[::1]:8080/a.js:3', 'http://me:pw@[::1]:8080/a.js:3', 'http://me:pw@[::1]:8080/a.js', 2],
     ['www.h.org:81', 'www.h.org:81', 'http://www.h.org:81'],
+    ['http://h/?from=2024-05-01T10:30:00', 'http://h/?from=2024-05-01T10:30:00'],
+    ['http://h/#t=1:30', 'http://h/#t=1:30'],
+    ['http://h/known.js?v=3:12:5', 'http://h/known.js?v=3:12:5', 'http://h/known.js?v=3', 11, 4],
+    ['http://h/known.js?v=3:12', 'http://h/known.js?v=3:12', 'http://h/known.js?v=3', 11],
+    ['http://h/straße/東京/12。', 'http://h/straße/東京/12'],
+    ['metadata:ready'],
+    ['awww.cute'],
     ['ws://h/abcdef'],
     ['1http://h/a', 'http://h/a', 'http://h/a'],
     ['a://b http://hi'],
@@ -33,8 +40,8 @@ test('addresses in a text', () => {
     ['ws://h/?to=www.h.org', 'www.h.org', 'http://www.h.org'],
     ['mywww.data://h/a', 'mywww.data://h/a', 'mywww.data://h/a'],
   ];
-  for (const [text, title, url, lineNumber, columnNumber] of cases) {
-    const found = [...urlsInText(text)];
+  for (const [text, title, url = title, lineNumber, columnNumber] of cases) {
+    const found = [...urlsInText(text, url => url.includes('known'))];
     const expected =
       title === undefined ? [] : [{ start: text.indexOf(title), title, url, lineNumber, columnNumber }];
     expect(found, text).toEqual(expected);
@@ -50,7 +57,7 @@ test.for([
   ['www.,', 1],
   [':1', 0],
 ] as const)('a megabyte of "%s" without a blank is read to its end', ([piece, count]) => {
-  expect([...urlsInText(piece.repeat(1_000_000 / piece.length))]).toHaveLength(count);
+  expect([...urlsInText(piece.repeat(1_000_000 / piece.length), () => true)]).toHaveLength(count);
 });
 
 test('a text keeps every character, and its links say where they lead', () => {

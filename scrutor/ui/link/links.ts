@@ -35,7 +35,8 @@ export function linkifyStringAsFragmentWithCustomLinkifier(
 ): DocumentFragment {
   const fragment = document.createDocumentFragment();
   let end = 0;
-  for (const { start, title, url, lineNumber, columnNumber } of urlsInText(text)) {
+  const found = urlsInText(text, url => !isExternalURL(url));
+  for (const { start, title, url, lineNumber, columnNumber } of found) {
     fragment.append(text.slice(end, start), linkifier(title, url, lineNumber, columnNumber));
     end = start + title.length;
   }
