@@ -33,3 +33,30 @@ test("copying puts exactly the text on the clipboard, and leaves the user's own 
   expect(await pageCopies.evaluate(seen => seen.length)).toBe(1);
   expect(await field.inputValue()).toBe('ownown');
 });
+
+test('a selection of thousands of lines is copied whole', async ({ phone, open }) => {
+  const page = await open();
+  await phone.command('Network.canClearBrowserCookies');
+  await page.locator('.toolbar #tab-console').click();
+  const lines = Array.from({ length: 5000 }, (_, index) => `line ${index};`);
+  phone.push({ method: 'Network.corvaneConsoleMessages', params: { messages: lines } });
+  const row = (index: number) => page.locator('.console-message', { hasText: lines[index] });
+  const list = page.locator('#console-messages');
+  await row(4999).waitFor();
+  await list.evaluate(element => element.scrollTo(0, 0));
+  await row(9).dblclick({ position: { x: 32, y: 8 } });
+  await expect
+    .poll(async () => {
+      await list.evaluate(element => element.scrollTo(0, element.scrollHeight * 0.8 - 200));
+      return row(3999).isVisible();
+    })
+    .toBe(true);
+  await row(3999).click({ position: { x: 500, y: 8 }, modifiers: ['Shift'] });
+  await page.keyboard.press('ControlOrMeta+C');
+
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  await page.locator('body > textarea').focus();
+  await page.keyboard.press('ControlOrMeta+V');
+  const pasted = await page.locator('body > textarea').inputValue();
+  expect(pasted.split('\n')).toEqual(['line 9;', ...lines.slice(10, 4000)]);
+});

@@ -8,6 +8,7 @@ import { startModels, type TestBackend } from '../network/testing.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
+import { selectedText } from '../ui/text/selected-text.ts';
 import { View } from '../ui/view/view.ts';
 import { ConsoleView } from './console-view.ts';
 
@@ -239,24 +240,32 @@ describe('long lists', () => {
     }
   });
 
-  test('selected text stays in the page as a whole', async () => {
-    push(...numbered(1000));
+  test('a selection is copied with the rows that are not in the page', async () => {
+    const [first, ...others] = numbered(1000);
+    push(first);
+    report({ type: 'startGroup', text: 'group' });
+    push(...others);
+    report({ text: 'placed', url: 'http://shop.test/a.js', line: 3 }, { type: 'endGroup', text: '' });
+    push('last');
     await drawn();
     scroller().scrollTop = 0;
     await drawn();
-    const textNode = (text: string) =>
+    const rowOf = (text: string) =>
       [...view.element.querySelectorAll('.console-message')].find(row => row.textContent === text)!;
-    getSelection()!.setBaseAndExtent(textNode('line 3'), 0, textNode('line 4'), 1);
-    scroller().scrollTop = 10000;
+    await userEvent.dblClick(rowOf('line 4'), { position: { x: 50, y: 10 } });
+    view.messagesElement.scrollTop = 1_000_000;
     await drawn();
-    getSelection()!.extend(textNode('line 500'), 1);
-    scroller().scrollTop = 10010;
-    await drawn();
-    expect(getSelection()!.toString().trim().split(/\n+/)).toEqual(numbered(501).slice(3));
-    getSelection()!.removeAllRanges();
-    scroller().scrollTop = 10000;
+    getSelection()!.extend(rowOf('last').querySelector('.console-message-text > span')!.firstChild!, 2);
+    scroller().scrollTop = 10_000;
     await drawn();
     expect(rows().length).toBeLessThan(100);
+    const placed = 'placed shop.test/a.js:3';
+    expect(selectedText().split('\n')).toEqual([...numbered(1000).slice(4), placed, 'la']);
+
+    // A filter takes the row away in which the selection began.
+    await filterBy('9');
+    expect(selectedText().split('\n').slice(0, 3)).toEqual(['line 9', 'line 19', 'line 29']);
+    getSelection()!.removeAllRanges();
   });
 });
 

@@ -1,5 +1,7 @@
-import { createElementWithClass, isScrolledToBottom } from '../foundation/page/elements.ts';
+import { createChild, createElementWithClass, isScrolledToBottom } from '../foundation/page/elements.ts';
 import { isSelfOrAncestor } from '../foundation/page/nodes.ts';
+import { RowSelection, type SelectableRows } from '../ui/text/row-selection.ts';
+import { textToCopy } from '../ui/text/selected-text.ts';
 import type { ConsoleRow } from './console-row.ts';
 
 /** Rows drawn above and below the view, so that a fast scroll shows no gap. */
@@ -27,6 +29,7 @@ export class RowList {
   private _isAtEnd = true;
   /** Until the next scroll what the user has opened keeps its place, though its content may come late. */
   private _isPlaceHeld = false;
+  private readonly _selection: RowSelection<ConsoleRow>;
 
   constructor(private readonly _scroller: HTMLElement) {
     _scroller.addEventListener('scroll', () => {
@@ -42,6 +45,7 @@ export class RowList {
       this._isAtEnd = false;
     };
     this.element.addEventListener('click', hold, true);
+    this._selection = new RowSelection(this._selectableRows(), _scroller);
     // Rows grow and shrink as their objects are opened, closed or filled in.
     new ResizeObserver(() => this.scheduleUpdate()).observe(this.element);
   }
@@ -52,6 +56,12 @@ export class RowList {
 
   /** Rows that were in the list before stay as they are, open objects included. */
   setRows(rows: ConsoleRow[]): void {
+    const staying = new Set(rows);
+    this._selection.rowsLeave((end, step) => {
+      let row: ConsoleRow | undefined = end;
+      while (row && !staying.has(row)) row = this._neighbour(row, step);
+      return row;
+    });
     this._rows = rows;
     this._haveRowsChanged = true;
     this.scheduleUpdate();
@@ -116,6 +126,7 @@ export class RowList {
     this._fillGaps();
     measure(added);
     if (added.length) this._fillGaps();
+    this._selection.settle();
 
     if (this._isAtEnd) {
       scroller.scrollTop = scroller.scrollHeight;
@@ -125,17 +136,46 @@ export class RowList {
     if (Math.abs(place - scroller.scrollTop) >= 1) scroller.scrollTop = place;
   }
 
-  /** What the user has selected or is busy with stays in the page, so that it can be copied as a whole. */
+  /** What the user is busy with stays in the page, and so do the ends of a selection. */
   private _heldStretches(): Stretch[] {
-    const selection = document.getSelection();
-    const range = selection && !selection.isCollapsed ? selection.getRangeAt(0) : undefined;
     const focused = document.activeElement;
-    const selected = this._drawn.filter(({ element }) => range?.intersectsNode(element!));
     const busy = this._drawn.filter(({ element }) => isSelfOrAncestor(element!, focused));
-    return [selected, busy]
-      .filter(held => held.length)
-      .map((held): Stretch => [this._rows.indexOf(held[0]), this._rows.indexOf(held.at(-1)!)])
-      .filter(([first, last]) => first >= 0 && last >= 0);
+    return [...busy, ...this._selection.rowsToKeep()]
+      .map(row => this._rows.indexOf(row))
+      .filter(place => place >= 0)
+      .map((place): Stretch => [place, place]);
+  }
+
+  private _selectableRows(): SelectableRows<ConsoleRow> {
+    return {
+      element: this.element,
+      rowOf: node => this._drawn.find(({ element }) => isSelfOrAncestor(element!, node)),
+      elementOf: ({ element }) => element,
+      isDisplayed: row => this._rows.includes(row),
+      neighbour: (row, step) => this._neighbour(row, step),
+      rowsFrom: row => this._rows.slice(row ? this._rows.indexOf(row) : 0),
+      textToCopy: row => this._textToCopy(row),
+      update: () => this.update(),
+    };
+  }
+
+  private _textToCopy(row: ConsoleRow): string {
+    const { entry, element } = row;
+    if (entry.plainText !== undefined) return entry.plainText;
+    if (element) return textToCopy(element);
+    // Only in the page an element has the styles that tell what makes a line. Undisplayed, it is not laid out.
+    const shelf = createChild(this.element, 'div', 'hidden');
+    shelf.append(entry.toMessageElement());
+    entry.wasShown();
+    const text = textToCopy(entry.toMessageElement());
+    entry.willHide();
+    shelf.remove();
+    return text;
+  }
+
+  private _neighbour(row: ConsoleRow, step: 1 | -1): ConsoleRow | undefined {
+    const index = this._rows.indexOf(row);
+    return index < 0 ? undefined : this._rows[index + step];
   }
 
   /** Leaves the elements alone that stay. Returns the rows that are new in the page. */

@@ -5,6 +5,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
+import { setWholeText } from '../ui/text/whole-text.ts';
 import { createSpansForNodeTitle } from './node-title.ts';
 import './formatted-values.css';
 import './object-property-tree.css';
@@ -16,15 +17,21 @@ type ReadCallback = (value: RemoteObject | null, wasThrown: boolean) => void;
 
 export function createNameElement(property: RemoteObjectProperty<ObjectHandle>): HTMLElement {
   const element = createElementWithClass('span', 'name');
-  element.textContent = quoteUnclearName(property.name);
+  writeName(element, property.name);
   element.classList.toggle('dimmed', !property.enumerable);
   element.classList.toggle('properties-accessor-property-name', property.isAccessorProperty());
   return element;
 }
 
 /** Quotes a name whose ends could not be seen otherwise, and keeps it on one line. */
-export function quoteUnclearName(name: string): string {
-  return /^\s|\s$|^$|\n/.test(name) ? `"${inOneLine(name)}"` : name;
+export function writeName(element: HTMLElement, name: string): void {
+  writeInOneLine(element, /^\s|\s$|^$|\n/.test(name) ? `"${name}"` : name);
+}
+
+/** Copied, the text has its lines again, and the rest of what is `shown`. */
+export function writeInOneLine(element: HTMLElement, text: string, shown = text): void {
+  element.textContent = shown.replaceAll('\n', '↵');
+  setWholeText(element, text);
 }
 
 export function createSeparator(): HTMLElement {
@@ -53,8 +60,9 @@ export function createValueElement(
     return { element };
   }
   if (type === 'string') {
-    element.textContent = `"${inOneLine(trimEnd(description, shownCharacters))}"`;
-    return { element, fullText: `"${description}"` };
+    const fullText = `"${description}"`;
+    writeInOneLine(element, fullText, `"${trimEnd(description, shownCharacters)}"`);
+    return { element, fullText };
   }
   if (type === 'function') {
     element.textContent = trimEnd(/.*/.exec(description)![0].trimEnd(), shownCharacters);
@@ -86,8 +94,4 @@ export function createRemoteObjectAccessorPropertySpan(
     object.getProperty(propertyPath, callback);
   });
   return root;
-}
-
-function inOneLine(text: string): string {
-  return text.replaceAll('\n', '↵');
 }

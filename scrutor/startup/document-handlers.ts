@@ -9,6 +9,8 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { selectAllRows } from '../ui/text/row-selection.ts';
+import { selectedText } from '../ui/text/selected-text.ts';
 import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import { openConsole } from './frontend-console.ts';
 import { documentClick, documentMiddleClick } from './links.ts';
@@ -20,6 +22,8 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('keydown', documentKeyDown, true);
   doc.addEventListener('keydown', postDocumentKeyDown);
   doc.addEventListener('copy', documentCopy);
+  doc.addEventListener('dragstart', documentDragStart);
+  doc.addEventListener('selectstart', selectAllRows);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   doc.addEventListener('click', documentClick, true);
   doc.addEventListener('auxclick', documentMiddleClick, true);
@@ -109,6 +113,23 @@ function toggleDrawer(): void {
 
 function documentCopy(event: ClipboardEvent): void {
   Velsor.scrutorView.currentPanel()?.handleCopyEvent?.(event);
+  if (!event.defaultPrevented && handOverSelection(event, event.clipboardData)) event.preventDefault();
+}
+
+/** The target is a text when it is the selection that is dragged. */
+function documentDragStart(event: DragEvent): void {
+  if (event.target instanceof Text) handOverSelection(event, event.dataTransfer);
+}
+
+/** What is selected in a field is nothing but its text, which the browser or the editor hands over itself. */
+function handOverSelection({ target }: Event, data: DataTransfer | null): boolean {
+  const element = target instanceof Element ? target : (target as Node).parentElement;
+  if (!data || element?.closest('input, textarea, [contenteditable], [role="textbox"]')) return false;
+  const text = selectedText();
+  if (!text) return false;
+  data.clearData();
+  data.setData('text/plain', text);
+  return true;
 }
 
 /** A view that has shown a menu of its own has handled the event. */

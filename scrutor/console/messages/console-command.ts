@@ -20,6 +20,10 @@ export class ConsoleCommand extends ConsoleMessage implements ConsoleEntry {
     return this.text;
   }
 
+  get plainText(): string {
+    return this.text;
+  }
+
   toMessageElement(): HTMLElement {
     if (this._element) return this._element;
     this._element = createElementWithClass('div', 'console-user-command');

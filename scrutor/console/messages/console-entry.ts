@@ -3,6 +3,8 @@ import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 /** What the console view asks of whatever it lists: messages, and the commands that the user has typed. */
 export interface ConsoleEntry extends ConsoleMessage {
   originatingCommand?: ConsoleEntry;
+  /** All that the row shows, when that is one text and nothing else. */
+  readonly plainText: string | undefined;
   /** The entry's row. The same one each time while it is in the page. */
   toMessageElement(): HTMLElement;
   /** The row has come into the page. */

@@ -175,14 +175,18 @@ describe('sources', () => {
   });
 });
 
-test.for([
-  ['short http://a.test/b'],
-  [`long words ${'word '.repeat(60)} http://a.test/b`],
-  [`a long address http://a.test/${'x'.repeat(300)}, and more`],
-  [`${'y'.repeat(200)} www.a.test/${'x'.repeat(200)}`],
-])('searches what is shown, without drawing it: %s', ([text]) => {
-  const message = new ConsoleMessageImpl('network', 'log', text);
-  expect(message.message).toBe(textOf(new ConsoleMessageImpl('network', 'log', text)));
+test('a long address is drawn short, and found and marked as it is', () => {
+  const address = `http://a.test/${'x'.repeat(100)}token=7${'x'.repeat(100)}`;
+  const plain = new ConsoleMessageImpl('network', 'log', `see ${address}`);
+  const placed = log(`see ${address}`);
+  placed.url = 'http://shop.test/a.js';
+  for (const message of [plain, placed]) {
+    expect(message.message).toBe(`see ${address}`);
+    expect(message.matchesRegex(/token=7/g)).toBe(true);
+    expect(textOf(message)).toContain('…');
+    message.highlightSearchResults(/token=7/g);
+    expect(message.toMessageElement().querySelector('.highlighted-search-result')?.textContent).toBe('…');
+  }
 });
 
 test('marks of a search come and go without touching anything else', () => {

@@ -12,9 +12,10 @@ import {
   MessageType,
 } from '../../runtime/console/console-message.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { wholeTextOf } from '../../ui/text/whole-text.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';
 import type { ConsoleTable } from './console-table.ts';
-import { type FormattedMessage, formatMessage, isPlainText, plainTextOf } from './message-body.ts';
+import { type FormattedMessage, formatMessage, isPlainText } from './message-body.ts';
 import { describeMessage, isSameMessage } from './message-text.ts';
 import { SearchMarks } from './search-marks.ts';
 
@@ -80,8 +81,12 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
   }
 
   get message(): string {
-    this._message ??= plainTextOf(this) ?? this._format().body.textContent;
+    this._message ??= this.plainText ?? wholeTextOf(this._format().body);
     return this._message;
+  }
+
+  get plainText(): string | undefined {
+    return isPlainText(this) ? this.text : undefined;
   }
 
   /** The row's content: text, link, and the stack trace where it is shown. */
@@ -145,7 +150,7 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
     if (regex.test(this.message)) return true;
     const link = isPlainText(this) ? undefined : this._format().link;
     regex.lastIndex = 0;
-    return Boolean(link && regex.test(link.textContent));
+    return Boolean(link && regex.test(wholeTextOf(link)));
   }
 
   highlightSearchResults(regex: RegExp): void {

@@ -1,5 +1,4 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import {
@@ -13,9 +12,7 @@ import {
   linkifyRequestAsNode,
   linkifyStringAsFragmentWithCustomLinkifier,
   linkifyURLAsNode,
-  maxLengthForDisplayedURLs,
 } from '../../ui/link/links.ts';
-import { urlsInText } from '../../ui/link/urls-in-text.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
@@ -43,42 +40,11 @@ export function formatMessage(message: ConsoleMessageImpl): FormattedMessage {
   return { element, body, link };
 }
 
-/**
- * What the user reads of a message that is one text and nothing else; none for all others. Such a message can
- * be searched without its elements.
- */
-export function plainTextOf(message: ConsoleMessageImpl): string | undefined {
-  return isPlainText(message) ? textWithShortURLs(message.text) : undefined;
-}
-
+/** Whether the message is one text and nothing else. It can be searched and copied without its elements. */
 export function isPlainText(message: ConsoleMessageImpl): boolean {
   if (message.type !== MessageType.Log || message.url || message.stackTrace?.length) return false;
   if (message.source === MessageSource.Network) return !message.request();
   return !message.parameters;
-}
-
-/** As `linkifyStringAsFragment` shows the text. */
-function textWithShortURLs(text: string): string {
-  if (!hasLongWord(text)) return text;
-  let shown = '';
-  let end = 0;
-  for (const { start, title } of urlsInText(text)) {
-    if (title.length <= maxLengthForDisplayedURLs) continue;
-    shown += text.slice(end, start) + trimMiddle(title, maxLengthForDisplayedURLs);
-    end = start + title.length;
-  }
-  return shown + text.slice(end);
-}
-
-/** Saves the search for addresses in nearly all texts: no address reaches over a blank. */
-function hasLongWord(text: string): boolean {
-  let start = 0;
-  while (text.length - start > maxLengthForDisplayedURLs) {
-    const end = text.indexOf(' ', start);
-    if (end < 0 || end - start > maxLengthForDisplayedURLs) return true;
-    start = end + 1;
-  }
-  return false;
 }
 
 function createBody(message: ConsoleMessageImpl): HTMLElement {

@@ -4,6 +4,7 @@ import {
   highlightSearchResults,
   revertDomChanges,
 } from '../../ui/text/highlighting.ts';
+import { drawnRanges, wholeTextOf } from '../../ui/text/whole-text.ts';
 
 /** Marks in one text. Some ten thousand would take seconds, and no more than these are looked at. */
 const maxMarks = 1000;
@@ -17,11 +18,11 @@ export class SearchMarks {
       if (!element) continue;
       regex.lastIndex = 0;
       const ranges: SourceRange[] = [];
-      for (const { 0: match, index } of element.textContent.matchAll(regex)) {
+      for (const { 0: match, index } of wholeTextOf(element).matchAll(regex)) {
         if (ranges.length === maxMarks) break;
         ranges.push(new SourceRange(index, match.length));
       }
-      highlightSearchResults(element, ranges, this._changes);
+      highlightSearchResults(element, drawnRanges(element, ranges), this._changes);
     }
   }
 

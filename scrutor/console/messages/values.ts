@@ -4,10 +4,15 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { appendNodeTree } from '../../nodes/node-tree.ts';
 import { createSpansForNodeTitle } from '../../objects/node-title.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
-import { createRemoteObjectAccessorPropertySpan, quoteUnclearName } from '../../objects/property-row.ts';
+import {
+  createRemoteObjectAccessorPropertySpan,
+  writeInOneLine,
+  writeName,
+} from '../../objects/property-row.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { ObjectPreview, PropertyPreview } from '../../runtime/objects/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
+import { setWholeText } from '../../ui/text/whole-text.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */
@@ -92,7 +97,7 @@ function appendPreview(
   for (const [index, property] of properties.entries()) {
     if (index) title.append(', ');
     if (!isArray || property.name !== String(index)) {
-      createChild(title, 'span', 'name').textContent = quoteUnclearName(property.name);
+      writeName(createChild(title, 'span', 'name'), property.name);
       title.append(': ');
     }
     title.append(formatPreviewedProperty(message, object, [property]));
@@ -113,20 +118,19 @@ export function formatPreviewedProperty(
   return createGetterButton(message, object, names, false);
 }
 
-function formatPreview(type: string, subtype?: string, text = ''): HTMLElement {
+function formatPreview(type: string, subtype?: string, text = '', shown = text): HTMLElement {
   const element = createElementWithClass('span', `console-formatted-${type}`);
   if (type === 'function') {
     element.textContent = 'function';
-  } else if (subtype === 'regexp') {
-    element.classList.add('console-formatted-string');
-    element.textContent = text;
   } else if (subtype === 'node' && text) {
     element.classList.add('console-formatted-preview-node');
     createSpansForNodeTitle(element, text);
   } else if (type === 'string') {
-    element.textContent = `"${text.replaceAll('\n', '↵')}"`;
+    writeInOneLine(element, `"${text}"`, `"${shown}"`);
   } else {
-    element.textContent = text;
+    if (subtype === 'regexp') element.classList.add('console-formatted-string');
+    element.textContent = shown;
+    setWholeText(element, text);
   }
   return element;
 }
@@ -202,5 +206,5 @@ function createGetterButton(
 
 function formatGetterValue({ type, subtype, description }: RemoteObject): HTMLElement {
   const trim = type === 'string' || subtype === 'regexp' ? trimMiddle : trimEnd;
-  return formatPreview(type, subtype, trim(description, maxGetterValueLength));
+  return formatPreview(type, subtype, description, trim(description, maxGetterValueLength));
 }

@@ -1,5 +1,6 @@
 import { enableStyleClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { setWholeText, wholeTextOf } from '../../ui/text/whole-text.ts';
 import type { DataGrid } from './data-grid.ts';
 import { gridHeight, type ListedRow, type RowBlock } from './rows/row-list.ts';
 import { listChildren, listRow, unlistChildren, unlistRow } from './rows/row-tree.ts';
@@ -228,6 +229,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
       content.appendChild(value);
     } else {
       content.textContent = this.cellText(columnIdentifier);
+      setWholeText(content, String(this.data[columnIdentifier] ?? ''));
       if (this.dataGrid!.columns.get(columnIdentifier)?.longText) content.title = content.textContent;
     }
     if (columnIdentifier === this.dataGrid!.disclosureColumnIdentifier) {
@@ -242,6 +244,22 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     const text = String(this.data[columnIdentifier] ?? '');
     const limit = this.dataGrid?.columns.get(columnIdentifier)?.maxTextLength;
     return limit && text.length > limit ? `${text.slice(0, limit)}…` : text;
+  }
+
+  /** The whole row as it is copied, whether it is in the page or not: a line of cells. */
+  textToCopy(): string {
+    const texts = this.dataGrid!.visibleColumns().map(({ identifier }) => this.cellTextToCopy(identifier));
+    while (texts.at(-1) === '') texts.pop();
+    return texts.join('\t');
+  }
+
+  /** To be overridden by rows that write their cells later than `createCell`. */
+  protected cellTextToCopy(columnIdentifier: string): string {
+    return wholeTextOf(this.cellInPage(columnIdentifier) ?? this.createCell(columnIdentifier));
+  }
+
+  protected cellInPage(columnIdentifier: string): HTMLTableCellElement | undefined {
+    return [...(this._element?.cells ?? [])].find(cell => columnOf(cell) === columnIdentifier);
   }
 
   /** An empty cell of the column. */

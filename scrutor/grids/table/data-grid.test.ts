@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { selectedText } from '../../ui/text/selected-text.ts';
 import { View } from '../../ui/view/view.ts';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
@@ -219,6 +220,32 @@ test('what a person holds stays: the focus, a selection, and rows that did not c
   expect(textsOf(grid, 'number').slice(0, 9)).toEqual(['0', '6', '2', '3', '4', '5', '7', '1', '8']);
   expect(getSelection()!.toString()).toBe('3');
   getSelection()!.removeAllRanges();
+});
+
+test('a selection spans the rows between its ends, whichever of them come and go', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000));
+  await settle();
+  await userEvent.dblClick(page.getByText('3', { exact: true }), { position: { x: 3, y: 5 } });
+  grid.scrollContainer.scrollTop = 10_000;
+  await settle();
+  const spanned = () => selectedText().split('\n').map(Number);
+  getSelection()!.extend(nodes[502].element!.cells[0].querySelector('div')!.firstChild!, 2);
+  expect(spanned()).toEqual([...upTo(502).slice(3), 50]);
+  expect(grid.dataTableBody.querySelectorAll('.revealed').length).toBeLessThan(100);
+
+  // The oldest rows leave one by one, and the selection begins in the first one that stays.
+  for (const node of nodes.slice(0, 100)) grid.rootNode.removeChild(node);
+  await settle();
+  expect(spanned()).toEqual([...upTo(502).slice(100), 50]);
+  NumberNode.hidden = number => number % 10 !== 5;
+  grid.updateFilter();
+  await settle();
+  expect(spanned()).toEqual(upTo(502).filter(number => number > 100 && number % 10 === 5));
+
+  // All that was selected goes, though rows above and below stay.
+  for (const node of nodes.slice(101, 510)) grid.rootNode.removeChild(node);
+  await settle();
+  expect(selectedText()).toBe('');
 });
 
 test('keys scroll the list as soon as the grid has the focus, be there a selected row or not', async () => {

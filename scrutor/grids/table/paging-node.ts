@@ -64,6 +64,11 @@ export class ShowMoreDataGridNode extends DataGridNode {
     for (const identifier of others) element.appendChild(this.createTD(identifier));
   }
 
+  /** The mark of a gap. */
+  override textToCopy(): string {
+    return '…';
+  }
+
   /** For owners that dispose every row of a subtree. */
   dispose(): void {}
 }

@@ -1,5 +1,4 @@
 import './resource-websocket-frame-view.css';
-import { trimEnd } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
@@ -19,7 +18,7 @@ type Entry = WebSocketFrame | WebSocketFrameError;
 const followInterval = 500;
 
 /** In characters: more than a row has room for. A frame may hold megabytes. */
-const shownLength = 1000;
+const maxTextLength = 999;
 
 /** What went over a WebSocket, the newest first. */
 export class ResourceWebSocketFrameView extends RequestView {
@@ -42,7 +41,7 @@ export class ResourceWebSocketFrameView extends RequestView {
     this.element.classList.add('resource-websocket');
     this._dataGrid = new DataGrid(
       [
-        { id: 'data', title: UIString('Data'), weight: 68, longText: true },
+        { id: 'data', title: UIString('Data'), weight: 68, longText: true, maxTextLength },
         { id: 'length', title: UIString('Length'), weight: 13, align: 'right' },
         { id: 'time', title: UIString('Time'), weight: 19 },
       ],
@@ -110,7 +109,7 @@ class FrameRow extends DataGridNode {
   constructor(frame: Entry) {
     const { message, length, kind } = describe(frame);
     const time = frame.time > 0 ? new Date(frame.time * 1000).toLocaleTimeString() : '';
-    super({ data: trimEnd(message, shownLength), length: String(length), time });
+    super({ data: message, length: String(length), time });
     this.message = message;
     if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);
   }

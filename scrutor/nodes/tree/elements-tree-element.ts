@@ -180,7 +180,8 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
 
   override onattach(): void {
     const item = this.listItemElement!;
-    item.draggable = true;
+    // Elsewhere than in its panel a node is text among others, to be selected and copied.
+    item.draggable = this.selectable;
     if (this.isClosingTag) item.classList.add('closing-tag');
     if (isShadowRoot(this.node)) item.classList.add('shadow-root');
     this.updateTitle();

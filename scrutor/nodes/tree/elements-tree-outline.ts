@@ -9,6 +9,7 @@ import { type EditingSession, isBeingEdited } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { dropSoftBreaks } from '../../ui/text/whole-text.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import { treeElementOf } from '../../ui/tree/tree-node.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
@@ -58,6 +59,7 @@ export class ElementsTreeOutline extends TreeOutline {
     setPseudoClassCallback?: SetPseudoClassCallback,
   ) {
     super(createElementWithClass('ol', 'elements-tree'));
+    dropSoftBreaks(this.element);
     this._menu = new NodeMenu(contextMenuCallback, setPseudoClassCallback);
     new NodeDragging(this);
     const list = this.element;

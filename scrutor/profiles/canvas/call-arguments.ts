@@ -2,6 +2,7 @@ import './call-arguments.css';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { setWholeText } from '../../ui/text/whole-text.ts';
 import type { CallArgument } from './trace-log.ts';
 
 /** A value in one of the two grids, with what a click or a resting pointer needs to know of it. */
@@ -46,6 +47,7 @@ function createEnumValueElement(enumName: string, enumValue: number): ArgumentEl
 function writeString(element: ArgumentElement, text: string): void {
   const content = createElementWithClass('span', 'canvas-formatted-string');
   content.textContent = trimMiddle(text, maxStringLength);
+  setWholeText(content, text);
   element.append('"', content, '"');
   element.suppressPopover = text.length <= maxStringLength && !/[\r\n]/.test(text);
   if (!element.suppressPopover) element.popoverValue = RemoteObject.fromPrimitiveValue(text);

@@ -11,6 +11,7 @@ import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-de
 import type { ShortcutHandler } from '../../shell/panel.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { setWholeText } from '../../ui/text/whole-text.ts';
 import { createInfoElement, SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { Checkbox } from '../../ui/widgets/checkbox.ts';
 import { Placard } from '../../ui/widgets/placard.ts';
@@ -178,7 +179,9 @@ export class CallFramePlacard extends Placard {
   ) {
     super(callFrame.functionName || UIString('(anonymous function)'), '');
     callFrame.createLiveLocation(uiLocation => {
-      this.subtitle = trimMiddle(uiLocation.linkText(), maxLocationLength);
+      const location = uiLocation.linkText();
+      this.subtitle = trimMiddle(location, maxLocationLength);
+      setWholeText(this.subtitleElement, location);
     });
   }
 }

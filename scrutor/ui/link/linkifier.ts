@@ -4,6 +4,7 @@ import { trimMiddle } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { sanitizeHref } from '../../host/links.ts';
 import type { LiveLocation, LiveLocationDelegate, UILocation } from '../../workspace/locations.ts';
+import { setWholeText } from '../text/whole-text.ts';
 import {
   linkifyResourceAsNode,
   linkifyURLAsNode,
@@ -23,6 +24,7 @@ export class DefaultLinkFormatter implements LinkifierFormatter {
   formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
     const text = uiLocation.linkText();
     anchor.textContent = this._maxLength ? trimMiddle(text, this._maxLength) : text;
+    setWholeText(anchor, text);
     anchor.title = `${uiLocation.uiSourceCode.originURL()}:${uiLocation.lineNumber + 1}`;
   }
 }

@@ -4,6 +4,7 @@ import { sanitizeHref } from '../../host/links.ts';
 import { formatLinkText, resourceForURL } from '../../network/page/url-display.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { setWholeText } from '../text/whole-text.ts';
 import { urlsInText } from './urls-in-text.ts';
 
 /** What a link says to those who follow it. Line and column count from 0. */
@@ -76,6 +77,7 @@ export function linkifyURLAsNode(
   link.className = classes ? `${classes} ${kind}` : kind;
   if (tooltipText !== '') link.title = tooltipText ?? url;
   link.textContent = trimMiddle(linkText || url, maxLengthForDisplayedURLs);
+  setWholeText(link, linkText || url);
   // For any other scheme the browser would start whatever program is registered for it.
   if (isExternal && /^https?:/i.test(url)) {
     link.target = '_blank';

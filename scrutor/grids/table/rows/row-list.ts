@@ -73,6 +73,16 @@ export class RowList<Row extends ListedRow> {
     }
   }
 
+  /** A displayed row, or the first one, and those behind it. */
+  *displayedFrom(row: Row | undefined): IterableIterator<Row> {
+    if (!row) {
+      yield* this.displayed();
+      return;
+    }
+    yield row;
+    for (const next of this.after(row)) if (next._listedHeight !== 0) yield next;
+  }
+
   /** The rows behind a listed one, those that are filtered out too. */
   *after(row: Row): IterableIterator<Row> {
     let block: RowBlock<Row> | undefined = this._blockOf(row);

@@ -1,8 +1,10 @@
 import { createElementWithClass, isScrolledToBottom } from '../../../foundation/page/elements.ts';
 import { safely } from '../../../foundation/safely.ts';
+import { RowSelection } from '../../../ui/text/row-selection.ts';
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
 import { ScrollScale } from './scroll-scale.ts';
+import { selectableRowsOf } from './selectable-rows.ts';
 
 /** Rows drawn beyond each edge of the view, so that a fast scroll shows no gap. */
 const rowsBeyondView = 20;
@@ -62,8 +64,7 @@ export class RowWindow {
   private _wasAtEnd = true;
   /** The next write is to leave out the rows that are not in view. */
   private _isJump = false;
-  /** A selection of text has begun in a row since there was none. */
-  private _mayHoldSelection = false;
+  private readonly _selection: RowSelection<DataGridNode>;
 
   constructor(
     private readonly _grid: DataGrid,
@@ -74,9 +75,7 @@ export class RowWindow {
     this._scale = new ScrollScale(_scroller);
     _scroller.appendChild(this._foot);
     _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
-    _body.addEventListener('selectstart', () => {
-      this._mayHoldSelection = true;
-    });
+    this._selection = new RowSelection(selectableRowsOf(_grid, _body), _grid.element);
   }
 
   /** The page no longer shows what the grid holds. */
@@ -153,13 +152,16 @@ export class RowWindow {
     this.markStale();
   }
 
-  /** Keeps the view's place when the row that holds it is about to leave the list. */
+  /** Keeps the view's place and the selection when rows that hold them are about to leave the list. */
   rowsLeave(first: DataGridNode, last: DataGridNode): void {
-    if (!this._anchor) return;
     const { rows } = this._grid;
-    const place = rows.placeOf(this._anchor);
-    if (place < rows.placeOf(first) || place > rows.placeOf(last)) return;
-    this._anchor = rows.neighbour(last, 1) ?? rows.neighbour(first, -1);
+    const leaves = (row: DataGridNode) => {
+      const place = rows.placeOf(row);
+      return place >= rows.placeOf(first) && place <= rows.placeOf(last);
+    };
+    const behind = (step: 1 | -1) => rows.neighbour(step > 0 ? last : first, step);
+    this._selection.rowsLeave((row, step) => (leaves(row) ? behind(step) : row));
+    if (this._anchor && leaves(this._anchor)) this._anchor = behind(1) ?? behind(-1);
   }
 
   /** The rows have a new order: the view stays at its offset, whatever it shows now. */
@@ -210,6 +212,7 @@ export class RowWindow {
     this._isWriting = true;
     try {
       this._showFrom(this._place());
+      this._selection.settle();
       this._findAnchor();
     } finally {
       this._isWriting = false;
@@ -278,16 +281,12 @@ export class RowWindow {
 
   /** Rows that lose something when they leave the page: an edit, the focus, an end of the selection. */
   private _heldRows(): DataGridNode[] {
-    const nodes: (Node | null | undefined)[] = [this._grid.editingNode?._element, document.activeElement];
-    // Asking for the ends of the selection lays out the page, so it is asked only when there may be one.
-    const selection = this._mayHoldSelection ? getSelection() : null;
-    this._mayHoldSelection = selection?.isCollapsed === false;
-    if (this._mayHoldSelection) nodes.push(selection!.anchorNode, selection!.focusNode);
-    const held: DataGridNode[] = [];
-    for (const node of nodes) {
-      const row = node && this._body.contains(node) && this._grid.dataGridNodeFromNode(node);
-      if (row) held.push(row);
-    }
+    const { editingNode } = this._grid;
+    const held = this._selection.rowsToKeep();
+    if (editingNode?._element) held.push(editingNode);
+    const focused = document.activeElement;
+    const row = this._body.contains(focused) && this._grid.dataGridNodeFromNode(focused!);
+    if (row) held.push(row);
     return held;
   }
 

@@ -4,6 +4,7 @@ import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { Linkifier } from '../../../ui/link/linkifier.ts';
 import { linkifyRequestAsNode, linkifyResourceAsNode, type ResourceLink } from '../../../ui/link/links.ts';
+import { wholeTextOf } from '../../../ui/text/whole-text.ts';
 import { showPreview } from './image-previews.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
 import { textWidth } from './text-width.ts';
@@ -38,6 +39,14 @@ export function writeText(cell: HTMLElement, text: string, subtitle = '', title 
   else if (second) setText(second.firstChild as Text, subtitle);
   else addSubtitle(cell, subtitle);
   setTitle(cell, title);
+}
+
+/** A cell's lines side by side, or the first one. */
+export function textToCopy(cell: HTMLElement, hasSecondLine: boolean): string {
+  const subtitle = cell.querySelector('.network-cell-subtitle')?.textContent ?? '';
+  const text = wholeTextOf(cell);
+  const line = text.slice(0, text.length - subtitle.length);
+  return hasSecondLine && subtitle ? `${line} ${subtitle}` : line;
 }
 
 function setText(node: Text, text: string): void {

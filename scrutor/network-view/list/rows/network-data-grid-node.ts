@@ -8,7 +8,7 @@ import type { NetworkLogView } from '../network-log-view.ts';
 import { requestColumns } from '../request-columns.ts';
 import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
 import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
-import { markShort, writeName } from './cells.ts';
+import { markShort, textToCopy, writeName } from './cells.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};
@@ -60,6 +60,19 @@ export class NetworkDataGridNode extends DataGridNode {
       cell.append(document.createElement('div'));
     }
     return cell;
+  }
+
+  /** The waterfall has no text. */
+  protected override cellTextToCopy(columnIdentifier: string): string {
+    const column = requestColumns.get(columnIdentifier);
+    if (!column) return '';
+    let cell = this.cellInPage(columnIdentifier)?.firstElementChild as HTMLElement | undefined;
+    if (!cell) {
+      cell = document.createElement('div');
+      column.write(cell, this);
+      this.replaceLinkifier(undefined);
+    }
+    return textToCopy(cell, this._parentView.useLargeRows);
   }
 
   /** All rows of the list have the same cells. */

@@ -5,6 +5,7 @@ import { trimMiddle } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { isWin } from '../../../host/platform.ts';
+import { setWholeText } from '../../../ui/text/whole-text.ts';
 import { SettingsList } from '../settings-list.ts';
 import { SettingsTab } from '../settings-tab.ts';
 import { createTextButton } from '../text-button.ts';
@@ -106,4 +107,5 @@ function renderPath(column: HTMLElement, path: string): void {
   element.title = path;
   element.textContent = trimMiddle(path.slice(0, nameStart), maxPathLength - name.length);
   createChild(element, 'span', 'file-system-path-name').textContent = name;
+  setWholeText(element, path);
 }

@@ -1,0 +1,191 @@
+/** A list that has elements only for the rows in view, and what it tells about all of them. */
+export interface SelectableRows<Row extends object = object> {
+  /** Its children are the rows in the page, in their order, and what stands for all others. */
+  readonly element: HTMLElement;
+  /** The row that encloses the node. */
+  rowOf(node: Node): Row | undefined;
+  elementOf(row: Row): HTMLElement | undefined;
+  isDisplayed(row: Row): boolean;
+  /** The next displayed row in a direction, also seen from one that a filter hides. */
+  neighbour(row: Row, step: 1 | -1): Row | undefined;
+  /** The displayed rows from that one on, or from the first. */
+  rowsFrom(row: Row | undefined): Iterable<Row>;
+  /** What the whole row is copied as, whether it is in the page or not. */
+  textToCopy(row: Row): string;
+  /** Brings the page up to date with the list. */
+  update(): void;
+}
+
+const listsByElement = new WeakMap<Node, SelectableRows>();
+const listsByArea = new WeakMap<Node, SelectableRows>();
+
+/** The list that has its rows in this element. */
+export function rowsIn(element: Node): SelectableRows | undefined {
+  return listsByElement.get(element);
+}
+
+/** The list in whose area the node lies. */
+export function rowsAround(node: Node | null): SelectableRows | undefined {
+  for (let area = node; area; area = area.parentNode) {
+    const list = listsByArea.get(area);
+    if (list) return list;
+  }
+  return undefined;
+}
+
+/** From the start of what is selected to its end, of which a browser may make several ranges. None for a caret. */
+export function selectedRange(): Range | undefined {
+  const selection = getSelection();
+  if (!selection?.rangeCount || selection.isCollapsed) return undefined;
+  const range = selection.getRangeAt(0).cloneRange();
+  const { endContainer, endOffset } = selection.getRangeAt(selection.rangeCount - 1);
+  range.setEnd(endContainer, endOffset);
+  return range;
+}
+
+/** Where a range begins or ends. */
+export interface Place {
+  container: Node;
+  offset: number;
+}
+
+export const startOf = (range: Range): Place => ({
+  container: range.startContainer,
+  offset: range.startOffset,
+});
+export const endOf = (range: Range): Place => ({ container: range.endContainer, offset: range.endOffset });
+
+/** The child that holds the place, or lies behind it. */
+export function childAt(parent: Node, { container, offset }: Place): ChildNode | null {
+  if (container === parent) return parent.childNodes[offset] ?? null;
+  let child = container;
+  while (child.parentNode !== parent) child = child.parentNode!;
+  return child as ChildNode;
+}
+
+/** The row that holds the place, else the next one in the page in that direction. */
+export function rowAt<Row extends object>(
+  list: SelectableRows<Row>,
+  place: Place,
+  step: 1 | -1,
+): Row | undefined {
+  let child: Node | null = childAt(list.element, place);
+  // A place between two children lies before the second one.
+  if (step < 0 && place.container === list.element)
+    child = child ? child.previousSibling : list.element.lastChild;
+  while (child && !list.rowOf(child)) child = step > 0 ? child.nextSibling : child.previousSibling;
+  return child ? list.rowOf(child) : undefined;
+}
+
+/**
+ * For the start of a selection: the browser's "Select all" begins at the body. Where a list was in use it means
+ * that list, with the rows that are not in the page.
+ */
+export function selectAllRows(event: Event): void {
+  const selection = getSelection();
+  if (event.target !== document.body || !selection) return;
+  const list = rowsAround(selection.isCollapsed ? document.activeElement : selection.anchorNode);
+  if (!list) return;
+  event.preventDefault();
+  const range = document.createRange();
+  range.selectNode(list.element);
+  selection.removeAllRanges();
+  selection.addRange(range);
+}
+
+/** Keeps what the user has selected in a list, while rows come into the page, leave it, or leave the list. */
+export class RowSelection<Row extends object> {
+  /** Asking for the selection lays out the page, so it is asked only when there may be one. */
+  private _mayExist = false;
+  /**
+   * The rows in which the selection is to begin and end, now that others have left the list; null when there is
+   * none on that side.
+   */
+  private _newStart: Row | null | undefined;
+  private _newEnd: Row | null | undefined;
+
+  /** A selection may begin anywhere in the area. */
+  constructor(
+    private readonly _list: SelectableRows<Row>,
+    area: HTMLElement,
+  ) {
+    listsByElement.set(_list.element, _list as unknown as SelectableRows);
+    listsByArea.set(area, _list as unknown as SelectableRows);
+    area.addEventListener('selectstart', () => {
+      this._mayExist = true;
+    });
+  }
+
+  /** To be called before rows leave the list; answers with the next row in that direction that stays. */
+  rowsLeave(survivor: (row: Row, step: 1 | -1) => Row | undefined): void {
+    const range = this._range();
+    if (!range) return;
+    const { rowOf } = this._list;
+    const start = this._newStart === undefined ? rowOf(range.startContainer) : this._newStart;
+    const end = this._newEnd === undefined ? rowOf(range.endContainer) : this._newEnd;
+    const newStart = start && (survivor(start, 1) ?? null);
+    const newEnd = end && (survivor(end, -1) ?? null);
+    if (newStart !== start) this._newStart = newStart;
+    if (newEnd !== end) this._newEnd = newEnd;
+  }
+
+  /**
+   * To be called when the page is about to be written. These rows have to be in it: those in which the selection
+   * begins and ends, and the ones beside them, to which the arrow keys lead.
+   */
+  rowsToKeep(): Row[] {
+    const range = this._range();
+    if (!range) return [];
+    this._newStart = this._newRowAt(startOf(range), 1, this._newStart);
+    this._newEnd = this._newRowAt(endOf(range), -1, this._newEnd);
+    const { _list: list } = this;
+    const start = this._newStart ?? list.rowOf(range.startContainer);
+    const end = this._newEnd ?? list.rowOf(range.endContainer);
+    return [start, end].flatMap(row => {
+      const around = row ? [list.neighbour(row, -1), row, list.neighbour(row, 1)] : [];
+      return around.filter(row => row !== undefined && list.isDisplayed(row)) as Row[];
+    });
+  }
+
+  private _range(): Range | undefined {
+    const range = this._mayExist ? selectedRange() : undefined;
+    this._mayExist = range !== undefined;
+    if (!range) this._newStart = this._newEnd = undefined;
+    return range;
+  }
+
+  /** None for a place that is in a displayed row, be it that the row had left the list and is back. */
+  private _newRowAt(place: Place, step: 1 | -1, known: Row | null | undefined): Row | null | undefined {
+    const { _list: list } = this;
+    const row = list.rowOf(place.container);
+    if (row && list.isDisplayed(row)) return undefined;
+    if (known) return list.isDisplayed(known) ? known : (list.neighbour(known, step) ?? null);
+    if (row) return list.neighbour(row, step) ?? null;
+    // A drag may have ended beside the rows in the page, where others will be after the next scroll.
+    return known ?? (list.element.contains(place.container) ? rowAt(list, place, step) : undefined);
+  }
+
+  /** To be called once the rows to keep are in the page, and those that have left the list are not. */
+  settle(): void {
+    const { _newStart: start, _newEnd: end, _list: list } = this;
+    if (start === undefined && end === undefined) return;
+    this._newStart = this._newEnd = undefined;
+    const selection = getSelection()!;
+    // Nothing is selected for a moment when all of it that was in the page has gone.
+    const range = selectedRange() ?? document.createRange();
+    const isBackward =
+      selection.anchorNode === range.endContainer && selection.anchorOffset === range.endOffset;
+    const first = start && list.elementOf(start);
+    const last = end && list.elementOf(end);
+    if (last) range.setEnd(last, last.childNodes.length);
+    // A start behind the end takes the end along.
+    if (first) range.setStart(first, 0);
+    if (start === null || end === null || range.collapsed || range.startContainer === document) {
+      selection.removeAllRanges();
+      return;
+    }
+    const { startContainer, startOffset, endContainer, endOffset } = range;
+    if (isBackward) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
+    else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+  }
+}
