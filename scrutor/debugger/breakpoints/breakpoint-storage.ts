@@ -1,16 +1,18 @@
 import type { Setting, StoredBreakpoint } from '../../foundation/settings/settings.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { Script } from '../script.ts';
 import type { Breakpoint } from './breakpoint.ts';
 
 /**
- * What the breakpoints of a file are stored under; empty for a file that will not be known again. Lines of the
- * pretty-printed text are other lines, so they have an id of their own.
+ * What the breakpoints of a file are stored under; empty for a file that will not be known again, such as that of a
+ * snippet's past run. Lines of the pretty-printed text are other lines, so they have an id of their own.
  */
 export function sourceFileIdOf(
   uiSourceCode: UISourceCode,
   isFormatted = uiSourceCode.showsFormattedText(),
 ): string {
-  if (!uiSourceCode.url) return '';
+  const { url } = uiSourceCode;
+  if (!url || url.startsWith(Script.snippetSourceURLPrefix)) return '';
   return (isFormatted ? 'deobfuscated:' : '') + uiSourceCode.uri();
 }
 

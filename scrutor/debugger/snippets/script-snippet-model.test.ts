@@ -115,6 +115,21 @@ test('breakpoints reach the backend between compiling and running, and stay with
   expect(Velsor.debuggerModel.breakpointsActive()).toBe(false);
 });
 
+test('runs and edits by turns leave no breakpoints behind', () => {
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  const added: string[] = [];
+  for (const scriptId of ['5', '6', '7']) {
+    run();
+    compile(scriptId);
+    added.push(acceptBreakpoint(backend, scriptId));
+    file.setWorkingCopy(`a();\nb(${scriptId});`);
+  }
+  run();
+  expect([breakpoints(), settings.breakpoints.get().length]).toEqual([['Snippet 1:1:0'], 1]);
+  const removed = backend.sent('Debugger.removeBreakpoint').map(({ params }) => params!.breakpointId);
+  expect(new Set(removed)).toEqual(new Set(added));
+});
+
 test('only the latest run counts, and its outcome goes to the console', () => {
   const created = vi.spyOn(ConsoleMessage, 'create');
   run();

@@ -7,6 +7,7 @@ import { ConsoleMessage, type MessageLevel } from '../../runtime/console/console
 import type { Project } from '../../workspace/project.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
+import type { Breakpoint } from '../breakpoints/breakpoint.ts';
 import type { BreakpointLocation } from '../breakpoints/breakpoint-lines.ts';
 import { SnippetScriptFile } from './snippet-script-file.ts';
 import { SnippetScriptMapping } from './snippet-script-mapping.ts';
@@ -34,7 +35,10 @@ export class ScriptSnippetModel {
   constructor(workspace: Workspace) {
     this._project = workspace.addProject(this._projectDelegate);
     Velsor.debuggerModel.addEventListener('GlobalObjectCleared', () => {
-      for (const file of this._files.values()) file.release();
+      for (const file of this._files.values()) {
+        file.release();
+        file.endPastRun();
+      }
     });
     this.reset();
   }
@@ -63,6 +67,7 @@ export class ScriptSnippetModel {
     this._snippetStorage.deleteSnippet(file.snippet);
     removeBreakpoints(file.uiSourceCode);
     file.release();
+    file.endPastRun();
     this._files.delete(file.snippet.id);
     this._projectDelegate.removeFile(path);
   }
@@ -87,6 +92,7 @@ export class ScriptSnippetModel {
     const file = uiSourceCode.scriptFile();
     if (!(file instanceof SnippetScriptFile)) return;
     this._release(file);
+    file.endPastRun();
     const evaluationIndex = countOf(this._lastEvaluationIndexSetting.refresh()) + 1;
     this._lastEvaluationIndexSetting.set(evaluationIndex);
     file.evaluationIndex = evaluationIndex;
@@ -131,13 +137,13 @@ export class ScriptSnippetModel {
     return file instanceof SnippetScriptFile ? file : undefined;
   }
 
-  /** The script that still lives in the page keeps the breakpoints, in the file that shows it from now on. */
+  /** The script still lives in the page: until the next run it keeps the breakpoints, in the file that shows it. */
   private _scriptSnippetEdited(file: SnippetScriptFile): void {
     const { script } = file;
     if (!script) return;
     const breakpoints = this._release(file);
     const uiLocation = script.rawLocationToUILocation(0, 0);
-    if (uiLocation) restoreBreakpoints(uiLocation.uiSourceCode, breakpoints);
+    if (uiLocation) file.pastBreakpoints = restoreBreakpoints(uiLocation.uiSourceCode, breakpoints);
   }
 
   /** The file's breakpoints leave the backend and wait for the next run. */
@@ -155,16 +161,15 @@ function removeBreakpoints(uiSourceCode: UISourceCode): BreakpointLocation[] {
   return locations;
 }
 
-function restoreBreakpoints(uiSourceCode: UISourceCode, locations: BreakpointLocation[]): void {
-  for (const { breakpoint, uiLocation } of locations) {
-    const { lineNumber } = uiLocation;
+function restoreBreakpoints(uiSourceCode: UISourceCode, locations: BreakpointLocation[]): Breakpoint[] {
+  return locations.map(({ breakpoint, uiLocation: { lineNumber } }) =>
     Velsor.breakpointManager.restoreBreakpoint(
       uiSourceCode,
       lineNumber,
       breakpoint.condition(),
       breakpoint.enabled(),
-    );
-  }
+    ),
+  );
 }
 
 function runScript(scriptId: string): void {

@@ -1,4 +1,5 @@
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { Breakpoint } from '../breakpoints/breakpoint.ts';
 import { BaseScriptFile } from '../mappings/base-script-file.ts';
 import { Script } from '../script.ts';
 import type { Snippet } from './snippet-storage.ts';
@@ -9,6 +10,8 @@ export class SnippetScriptFile extends BaseScriptFile {
   evaluationIndex: number | undefined;
   /** What the backend has compiled for that run, once it has said so. */
   script: Script | undefined;
+  /** Those of the last run's script, while the text is another one. */
+  pastBreakpoints: Breakpoint[] = [];
 
   constructor(
     readonly snippet: Snippet,
@@ -24,6 +27,11 @@ export class SnippetScriptFile extends BaseScriptFile {
   /** The address under which the run is compiled. */
   evaluationURL(): string {
     return `${Script.snippetSourceURLPrefix}${this.snippet.id}_${this.evaluationIndex}`;
+  }
+
+  endPastRun(): void {
+    for (const breakpoint of this.pastBreakpoints) if (!breakpoint.isRemoved()) breakpoint.remove();
+    this.pastBreakpoints = [];
   }
 
   /** The script stays in the page, but is no longer this file's. A run that is still being compiled goes on. */
