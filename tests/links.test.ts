@@ -22,3 +22,37 @@ test('the middle button opens web addresses only', async ({ open }) => {
   await until(() => expect(tabs().map(tab => tab.url())).toContain(address));
   expect(tabs()).toHaveLength(2);
 });
+
+test('a link to an exchange opens it, whatever the list shows, and never a tab', async ({ phone, open }) => {
+  const frame = { id: 'main', url: 'http://h/', loaderId: 'old', securityOrigin: 'http://h' };
+  phone.reply('Page.getResourceTree', { result: { frameTree: { frame } } });
+  const page = await open();
+  const url = 'http://h/sign-in?once=1';
+  await phone.show({ url, status: 404 }, { url: 'http://h/other' });
+  const message = { source: 'network', level: 'error', text: 'Failed', networkRequestId: '1' };
+  phone.push({ method: 'Console.messageAdded', params: { message } });
+  phone.push({ method: 'Network.corvaneConsoleMessages', params: { messages: [`Twice: ${url}`] } });
+  await page.keyboard.press('Escape');
+  const links = page.locator('.drawer').getByText(url, { exact: true });
+  await expect.poll(() => links.count()).toBe(2);
+  const details = page.locator('.network-item-view:visible');
+  const opens = async () => {
+    for (const link of await links.all()) {
+      await link.click();
+      await details.getByText('Headers', { exact: true }).click();
+      await details.getByText(url).first().waitFor();
+      await page.locator('#network-close-button').click();
+    }
+  };
+  await opens();
+  await page.locator('.panel.network').getByTitle('Filter', { exact: true }).click();
+  await page.keyboard.type('other');
+  await opens();
+  await page.locator('.panel.network').getByTitle('Clear', { exact: true }).click();
+  await opens();
+
+  phone.push({ method: 'Page.frameNavigated', params: { frame: { ...frame, loaderId: 'new' } } });
+  await links.first().click();
+  await page.getByText('is not among the captured requests any more').waitFor();
+  expect([await details.count(), page.context().pages().length]).toEqual([0, 1]);
+});

@@ -161,7 +161,8 @@ describe('the traffic list', () => {
       .poll(() => window.locator('.popover tr').allTextContents())
       .toEqual(['load @ cdn.test/app.js:2', '(anonymous function) @ shop.test/:1']);
     await initiator.locator('a').click();
-    await expect.poll(() => window.locator('.highlighted-row').textContent()).toContain('app.js');
+    await details(window).waitFor();
+    expect(await window.locator('.network-item.selected').innerText()).toContain('app.js');
   });
 });
 

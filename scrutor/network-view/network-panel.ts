@@ -177,19 +177,27 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     return this._networkLogView.requestById(id);
   }
 
+  /** Also for a request that the list has cleared or filtered out. */
   override showAnchorLocation(anchor: ResourceLink): boolean {
-    const request = anchor.requestId
-      ? this.requestById(anchor.requestId)
-      : this._networkLogView._requestsByURL.get(anchor.getAttribute('href') ?? '');
+    const request = this._requestOf(anchor);
     if (!request) return false;
-    this.revealAndHighlightRequest(request);
     Velsor.scrutorView.setCurrentPanel(this);
+    this._networkLogView.openDetails(request);
     return true;
   }
 
-  revealAndHighlightRequest(request: NetworkRequest | undefined): void {
+  private _requestOf(anchor: ResourceLink): NetworkRequest | undefined {
+    const { requestId } = anchor;
+    const url = anchor.getAttribute('href') ?? '';
+    const isMeant = (request: NetworkRequest) =>
+      requestId ? request.requestId === requestId : request.url === url;
+    const listed = requestId ? this.requestById(requestId) : this._networkLogView._requestsByURL.get(url);
+    return listed ?? Velsor.networkLog.requests.findLast(isMeant);
+  }
+
+  revealAndHighlightRequest(request: NetworkRequest): void {
     this._toggleGridMode();
-    if (request) this._networkLogView.revealAndHighlightRequest(request);
+    if (!this._networkLogView.revealAndHighlightRequest(request)) this._networkLogView.openDetails(request);
   }
 
   /** Offers to show the request in the list, from wherever it is seen. */

@@ -56,6 +56,18 @@ test('a link goes to the panel that it prefers, to the next that knows it, or to
   expect(open).toHaveBeenCalledOnce();
 });
 
+test('what was captured is never asked for again: its link says when it has gone', () => {
+  Velsor.showErrorMessage = vi.fn();
+  const link = createLink('http://h/x', { className: 'gravik-html-resource-link' });
+  expect(click(link)).toBe(false);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
+
+  const inText = createLink('http://h/x', { target: '_blank' });
+  network.showAnchorLocation.mockReturnValueOnce(true);
+  expect([click(inText), click(inText)]).toEqual([false, true]);
+  expect(open).not.toHaveBeenCalled();
+});
+
 test('some links name a panel, some are the browser’s, and a text that is edited is none', () => {
   click(createLink('gravik-link-action://show-panel/logs'));
   expect(showPanel).toHaveBeenCalledExactlyOnceWith('logs');

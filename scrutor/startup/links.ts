@@ -29,10 +29,17 @@ export function createLinkHandlerRegistry(): void {
   Velsor.openAnchorLocationRegistry = registry;
 }
 
-/** No link ever navigates the front-end; one with a target of its own is left to the browser, unless it has to wait. */
+/**
+ * No link ever navigates the front-end. One with a target of its own is left to the browser, unless it has to wait, or
+ * its address is that of a captured exchange: then the browser would send it once more.
+ */
 export function documentClick(event: MouseEvent): void {
   const link = enclosingNodeOrSelfWithNodeName(event.target as Node, 'a') as ResourceLink | undefined;
-  if (!link || (link.target === '_blank' && !link.preventFollowOnDoubleClick)) return;
+  if (!link) return;
+  if (link.target === '_blank' && !link.preventFollowOnDoubleClick) {
+    if (Velsor.scrutorView.panelDescriptor('network')?.showAnchorLocation(link)) consume(event, true);
+    return;
+  }
   consume(event, true);
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
@@ -64,8 +71,13 @@ function follow(clicked: Element, link: ResourceLink): void {
     return;
   }
   const address = new ParsedURL(url);
-  if (address.scheme !== 'gravik-link-action') ScrutorFrontendHost.openInNewTab(url);
-  else if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
+  if (address.scheme === 'gravik-link-action') {
+    if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
+  } else if (link.classList.contains('gravik-html-resource-link')) {
+    Velsor.showErrorMessage(UIString('What this link leads to is not among the captured requests any more.'));
+  } else {
+    ScrutorFrontendHost.openInNewTab(url);
+  }
 }
 
 /** Offers a link to the panels that can show it; true when one has taken it. */

@@ -9,7 +9,7 @@ const json = JSON.stringify({ items: Array(50).fill('satchel') });
 const noPage = ['There is no page to audit.'];
 
 describe('audits', () => {
-  test('judge what has passed through the proxy, and lead to its row', async ({ phone, open }) => {
+  test('judge what has passed through the proxy, and lead to its exchanges', async ({ phone, open }) => {
     const { url } = await startServer((request, response) => {
       const headers = { 'content-type': 'application/json' };
       if (request.url === '/packed')
@@ -33,7 +33,8 @@ describe('audits', () => {
     expect(await uncached.locator('a').allInnerTexts()).toEqual([`${host}/plain`, `${host}/packed`]);
     const uncompressed = await audits.openRule('Enable gzip compression (1)');
     await uncompressed.getByText(`${host}/plain`).click();
-    await page.locator('.panel.network .highlighted-row', { hasText: 'plain' }).waitFor();
+    await page.locator('.network-item-view:visible').waitFor();
+    expect(await page.locator('.network-item.selected').innerText()).toContain('plain');
   });
 
   test('all find something in the shop, also after a reload', async ({ open }) => {

@@ -147,14 +147,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.dataTable.addEventListener('animationend', () => this._removeRowHighlight());
     listenToNameClicks(grid, row => {
       // Where rows can be selected, the pressed button has done it.
-      if (!this._allowRequestSelection) this._openDetails(row);
+      if (!this._allowRequestSelection) this.openDetails(row.request);
     });
-  }
-
-  /** Details are about to be shown beside the list, and there rows can be selected: this one is the first. */
-  private _openDetails(row: NetworkDataGridNode): void {
-    this._allowRequestSelection = true;
-    row.select();
   }
 
   private _contextMenu(event: MouseEvent): void {
@@ -504,12 +498,34 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._highlightedRow = undefined;
   }
 
-  revealAndHighlightRequest(request: NetworkRequest): void {
-    const row = this._rows.get(request);
-    if (!row) return;
-    if (!row.dataGrid) this.refresh();
+  /** False when there is nothing to see: the list was cleared, or a filter hides the row. */
+  revealAndHighlightRequest(request: NetworkRequest): boolean {
+    const row = this._shownRowOf(request);
+    if (!row) return false;
     this._dataGrid.element.focus();
     this.revealRow(row);
+    return true;
+  }
+
+  /** Has the details of any request shown, and selects its row if there is one to see. */
+  openDetails(request: NetworkRequest): void {
+    const row = this._shownRowOf(request);
+    this._dataGrid.element.focus();
+    if (row) {
+      // Beside details rows can be selected, and this is the first.
+      this._allowRequestSelection = true;
+      row.select();
+      row.reveal();
+    } else {
+      this._dataGrid.selectedNode?.deselect();
+      this.dispatchEventToListeners('RequestSelected', request);
+    }
+  }
+
+  private _shownRowOf(request: NetworkRequest): NetworkDataGridNode | undefined {
+    const row = this._rows.get(request);
+    if (row && !row.dataGrid) this.refresh();
+    return row?.isFilteredOut() ? undefined : row;
   }
 
   // Looks
