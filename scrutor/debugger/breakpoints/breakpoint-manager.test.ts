@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -113,6 +113,19 @@ test('a script that is parsed later gets the breakpoint too', () => {
   expect(shown()).toEqual(['app.js:1:0', 'VM2:5:0']);
   Velsor.breakpointManager.removeAllBreakpoints();
   expect([shown(), stored(), removals()]).toEqual([[], [], [breakpointId]]);
+});
+
+test('many changes are stored once, and what returns with them keeps what another window has made of it', () => {
+  const [first] = [set(0), set(1), set(2)];
+  localStorage.breakpoints = localStorage.breakpoints.replace('"condition":""', '"condition":"n > 1"');
+  const write = vi.spyOn(settings.breakpoints, 'set');
+  const manager = Velsor.breakpointManager;
+  manager.changeTogether(() => {
+    manager.removeAllBreakpoints();
+    manager.restoreBreakpoint(file, 0, first.condition(), first.enabled());
+  });
+  expect(write).toHaveBeenCalledOnce();
+  expect(JSON.parse(localStorage.breakpoints)).toMatchObject([{ lineNumber: 0, condition: 'n > 1' }]);
 });
 
 test('plain and pretty-printed lines are stored apart, and both return after a reload', async () => {

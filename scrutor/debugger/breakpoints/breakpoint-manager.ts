@@ -113,13 +113,22 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     return this._lines.all();
   }
 
+  /** For changes to many breakpoints, which are stored together. */
+  changeTogether(change: () => void): void {
+    this._storage.saveOnceAfter(change);
+  }
+
   toggleAllBreakpoints(toggleState: boolean): void {
-    for (const breakpoint of this.allBreakpoints()) breakpoint.setEnabled(toggleState);
+    this.changeTogether(() => {
+      for (const breakpoint of this.allBreakpoints()) breakpoint.setEnabled(toggleState);
+    });
   }
 
   /** Those that show. What is stored for files that are not here stays. */
   removeAllBreakpoints(): void {
-    for (const breakpoint of this.allBreakpoints()) breakpoint.remove();
+    this.changeTogether(() => {
+      for (const breakpoint of this.allBreakpoints()) breakpoint.remove();
+    });
   }
 
   /** Takes all breakpoints out of the backend, and changes nothing here. */

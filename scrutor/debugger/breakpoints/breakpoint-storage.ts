@@ -20,6 +20,7 @@ export function sourceFileIdOf(
 export class BreakpointStorage {
   private readonly _items = new Map<string, StoredBreakpoint>();
   private _isMuted = false;
+  private _isSavedLater = false;
 
   constructor(private readonly _setting: Setting<StoredBreakpoint[]>) {
     for (const item of _setting.get().filter(isStoredBreakpoint)) {
@@ -34,6 +35,21 @@ export class BreakpointStorage {
 
   unmute(): void {
     this._isMuted = false;
+  }
+
+  /** Stores the outcome alone: breakpoints that leave and return with it count as never changed. */
+  saveOnceAfter(change: () => void): void {
+    if (this._isSavedLater) {
+      change();
+      return;
+    }
+    this._isSavedLater = true;
+    try {
+      change();
+    } finally {
+      this._isSavedLater = false;
+      this._save();
+    }
   }
 
   /** Those of the file's present text, plain or pretty-printed. */
@@ -63,7 +79,7 @@ export class BreakpointStorage {
   }
 
   private _save(): void {
-    this._setting.set([...this._items.values()]);
+    if (!this._isSavedLater) this._setting.set([...this._items.values()]);
   }
 }
 

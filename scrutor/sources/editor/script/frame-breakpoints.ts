@@ -166,11 +166,13 @@ export class FrameBreakpoints {
     if (!this._isMuted) return;
     this._isMuted = false;
     const marks = this._marks.lines();
-    this._removeAll();
-    // When the script has gone, they have not come back from its file.
-    for (const breakpoint of marks.values()) if (!breakpoint.isRemoved()) breakpoint.remove();
-    for (const [line, breakpoint] of marks)
-      this._manager.restoreBreakpoint(this._file, line, breakpoint.condition(), breakpoint.enabled());
+    this._manager.changeTogether(() => {
+      this._removeAll();
+      // When the script has gone, they have not come back from its file.
+      for (const breakpoint of marks.values()) if (!breakpoint.isRemoved()) breakpoint.remove();
+      for (const [line, breakpoint] of marks)
+        this._manager.restoreBreakpoint(this._file, line, breakpoint.condition(), breakpoint.enabled());
+    });
     this._showBreakpoints();
   }
 
