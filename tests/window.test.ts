@@ -110,8 +110,15 @@ describe('window', () => {
     await page.keyboard.press('Control+Shift+R');
     expect((await phone.command('Page.reload')).params).toEqual({ ignoreCache: true });
 
-    const altGrR = { key: 'r', code: 'KeyR', ctrlKey: true, altKey: true, modifierAltGraph: true };
-    await page.evaluate(key => document.body.dispatchEvent(new KeyboardEvent('keydown', key)), altGrR);
+    await page.evaluate(() => {
+      const send = (type: string, key: string) => {
+        const init = { key, ctrlKey: true, altKey: true, modifierAltGraph: true, bubbles: true };
+        document.body.dispatchEvent(new KeyboardEvent(type, init));
+      };
+      send('keydown', 'AltGraph');
+      send('keydown', 'r');
+      send('keyup', 'AltGraph');
+    });
     await page.keyboard.press('Control+F');
     await page.keyboard.press('Alt+R');
     await page.keyboard.type('a?b');

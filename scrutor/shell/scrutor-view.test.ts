@@ -68,6 +68,8 @@ test('keys lead to neighbours, through the history and to numbered tabs', () => 
     ['Digit4', { altKey }, 'c', false],
     ['Digit5', {}, 'c', false],
     ['BracketRight', { altKey }, 'c', false],
+    // The key AltGr is held: a character is typed.
+    ['AltRight', { key: 'AltGraph', altKey }, 'c', false],
     ['BracketLeft', { altKey, modifierAltGraph: true }, 'c', false],
     ['BracketLeft', { altKey }, 'a', true],
     ['BracketLeft', { altKey, shiftKey }, 'd', true],
@@ -81,6 +83,11 @@ test('keys lead to neighbours, through the history and to numbered tabs', () => 
     expect([code, modifiers, press(code, modifiers), current()]).toEqual([code, modifiers, isTaken, panel]);
   settings.shortcutPanelSwitch.set(false);
   expect(press('Digit1')).toBe(false);
+
+  // Firefox reports AltGr for Ctrl+Alt too.
+  document.dispatchEvent(new KeyboardEvent('keyup', { key: 'AltGraph' }));
+  expect(press('BracketRight', { altKey, modifierAltGraph: true })).toBe(true);
+  expect(current()).toBe('b');
 });
 
 test('a panel that comes late is shown to whoever waits for it, and leaves alone who has moved on', async () => {

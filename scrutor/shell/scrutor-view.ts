@@ -10,6 +10,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
+import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { offerFocus, shelterFocus } from '../ui/input/typing.ts';
@@ -378,8 +379,7 @@ function digitOf(event: KeyboardEvent): number | undefined {
 
 /** The two keys count by their place, since many layouts have no key for the brackets themselves. */
 function bracketStepOf(event: KeyboardEvent): -1 | 1 | undefined {
-  // With AltGr, which reports Ctrl and Alt, the key types a character.
-  if (event.getModifierState('AltGraph')) return undefined;
+  if (typesByAltGraph(event)) return undefined;
   // Some layouts have the key there with which the browser zooms in.
   if (!event.altKey && (event.key === '+' || event.key === '=')) return undefined;
   if (event.code === 'BracketLeft') return -1;

@@ -6,6 +6,7 @@ import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
 import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
+import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
@@ -49,8 +50,7 @@ function documentKeyDown(event: KeyboardEvent): void {
   if (isHandled(event) || Velsor.inspectElementModeController?.handleShortcut(event)) return;
 
   const hasCommandKey = KeyboardShortcut.eventHasCtrlOrMeta(event);
-  // AltGr reports Ctrl and Alt as well, and types a character. On a Mac it is the Alt key itself.
-  const isR = keyCodeOf(event) === keyR && (isMac() || !event.getModifierState('AltGraph'));
+  const isR = keyCodeOf(event) === keyR && !typesByAltGraph(event);
   if (isR && hasCommandKey) {
     consume(event, true);
     if (mayLeavePage()) {

@@ -1,4 +1,5 @@
 import { consume } from '../../foundation/page/events.ts';
+import { typesByAltGraph } from './alt-graph.ts';
 import { isBeingEdited } from './editing.ts';
 
 /** A backend that takes longer to answer, in ms, may never do so; the keys are then free again. */
@@ -40,7 +41,7 @@ function onKeyDown(event: KeyboardEvent): void {
 }
 
 function isCommand(event: KeyboardEvent): boolean {
-  const hasCommandKey = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+  const hasCommandKey = (event.ctrlKey || event.metaKey) && !typesByAltGraph(event);
   return hasCommandKey || /^(F\d+|Shift|Control|Alt|AltGraph|Meta)$/.test(event.key);
 }
 
