@@ -6,14 +6,18 @@ let styleElement: HTMLStyleElement | undefined;
 
 /**
  * Recolours the tool bar. The texts come from the page's address, so only what reads as a colour is taken,
- * in a form of our own.
+ * in a form of our own. One without the other could leave white on white.
  */
 export function setToolbarColors(backgroundColor: string, color: string): void {
   const background = Color.parse(backgroundColor);
   const text = Color.parse(color);
+  if (!background || !text) {
+    resetToolbarColors();
+    return;
+  }
   const { RGBA } = Color.Format;
-  const ink = text?.toString(RGBA);
-  const shadowText = text?.invert().setAlpha(0.33).toString(RGBA) ?? 'white';
+  const ink = text.toString(RGBA);
+  const shadow = text.invert().setAlpha(0.33).toString(RGBA);
   const prefix = isMac() ? 'body:not(.undocked) ' : '';
   const bar = `${prefix}.toolbar-background`;
   const item = `${bar} button.status-bar-item`;
@@ -22,11 +26,13 @@ export function setToolbarColors(backgroundColor: string, color: string): void {
   styleElement.textContent = `
     ${bar} {
       background-image: none !important;
-      ${background ? `background-color: ${background.toString(RGBA)} !important;` : ''}
-      ${ink ? `color: ${ink} !important; --ink: ${ink}; --ink-soft: ${ink};` : ''}
+      background-color: ${background.toString(RGBA)} !important;
+      color: ${ink} !important;
+      --ink: ${ink};
+      --ink-soft: ${ink};
     }
-    ${ink ? `${item} .glyph, ${item} .long-click-glyph { background-color: ${ink}; }` : ''}
-    ${item} .glyph.shadow, ${item} .long-click-glyph.shadow { background-color: ${shadowText}; }`;
+    ${item} .glyph, ${item} .long-click-glyph { background-color: ${ink}; }
+    ${item} .glyph.shadow, ${item} .long-click-glyph.shadow { background-color: ${shadow}; }`;
 }
 
 export function resetToolbarColors(): void {

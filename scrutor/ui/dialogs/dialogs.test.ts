@@ -107,8 +107,9 @@ test('help screens replace one another and close by key and button', async () =>
   expect(HelpScreen.isVisible()).toBe(false);
 });
 
-test('a screen that comes while a menu is open closes by key after it', async () => {
-  createChild(mainWindow.element, 'input').focus();
+test('a screen that comes while a menu is open closes by key after it, and the focus is back', async () => {
+  const field = createChild(mainWindow.element, 'input');
+  field.focus();
   const menu = new ContextMenu(new MouseEvent('contextmenu'));
   menu.appendItem('Copy');
   menu.show();
@@ -117,6 +118,7 @@ test('a screen that comes while a menu is open closes by key after it', async ()
   expect([document.querySelector('.soft-context-menu'), HelpScreen.isVisible()]).toEqual([null, true]);
   await userEvent.keyboard('{Escape}');
   expect(HelpScreen.isVisible()).toBe(false);
+  expect(document.activeElement).toBe(field);
 });
 
 test('a notice about the inspected page goes when that reloads', () => {

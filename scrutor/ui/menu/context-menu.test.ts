@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { isHandled } from '../../foundation/page/events.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { ContextMenu, type ContextSubMenuItem } from './context-menu.ts';
@@ -150,6 +151,20 @@ test('menus stay inside the window, beside the pointer where there is room', () 
     expect(Math.min(boxes[0].right, boxes[1].right) - Math.max(boxes[0].left, boxes[1].left)).toBeCloseTo(3);
     press('Escape');
   }
+});
+
+test('open menus stay whole when the window narrows', async () => {
+  const { innerWidth, innerHeight } = window;
+  const menu = menuAt(innerWidth - 2, 100);
+  menu.appendSubMenuItem('More').appendItem('Inner');
+  menu.show();
+  press('ArrowDown', 'ArrowRight');
+  await page.viewport(innerWidth / 2, innerHeight);
+  for (const element of menus()) {
+    await expect.poll(() => element.getBoundingClientRect().right).toBeLessThanOrEqual(innerWidth / 2);
+  }
+  expect(highlighted()).toEqual(['More', 'Inner']);
+  await page.viewport(innerWidth, innerHeight);
 });
 
 test('a resting pointer opens a submenu; moving into it keeps its entry highlighted', () => {

@@ -7,6 +7,7 @@ import {
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import { isSelfOrAncestor } from '../../foundation/page/nodes.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { HelpScreen } from '../dialogs/help-screen.ts';
 import {
   addFocusBoundary,
   removeFocusBoundary,
@@ -40,6 +41,8 @@ export class SoftContextMenu {
   private readonly _entries: Entry[] = [];
   private _highlighted: Entry | undefined;
   private _subMenu: SoftContextMenu | undefined;
+  /** That has opened the submenu. */
+  private _subMenuEntry: Entry | undefined;
 
   /** These belong to the top-level menu. */
   private _glassPane: HTMLElement | undefined;
@@ -75,6 +78,7 @@ export class SoftContextMenu {
     this._build(this._glassPane);
     const { x, y } = positionInWindow(event);
     this._place(x, y, x);
+    window.addEventListener('resize', () => this._placeAgain(x, y), { signal });
     this._focus();
     consume(event, true);
   }
@@ -90,10 +94,16 @@ export class SoftContextMenu {
   private _place(x: number, y: number, flippedX: number): void {
     const { width, height } = this._element.getBoundingClientRect();
     const { clientWidth, clientHeight } = this._topLevelMenu()._glassPane!;
-    const left = x + width > clientWidth ? flippedX - width : x;
+    const left = x + width > clientWidth ? Math.min(flippedX, clientWidth) - width : x;
     const top = Math.min(y, clientHeight - height);
     this._element.style.left = `${Math.max(0, left)}px`;
     this._element.style.top = `${Math.max(0, top)}px`;
+  }
+
+  /** The window has another size. */
+  private _placeAgain(x: number, y: number): void {
+    this._place(x, y, x);
+    for (let menu: SoftContextMenu = this; menu._subMenu; menu = menu._subMenu) menu._placeSubMenu();
   }
 
   private _createEntry(descriptor: ContextMenuDescriptor): Entry {
@@ -166,11 +176,16 @@ export class SoftContextMenu {
     if (this._subMenu || entry.descriptor.type !== 'subMenu') return;
     this._subMenu = new SoftContextMenu(entry.descriptor.subItems, this);
     this._subMenu._build(this._topLevelMenu()._glassPane!);
-    const menu = this._element.getBoundingClientRect();
-    // The first entry of the submenu stands beside the entry that opens it.
-    const { offsetTop = 0 } = this._subMenu._entries[0]?.element ?? {};
-    const top = entry.element.getBoundingClientRect().top - offsetTop - this._element.clientTop;
-    this._subMenu._place(menu.right - submenuOverlap, top, menu.left + submenuOverlap);
+    this._subMenuEntry = entry;
+    this._placeSubMenu();
+  }
+
+  /** The first entry of the submenu stands beside the entry that opens it. */
+  private _placeSubMenu(): void {
+    const { left, right } = this._element.getBoundingClientRect();
+    const { offsetTop = 0 } = this._subMenu!._entries[0]?.element ?? {};
+    const top = this._subMenuEntry!.element.getBoundingClientRect().top - offsetTop - this._element.clientTop;
+    this._subMenu!._place(right - submenuOverlap, top, left + submenuOverlap);
   }
 
   private _hideSubMenu(): void {
@@ -194,6 +209,8 @@ export class SoftContextMenu {
     this._closed.abort();
     removeFocusBoundary(glassPane);
     restoreFocusFromElement(glassPane);
+    // One that has come meanwhile covers whoever had the focus.
+    if (HelpScreen.isVisible()) HelpScreen.focus();
     this._discard();
     glassPane.remove();
     return true;
