@@ -66,7 +66,7 @@ describe('looking at what was captured asks no server', () => {
     expect(await widthOf(page.locator('.resource-image-view'))).toBe(40);
 
     await rowOf(page, 'gone.jpg').click();
-    await page.getByText('This request has no preview available.').waitFor();
+    await page.getByText('The content could not be loaded: gone').waitFor();
     await page.locator('#tab-threeDimPanel').click();
     await page.locator('#three-view-container .request .icon').waitFor();
     expect(await askedBy(page)).toEqual([]);

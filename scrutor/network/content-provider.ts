@@ -10,7 +10,8 @@ export class SearchMatch {
   ) {}
 }
 
-export type ContentCallback = (content: string | null) => void;
+/** Without content, `refusal` says why it could not be had this time, unless there is none at all. */
+export type ContentCallback = (content: string | null, refusal?: string | null) => void;
 export type SearchCallback = (matches: SearchMatch[]) => void;
 
 /** Whatever has a text that can be shown and searched. Callbacks run once, possibly before the call returns. */
@@ -18,7 +19,7 @@ export interface ContentProvider {
   /** '' where the content has no address of its own. */
   contentURL(): string;
   contentType(): ResourceType;
-  /** Answers null when the content cannot be had. */
+  /** Answers null when the content cannot be had. What was refused may be asked for again. */
   requestContent(callback: ContentCallback): void;
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void;
 }

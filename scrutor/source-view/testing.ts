@@ -1,6 +1,6 @@
 import '../ui/theme.css';
 import '../ui/base.css';
-import type { ContentProvider } from '../network/content-provider.ts';
+import type { ContentCallback, ContentProvider } from '../network/content-provider.ts';
 import { resourceTypes } from '../network/resource-type.ts';
 import { View } from '../ui/view/view.ts';
 import type { TextEditorDelegate } from './editor/text-editor.ts';
@@ -14,9 +14,10 @@ export function showRoot(width = 800, height = 400): View {
   return root;
 }
 
-/** Answers when it is asked, with the text of that moment; without one, never. */
+/** Answers when it is asked, with the text or the refusal of that moment; without either, never. */
 export class TextProvider implements ContentProvider {
   requests = 0;
+  refusal?: string;
 
   constructor(public text?: string) {}
 
@@ -28,9 +29,10 @@ export class TextProvider implements ContentProvider {
     return resourceTypes.Script;
   }
 
-  requestContent(callback: (content: string | null) => void): void {
+  requestContent(callback: ContentCallback): void {
     this.requests++;
-    if (this.text !== undefined) callback(this.text);
+    if (this.refusal) callback(null, this.refusal);
+    else if (this.text !== undefined) callback(this.text);
   }
 
   searchInContent(): void {}

@@ -39,10 +39,10 @@ export class FileText {
   private _isFormattedOnLoad = false;
   private readonly _formatting = new NewestOnly();
   private readonly _loading = new AskedOnce<true>(reply =>
-    this.requestOriginal(content => {
+    this.requestOriginal((content, refusal) => {
       // A commit that came first is the newer text.
       if (!this.isLoaded) this._takePlain(content);
-      reply(this.isLoaded ? null : incompleteReply, true);
+      reply(this.isLoaded ? null : (refusal ?? incompleteReply), true);
       this._formatIfWished();
     }),
   );
@@ -52,7 +52,7 @@ export class FileText {
 
   request(callback: ContentCallback): void {
     if (this.isLoaded) callback(this.shown);
-    else this._loading.ask(() => callback(this.shown));
+    else this._loading.ask(refusal => (refusal === null ? callback(this.shown) : callback(null, refusal)));
   }
 
   /** A project that stores nothing may still change its answer: a script gives its edited text. */
@@ -62,9 +62,9 @@ export class FileText {
       return;
     }
     const project = this._file.project();
-    project.requestFileContent(this._file, content => {
+    project.requestFileContent(this._file, (content, refusal) => {
       if (!project.canSetFileContent()) this._original ??= content;
-      callback(this._original ?? content);
+      callback(this._original ?? content, refusal);
     });
   }
 

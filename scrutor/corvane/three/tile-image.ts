@@ -1,3 +1,4 @@
+import { populateThumbnail } from '../../network/body/image-source.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
 /** Bodies on their way at a time. The line to the phone also carries the traffic. */
@@ -12,13 +13,12 @@ export function fillImage(image: HTMLImageElement, request: NetworkRequest): voi
     request.populateImageSource(image);
     return;
   }
-  waiting.push(() => {
-    request.populateImageSource(image);
-    request.requestContent(() => {
+  waiting.push(() =>
+    populateThumbnail(request, image, () => {
       fetchCount--;
       fetchNext();
-    });
-  });
+    }),
+  );
   fetchNext();
 }
 

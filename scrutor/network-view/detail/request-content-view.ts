@@ -1,7 +1,8 @@
+import './request-content-view.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
-import { EmptyView } from '../../ui/view/empty-view.ts';
+import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
 
@@ -9,6 +10,7 @@ import { RequestView } from './request-view.ts';
 export class RequestContentView extends RequestView {
   private _innerView: View | undefined;
   private _isWaitingForContent = false;
+  private _refusal: string | null | undefined;
 
   constructor(request: NetworkRequest) {
     super(request);
@@ -20,7 +22,7 @@ export class RequestContentView extends RequestView {
     return true;
   }
 
-  /** What the tab shows now: nothing until the body was looked at. */
+  /** What the tab shows now: nothing until it was looked at. */
   get innerView(): View | undefined {
     return this._innerView;
   }
@@ -40,8 +42,13 @@ export class RequestContentView extends RequestView {
     this._ensureInnerViewShown();
   }
 
-  /** Sets the inner view. The request's `content` is known now, though it may be none. */
+  /** Sets the inner view. The request's `content` is known now, unless it was refused or there is none. */
   contentLoaded(_codeView: CodeView): void {}
+
+  /** In place of a body: why it was refused, or the text that there is none. */
+  protected _createEmptyView(text: string): EmptyView {
+    return this._refusal && !this.request.isBodiless ? refusalView(this._refusal) : new EmptyView(text);
+  }
 
   override canHighlightPosition(): boolean {
     return this._innerView?.canHighlightPosition() ?? false;
@@ -61,6 +68,16 @@ export class RequestContentView extends RequestView {
       if (codeView) this.contentLoaded(codeView);
       else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
     };
-    this.request.requestContent(() => codeViewPiece.use(show, show));
+    this.request.requestContent((_content, refusal) => {
+      this._refusal = refusal;
+      codeViewPiece.use(show, show);
+    });
+    if (this._isWaitingForContent) this.innerView = createWaitingView();
   }
+}
+
+function createWaitingView(): EmptyView {
+  const view = new EmptyView(UIString('The response is still on its way.'));
+  view.element.classList.add('response-on-its-way');
+  return view;
 }

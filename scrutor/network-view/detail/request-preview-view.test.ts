@@ -49,7 +49,7 @@ test('each body has the view that tells most about it', () => {
     const request = requestWith(fields);
     const responseView = new RequestResponseView(request);
     const view = showAlone(new RequestPreviewView(request, responseView));
-    expect(view.innerView).toBeUndefined();
+    expect(view.element.textContent).toBe('The response is still on its way.');
     backend.answer('Network.getResponseBody', { body, base64Encoded: body === 'AAAA' });
 
     const shown = `${JSON.stringify({ ...fields, type: fields.type!.name() })} ${body.slice(0, 9)}`;
@@ -71,6 +71,33 @@ test.for([
   const view = showAlone(new RequestResponseView(requestWith({ type, mimeType })));
   backend.answer('Network.getResponseBody', { body, base64Encoded });
   expect(view.textView!.textEditor.text()).toBe(text);
+});
+
+test('a refusal is no empty answer: it shows its reason, and the next look asks again', () => {
+  const request = requestWith({ type: Script });
+  const view = showAlone(new NetworkItemView(request));
+  for (const tab of ['preview', 'response']) {
+    view.selectTab(tab);
+    backend.answer('Network.getResponseBody', 'busy');
+    expect(view.visibleView!.element.textContent).toBe('The content could not be loaded: busy');
+  }
+  view.selectTab('preview');
+  backend.answer('Network.getResponseBody', { body: 'let a;' });
+  expect(view.textView!.textEditor.text()).toBe('let a;');
+});
+
+test.for([
+  [
+    { type: Image, mimeType: 'image/png' },
+    { body: 'AAAA', base64Encoded: true },
+    'This response is binary: 3\u2009B.',
+  ],
+  [{ type: XHR }, { body: '' }, 'This request has no response data available.'],
+  [{ type: XHR, statusCode: 204 }, 'No data', 'This request has no response data available.'],
+] as const)('a response that is no text says what it is: %j', ([fields, reply, text]) => {
+  const view = showAlone(new RequestResponseView(requestWith(fields)));
+  backend.answer('Network.getResponseBody', reply);
+  expect(view.element.textContent).toBe(text);
 });
 
 test('JSON that came as base64 is a tree all the same, in the charset that its header names', () => {

@@ -15,7 +15,6 @@ import type { RequestResponseView } from './request-response-view.ts';
 /** The response's body in the form that tells most about it. */
 export class RequestPreviewView extends RequestContentView {
   private _previewView: View | undefined;
-  private _emptyView: EmptyView | undefined;
 
   constructor(
     request: NetworkRequest,
@@ -30,8 +29,7 @@ export class RequestPreviewView extends RequestContentView {
       this._previewView ??= this._createPreviewView(codeView);
       this.innerView = this._previewView;
     } else {
-      this._emptyView ??= this._createEmptyView();
-      this.innerView = this._emptyView;
+      this.innerView = this._createEmptyView(noPreview());
     }
   }
 
@@ -49,7 +47,7 @@ export class RequestPreviewView extends RequestContentView {
       (isXHR && mimeType === 'text/html' && this._htmlView()) ||
       this._responseView.sourceView(codeView) ||
       nonSourceViewFor(this.request) ||
-      this._createEmptyView()
+      new EmptyView(noPreview())
     );
   }
 
@@ -61,8 +59,8 @@ export class RequestPreviewView extends RequestContentView {
   private _htmlView(): View | undefined {
     return RequestHTMLView.canShow(this.request) ? new RequestHTMLView(this.request) : undefined;
   }
+}
 
-  private _createEmptyView(): EmptyView {
-    return new EmptyView(UIString('This request has no preview available.'));
-  }
+function noPreview(): string {
+  return UIString('This request has no preview available.');
 }

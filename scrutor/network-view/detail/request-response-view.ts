@@ -1,4 +1,6 @@
+import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { contentSize } from '../../network/body/body.ts';
 import { bodyTextProvider } from '../../network/body/body-text.ts';
 import { hasTextContent } from '../../network/text-content.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
@@ -9,7 +11,6 @@ import { RequestContentView } from './request-content-view.ts';
 /** The response's body as text. */
 export class RequestResponseView extends RequestContentView {
   private _sourceView: ResourceSourceFrame | undefined;
-  private _emptyView: EmptyView | undefined;
 
   /** The text, once it was looked at. */
   get textView(): ResourceSourceFrame | undefined {
@@ -27,9 +28,10 @@ export class RequestResponseView extends RequestContentView {
   }
 
   override contentLoaded(codeView: CodeView): void {
-    const sourceView = this.request.content ? this.sourceView(codeView) : undefined;
-    if (!sourceView)
-      this._emptyView ??= new EmptyView(UIString('This request has no response data available.'));
-    this.innerView = sourceView ?? this._emptyView;
+    const { request } = this;
+    this.innerView = request.content
+      ? (this.sourceView(codeView) ??
+        new EmptyView(UIString('This response is binary: %s.', bytesToString(contentSize(request)))))
+      : this._createEmptyView(UIString('This request has no response data available.'));
   }
 }

@@ -323,6 +323,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._highlightedRow = undefined;
     this._endWatch.reset();
     this._scale.reset();
+    // The log keeps the requests, but their bodies can be asked for again.
+    for (const request of this._requests) request.dropContent();
     this._requests = [];
     this._requestsById.clear();
     this._requestsByURL.clear();

@@ -17,7 +17,8 @@ export function bodyTextProvider(body: Body): ContentProvider {
   return {
     contentURL: () => body.contentURL(),
     contentType: () => body.contentType(),
-    requestContent: callback => body.requestContent(content => callback(content && bodyText(body))),
+    requestContent: callback =>
+      body.requestContent((content, refusal) => callback(content && bodyText(body), refusal)),
     searchInContent: (...query) => body.searchInContent(...query),
   };
 }

@@ -3,18 +3,17 @@ import type { ContentProvider } from '../content-provider.ts';
 /** What a captured response and a file of the inspected page have in common. */
 export interface Body extends ContentProvider {
   readonly mimeType?: string;
-  /** Null when it could not be fetched, undefined until somebody has asked for it. */
-  readonly content: string | null | undefined;
+  /** Nothing until it has been fetched. */
+  readonly content: string | undefined;
   /** Whether the content is base64 text. */
   readonly contentEncoded: boolean;
   /** The Content-Type with its parameters, of which `mimeType` may have kept none. */
   declaredContentType(): string | undefined;
 }
 
-/** What an asker for the content got. */
+/** Content as the backend has sent it. */
 export interface FetchedContent {
-  /** Null when it could not be had. */
-  text: string | null;
+  text: string;
   /** Whether the text is base64. */
   isEncoded: boolean;
 }
@@ -23,6 +22,14 @@ export interface FetchedContent {
 export function base64ToSize(text: string): number {
   const padding = /={0,2}$/.exec(text)![0].length;
   return Math.max((text.length * 3) / 4 - padding, 0);
+}
+
+/** In bytes; 0 without content. */
+export function contentSize({
+  content = '',
+  contentEncoded,
+}: Pick<Body, 'content' | 'contentEncoded'>): number {
+  return contentEncoded ? base64ToSize(content) : new TextEncoder().encode(content).length;
 }
 
 /** The bytes of content that came as base64. None for other content, nor for what only claims to be base64. */

@@ -168,18 +168,18 @@ test('finished requests become resources, with what the console said about them'
   expect(resourceTreeModel.resourceForURL('http://h/later.css')?.errors).toBe(0);
 });
 
-test('a resource asks for its content once, and searches it', () => {
+test('a resource asks for its content once, unless it is refused, and searches it', () => {
   loadPage();
   const film = Velsor.resourceTreeModel.resourceForURL('http://h/film') as Resource;
   const answers: unknown[] = [];
   film.requestContent(content => answers.push(content));
-  film.requestContent(content => answers.push(content));
+  film.requestContent((content, refusal) => answers.push([content, refusal]));
   expect(backend.sent('Page.getResourceContent')).toHaveLength(1);
   expect(backend.commands.at(-1)!.params).toEqual({ frameId: 'main', url: 'http://h/film' });
   backend.answer('Page.getResourceContent', 'gone');
   film.requestContent(content => answers.push(content));
-  expect(answers).toEqual([null, null, null]);
-  expect(backend.sent('Page.getResourceContent')).toHaveLength(0);
+  backend.answer('Page.getResourceContent', { content: 'AAAA', base64Encoded: true });
+  expect(answers).toEqual([null, [null, 'gone'], 'AAAA']);
 
   const page = Velsor.resourceTreeModel.mainFrame!.mainResource!;
   page.searchInContent('B', false, false, matches =>

@@ -3,6 +3,7 @@ import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
+import { incompleteReply } from '../../protocol/foreign.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { Body, FetchedContent } from '../body/body.ts';
 import { populateImageSource } from '../body/image-source.ts';
@@ -104,8 +105,8 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
     this.dispatchEventToListeners('messages-cleared');
   }
 
-  /** Null when it could not be had, nothing until somebody asked for it. */
-  get content(): string | null | undefined {
+  /** Nothing until it has been fetched. */
+  get content(): string | undefined {
     return this._content.answer?.text;
   }
 
@@ -123,28 +124,33 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   }
 
   requestContent(callback: ContentCallback): void {
-    this._content.ask((_refusal, content) => callback(content?.text ?? null));
+    this._content.ask((refusal, content) => callback(content?.text ?? null, refusal));
   }
 
   private _fetchContent(reply: Reply<FetchedContent>): void {
     const take = (error: string | null, text: unknown, isEncoded: unknown) => {
       if (!error && typeof text === 'string') reply(null, { text, isEncoded: isEncoded === true });
-      else this._fetchFromScripts(error, reply);
+      else this._fetchFromScripts(error ?? incompleteReply, reply);
     };
     const { request } = this;
     // A request that is still loading answers when it has finished.
-    if (request) request.requestContent(() => take(null, request.content, request.contentEncoded));
-    else PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
+    if (request) {
+      request.requestContent((_content, refusal = null) =>
+        take(refusal, request.content, request.contentEncoded),
+      );
+    } else PageAgent.getResourceContent(this.frameId, this._url, this.resourceId, take);
   }
 
-  private _fetchFromScripts(error: string | null, reply: Reply<FetchedContent>): void {
+  private _fetchFromScripts(error: string, reply: Reply<FetchedContent>): void {
     const scripts = this._scriptsAsContent();
     if (scripts) {
-      scripts.requestContent(text => reply(null, { text, isEncoded: false }));
+      scripts.requestContent((text, refusal = null) =>
+        reply(refusal, text === null ? undefined : { text, isEncoded: false }),
+      );
       return;
     }
     console.error(`Resource content request failed: ${error}`);
-    reply(null, { text: null, isEncoded: false });
+    reply(error);
   }
 
   /** The debugger may still have what the backend no longer has as a resource. */
@@ -180,8 +186,8 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   }
 
   /** Without content the image fires "error". */
-  populateImageSource(image: HTMLImageElement): void {
-    populateImageSource(this, image);
+  populateImageSource(image: HTMLImageElement, answered?: (refusal?: string | null) => void): void {
+    populateImageSource(this, image, answered);
   }
 
   /** Whether trees leave it out. */

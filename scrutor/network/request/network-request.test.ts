@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
+import { populateImageSource, populateThumbnail } from '../body/image-source.ts';
 import { resourceTypes } from '../resource-type.ts';
 import { startModels, type TestBackend } from '../testing.ts';
 import { NetworkRequest } from './network-request.ts';
@@ -122,20 +123,30 @@ test('the body is fetched once, after the end, and everybody gets it', () => {
     ['late', null],
   ]);
 
-  const failing = requestTo('http://h/');
-  failing.finished = true;
-  failing.requestContent(content => answers.push(['failed', content]));
-  backend.answer('Network.getResponseBody', 'No resource with given identifier found');
-  failing.requestContent(content => answers.push(['again', content]));
-  expect(answers.slice(4)).toEqual([
-    ['failed', null],
-    ['again', null],
-  ]);
-
   const socket = requestTo('ws://h/');
   socket.type = resourceTypes.WebSocket;
   socket.requestContent(content => answers.push(['socket', content]));
   expect(answers.at(-1)).toEqual(['socket', null]);
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+});
+
+test('a refused body is asked for again, and so is one that was let go; thumbnails do not insist', () => {
+  const request = requestTo('http://h/');
+  request.finished = true;
+  const answers: unknown[] = [];
+  const ask = () => request.requestContent((content, refusal) => answers.push(content ?? refusal));
+  for (const reply of ['busy', {}, { body: 'here' }, 'gone']) {
+    ask();
+    backend.answer('Network.getResponseBody', reply);
+    if (request.content) request.dropContent();
+  }
+  expect(answers).toEqual(['busy', 'The reply lacks what was asked for.', 'here', 'gone']);
+
+  populateImageSource(request, new Image());
+  backend.answer('Network.getResponseBody', 'gone');
+  const answered = vi.fn();
+  populateThumbnail(request, new Image(), answered);
+  expect(answered).toHaveBeenCalledOnce();
   expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
 });
 

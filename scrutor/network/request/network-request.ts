@@ -1,13 +1,14 @@
 import { AskedOnce, type Reply } from '../../foundation/asked-once.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { trimURL } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
-import { numberOf } from '../../protocol/foreign.ts';
+import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
 import type { Body, FetchedContent } from '../body/body.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
-import { populateImageSource } from '../body/image-source.ts';
+import { forgetImage, populateImageSource } from '../body/image-source.ts';
 import type { ContentCallback, SearchCallback } from '../content-provider.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import { CookieParser } from '../cookies/cookie-parser.ts';
@@ -267,6 +268,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     if (!finished) return;
     this.dispatchEventToListeners('FinishedLoading', this);
     this._fetchContentWhenFinished?.();
+    this._fetchContentWhenFinished = undefined;
   }
 
   get requestHeaders(): readonly NameValue[] {
@@ -385,8 +387,28 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return /^HTTP\/\d+\.\d+/.exec(this.responseHeadersText)?.[0];
   }
 
-  /** The body: null when it could not be fetched, undefined until somebody has asked for it. */
-  get content(): string | null | undefined {
+  /** Whether the response cannot have had a body: then a backend has none to hand out either. */
+  get isBodiless(): boolean {
+    if (this.resourceSize) return false;
+    const { statusCode = 0 } = this;
+    return (
+      statusCode < 200 ||
+      statusCode === 204 ||
+      statusCode === 304 ||
+      this.requestMethod === 'HEAD' ||
+      this.responseHeaderValue('Content-Length') === '0'
+    );
+  }
+
+  /** Why the exchange has broken off; nothing for any other. */
+  get failure(): string | undefined {
+    if (!this.failed) return undefined;
+    const state = this.canceled ? UIString('(canceled)') : UIString('(failed)');
+    return `${state} ${this.localizedFailDescription ?? ''}`.trimEnd();
+  }
+
+  /** The body: nothing until it has been fetched. */
+  get content(): string | undefined {
     return this._content?.answer?.text;
   }
 
@@ -403,7 +425,10 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return this.type;
   }
 
-  /** Fetches the body once, when the request has finished. An empty body that is known already comes as null. */
+  /**
+   * Fetches the body when the request has finished, once unless it is refused. An empty body that is known already
+   * comes as null.
+   */
   requestContent(callback: ContentCallback): void {
     if (this.type === resourceTypes.WebSocket) {
       callback(null);
@@ -415,17 +440,17 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
       return;
     }
     this._content ??= new AskedOnce(reply => {
-      if (this._finished) this._fetchContent(reply);
-      else this._fetchContentWhenFinished = () => this._fetchContent(reply);
+      if (this._finished) this.fetchContent(reply);
+      else this._fetchContentWhenFinished = () => this.fetchContent(reply);
     });
-    this._content.ask((_refusal, body) => callback(body?.text ?? null));
+    this._content.ask((refusal, body) => callback(body?.text ?? null, refusal));
   }
 
-  private _fetchContent(reply: Reply<FetchedContent>): void {
-    this._fetchContentWhenFinished = undefined;
+  /** For who passes over many requests: the request keeps nothing of the body. It must have finished. */
+  fetchContent(reply: Reply<FetchedContent>): void {
     NetworkAgent.getResponseBody(this.requestId, (error, text, isEncoded) => {
-      const isThere = !error && typeof text === 'string';
-      reply(null, { text: isThere ? text : null, isEncoded: isEncoded === true });
+      if (typeof text === 'string') reply(error, { text, isEncoded: isEncoded === true });
+      else reply(error ?? incompleteReply);
     });
   }
 
@@ -447,9 +472,16 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return this.responseHeaderValue('Content-Type') ?? this.mimeType;
   }
 
+  /** Lets the body go, to be fetched again when somebody asks for it. */
+  dropContent(): void {
+    if (this.content === undefined) return;
+    this._content = undefined;
+    forgetImage(this);
+  }
+
   /** Without a body the image fires "error". */
-  populateImageSource(image: HTMLImageElement): void {
-    populateImageSource(this, image);
+  populateImageSource(image: HTMLImageElement, answered?: (refusal?: string | null) => void): void {
+    populateImageSource(this, image, answered);
   }
 
   /** The request whose response redirected to this one. */

@@ -2,7 +2,7 @@ import './font-view.css';
 import { createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { encodedBytes } from '../../network/body/body.ts';
-import { EmptyView } from '../../ui/view/empty-view.ts';
+import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */
@@ -51,7 +51,11 @@ export class FontView extends ResourceView {
     if (this._isRequested) return;
     this._isRequested = true;
     this.element.classList.add('font-view');
-    this.resource.requestContent(async () => {
+    this.resource.requestContent(async (_content, refusal) => {
+      if (refusal) {
+        refusalView(refusal).show(this.element);
+        return;
+      }
       try {
         const bytes = encodedBytes(this.resource) ?? new Uint8Array();
         const face = new FontFace(`VelsorFontPreview${++FontView._fontId}`, bytes);

@@ -62,7 +62,7 @@ test('a picture too large for an address of its own is shown, and its Blob relea
 });
 
 test.for([
-  ['http://shop.test/a.gif', 'This request has no preview available.'],
+  ['http://shop.test/a.gif', 'The content could not be loaded: gone'],
   [`data:image/gif;base64,${gif}`, '1 × 1'],
 ])('without a body only an address that holds the picture is shown: %s', async ([url, text]) => {
   const backend = startModels();

@@ -5,11 +5,11 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isWebAddress } from '../../host/links.ts';
 import { menuTitle } from '../../host/platform.ts';
-import { base64ToSize } from '../../network/body/body.ts';
+import { contentSize } from '../../network/body/body.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { EmptyView } from '../../ui/view/empty-view.ts';
+import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */
@@ -42,11 +42,17 @@ export class ImageView extends ResourceView {
       list.replaceChildren(...this._facts());
       container.append(list);
     });
+    let refusal: string | null | undefined;
     image.addEventListener('error', () => {
       this.element.replaceChildren();
-      new EmptyView(UIString('This request has no preview available.')).show(this.element);
+      const view = refusal
+        ? refusalView(refusal)
+        : new EmptyView(UIString('This request has no preview available.'));
+      view.show(this.element);
     });
-    this.resource.populateImageSource(image);
+    this.resource.populateImageSource(image, reason => {
+      refusal = reason;
+    });
   }
 
   private _facts(): HTMLElement[] {
@@ -70,10 +76,7 @@ export class ImageView extends ResourceView {
   /** In bytes; nothing for a page's file whose content could not be had. */
   private _fileSize(): number | undefined {
     const { resource } = this;
-    const { content, contentEncoded } = resource;
-    if (typeof content === 'string') {
-      return contentEncoded ? base64ToSize(content) : new TextEncoder().encode(content).length;
-    }
+    if (resource.content !== undefined) return contentSize(resource);
     return 'resourceSize' in resource ? resource.resourceSize : undefined;
   }
 

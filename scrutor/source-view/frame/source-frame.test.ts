@@ -55,6 +55,24 @@ test('2 MB on one line: coloured, under one number, and the end is a scroll away
   expect(provider.requests).toBe(1);
 });
 
+test('a refused text says why, and is asked for again at the next look and by a search', () => {
+  const provider = new TextProvider('a foo');
+  provider.refusal = 'busy';
+  const frame = new SourceFrame(provider);
+  const look = () => {
+    frame.detach();
+    frame.show(root.element);
+    return [frame.element.textContent, frame.textEditor.isShowing()];
+  };
+  for (const _ of [1, 2]) expect(look()).toEqual(['The content could not be loaded: busy', false]);
+  const found = vi.fn();
+  frame.performSearch('foo', true, found);
+  provider.refusal = undefined;
+  frame.performSearch('foo', true, found);
+  expect(found.mock.calls.map(([, matches]) => matches)).toEqual([0, 1]);
+  expect([frame.textEditor.isShowing(), frame.textEditor.text()]).toEqual([true, 'a foo']);
+});
+
 test('a search starts from the caret, and minds case only between slashes', () => {
   const lines = Array.from({ length: 12 }, (_, index) => ([3, 6, 10].includes(index + 1) ? 'a foo' : 'bar'));
   const frame = showFrame(lines.join('\n'));

@@ -10,6 +10,7 @@ import { StatusBarText } from '../../ui/bar/status-bar-item.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { type EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { ComponentTextEditor } from '../editor/component-text-editor.ts';
 import type { TextEditor, TextEditorDelegate } from '../editor/text-editor.ts';
@@ -59,6 +60,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private _loaded = false;
   private _contentRequested = false;
   private _editorAttached = false;
+  /** There while the text cannot be had; the editor would show an empty one. */
+  private _refusalView: EmptyView | undefined;
 
   private _positionToHighlight: Position | undefined;
   private _lineToReveal: number | undefined;
@@ -92,6 +95,10 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   override wasShown(): void {
     this._ensureContentLoaded();
+    if (!this._refusalView) this._showEditor();
+  }
+
+  private _showEditor(): void {
     this._textEditor.show(this.element);
     this._editorAttached = true;
     this._applyPendingRequests();
@@ -132,7 +139,28 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private _ensureContentLoaded(): void {
     if (this._contentRequested) return;
     this._contentRequested = true;
-    this._contentProvider.requestContent(content => this.setContent(content));
+    this._contentProvider.requestContent((content, refusal) => {
+      if (refusal && !this._loaded) this._showRefusal(refusal);
+      else this.setContent(content);
+    });
+  }
+
+  /** The next look, or the next search, asks again. */
+  private _showRefusal(refusal: string): void {
+    this._contentRequested = false;
+    this._editorAttached = false;
+    this._textEditor.detach();
+    this._refusalView?.detach();
+    this._refusalView = refusalView(refusal);
+    this._refusalView.show(this.element);
+    this._runDelayedSearch();
+  }
+
+  private _leaveRefusal(): void {
+    if (!this._refusalView) return;
+    this._refusalView.detach();
+    this._refusalView = undefined;
+    if (this.isShowing()) this._showEditor();
   }
 
   override canHighlightPosition(): boolean {
@@ -215,6 +243,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
       this._runDelayedSearch();
       return;
     }
+    this._leaveRefusal();
     const text = content ?? '';
     const editor = this._textEditor;
     if (this._loaded) {

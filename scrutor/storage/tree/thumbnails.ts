@@ -1,4 +1,5 @@
 import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { populateThumbnail } from '../../network/body/image-source.ts';
 import type { Resource } from '../../network/page/resource.ts';
 
 const waiting = new WeakMap<Element, () => void>();
@@ -22,7 +23,7 @@ export function showThumbnailInView(icon: HTMLElement, resource: Resource): void
     const image = createElementWithClass('img', 'image-resource-icon-preview');
     image.draggable = false;
     image.addEventListener('load', () => icon.replaceChildren(image));
-    resource.populateImageSource(image);
+    populateThumbnail(resource, image);
   });
   observer.observe(row);
 }

@@ -1,4 +1,5 @@
 import './empty-view.css';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { View } from './view.ts';
 
 /** Says that there is nothing to show. Line breaks and blanks of the message are kept. */
@@ -16,4 +17,9 @@ export class EmptyView extends View {
   set text(text: string) {
     this.element.textContent = text;
   }
+}
+
+/** Stands in for content that was refused. Who shows it asks again at the next look. */
+export function refusalView(reason: string): EmptyView {
+  return new EmptyView(UIString('The content could not be loaded: %s', reason));
 }

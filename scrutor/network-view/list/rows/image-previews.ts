@@ -1,4 +1,5 @@
 import { createElementWithClass } from '../../../foundation/page/elements.ts';
+import { populateThumbnail } from '../../../network/body/image-source.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { resourceTypes } from '../../../network/resource-type.ts';
 
@@ -32,6 +33,6 @@ export function showPreview(icon: HTMLElement, request: NetworkRequest): void {
     if (isWanted()) icon.replaceChildren(image);
   });
   setTimeout(() => {
-    if (isWanted()) request.populateImageSource(image);
+    if (isWanted()) populateThumbnail(request, image);
   }, restBeforeFetch);
 }

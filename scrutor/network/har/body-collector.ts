@@ -1,0 +1,121 @@
+import type { SubProgress } from '../../foundation/progress.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import type { FetchedContent } from '../body/body.ts';
+import type { NetworkRequest } from '../request/network-request.ts';
+import { resourceTypes } from '../resource-type.ts';
+
+/** Bodies that are asked for at the same time: enough to keep a phone's link busy, and it stays usable. */
+const maxFetches = 6;
+
+/** How long the phone may be silent, in ms, and how much longer for each byte on its way: a slow link is no refusal. */
+const patience = 30_000;
+const patiencePerByte = 1000 / 100_000;
+
+/** After so many silences in a row the phone has stopped answering, and is not asked for the rest. */
+const maxSilences = 2;
+
+/** The bodies for one archive. The requests keep none of those that are fetched here, so they go with the archive. */
+export class BodyCollector {
+  /** The requests whose body the archive does without, though there was one. */
+  readonly missing: NetworkRequest[] = [];
+  /** The body, or why there is none; nothing for what nobody has asked for. */
+  private readonly _bodies = new Map<NetworkRequest, FetchedContent | string>();
+  private readonly _onTheirWay = new Set<NetworkRequest>();
+  private _waiting: NetworkRequest[] = [];
+  private _silences = 0;
+  private _timer: number | undefined;
+
+  constructor(private readonly _requests: readonly NetworkRequest[]) {
+    for (const request of _requests) {
+      const { content: text, contentEncoded: isEncoded } = request;
+      // Who clears the list meanwhile takes it from the request.
+      if (text !== undefined) this._bodies.set(request, { text, isEncoded });
+    }
+  }
+
+  /** Whether any has to be fetched. */
+  isComplete(): boolean {
+    return !this._requests.some(this._isWanted, this);
+  }
+
+  /** Calls back once, at once when the progress is canceled. A body that never comes holds up no other. */
+  collect(progress: SubProgress, done: () => void): void {
+    progress.setTitle(UIString('Collecting content…'));
+    let total = 0;
+    let isOver = false;
+    const goOn = () => {
+      if (isOver) return;
+      // What has finished meanwhile is written as finished, so it needs its body.
+      if (!this._waiting.length && !this._onTheirWay.size) {
+        this._waiting = this._requests.filter(this._isWanted, this).reverse();
+        total += this._waiting.length;
+        progress.setTotalWork(total);
+      }
+      while (this._waiting.length && this._onTheirWay.size < maxFetches) {
+        this._fetch(this._waiting.pop()!, goOn);
+      }
+      progress.setWorked(total - this._waiting.length - this._onTheirWay.size);
+      if (this._onTheirWay.size) this._watch(goOn);
+      else finish();
+    };
+    const finish = () => {
+      if (isOver) return;
+      isOver = true;
+      clearTimeout(this._timer);
+      progress.done();
+      done();
+    };
+    // An answer that could notice it may never come.
+    progress.addEventListener('Canceled', finish);
+    goOn();
+  }
+
+  /** Hands the body over, or says why the archive lacks it; neither where there was none. */
+  take(request: NetworkRequest): FetchedContent | string | undefined {
+    const body = this._bodies.get(request);
+    if (typeof body === 'object') {
+      this._bodies.delete(request);
+      return body;
+    }
+    const { type, isBodiless, finished, resourceSize } = request;
+    if (type === resourceTypes.WebSocket || isBodiless || !(finished || resourceSize)) return undefined;
+    this.missing.push(request);
+    return body ?? UIString('The exchange had not ended yet.');
+  }
+
+  private _isWanted(request: NetworkRequest): boolean {
+    return request.finished && request.type !== resourceTypes.WebSocket && !this._bodies.has(request);
+  }
+
+  private _fetch(request: NetworkRequest, answered: () => void): void {
+    this._onTheirWay.add(request);
+    this._bodies.set(request, noAnswer());
+    request.fetchContent((refusal, body) => {
+      // Also one that comes after all.
+      this._bodies.set(request, body ?? refusal!);
+      this._onTheirWay.delete(request);
+      this._silences = 0;
+      answered();
+    });
+  }
+
+  private _watch(goOn: () => void): void {
+    clearTimeout(this._timer);
+    let bytes = 0;
+    for (const { resourceSize, transferSize } of this._onTheirWay) {
+      bytes += Math.max(resourceSize, transferSize);
+    }
+    const giveUp = () => {
+      this._onTheirWay.clear();
+      if (++this._silences === maxSilences) {
+        for (const request of this._waiting.splice(0)) this._bodies.set(request, noAnswer());
+      }
+      goOn();
+    };
+    this._timer = window.setTimeout(giveUp, patience + bytes * patiencePerByte);
+  }
+}
+
+function noAnswer(): string {
+  return UIString('The phone has not answered.');
+}
