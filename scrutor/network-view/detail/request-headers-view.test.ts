@@ -129,6 +129,18 @@ test('method and status appear with the response, at the latest with the end of 
   }
 });
 
+test('a broken exchange says so, and why, also without a status', () => {
+  const failure = { failed: true, localizedFailDescription: 'Connection reset' };
+  for (const [fields, text] of [
+    [{ ...failure }, '200 OK (failed) Connection reset'],
+    [{ ...failure, canceled: true, statusCode: undefined }, '(canceled) Connection reset'],
+  ] as const) {
+    const { view } = show(requestWith(fields));
+    expect(textsOf(view, '.header-value').at(-1)).toBe(text);
+    expect(view.element.querySelector('.red-ball')).not.toBeNull();
+  }
+});
+
 test('the fields of a huge form get their rows stretch by stretch', () => {
   const requestFormData = Array.from({ length: 50_001 }, (_, index) => `f${index + 1}=v`).join('&');
   const request = requestWith({ requestFormData });

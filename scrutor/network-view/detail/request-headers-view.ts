@@ -71,18 +71,22 @@ export class RequestHeadersView extends RequestView {
   }
 
   private _refreshHTTPInformation(): void {
-    const { statusCode, statusText, requestMethod = '', cached } = this.request;
-    this._requestMethodTreeElement.hidden = !statusCode;
-    this._statusCodeTreeElement.hidden = !statusCode;
-    if (!statusCode) return;
+    const { statusCode, statusText, requestMethod = '', cached, failure } = this.request;
+    const isOpen = !statusCode && !failure;
+    this._requestMethodTreeElement.hidden = isOpen;
+    this._statusCodeTreeElement.hidden = isOpen;
+    if (isOpen) return;
 
     this._requestMethodTreeElement.title = nameValueRow(UIString('Request Method'), requestMethod);
-    const row = nameValueRow(UIString('Status Code'), `${statusCode} ${statusText ?? ''}`);
+    const status = statusCode ? `${statusCode} ${statusText ?? ''}` : '';
+    const row = nameValueRow(UIString('Status Code'), status);
     const value = row.lastElementChild!;
-    const image = createElementWithClass('div', `resource-status-image ${ballClass(statusCode)}`);
-    image.title = value.textContent;
-    value.before(image);
     if (cached) createChild(value, 'span', 'status-from-cache').textContent = UIString(' (from cache)');
+    if (failure) createChild(value, 'span', 'status-failure').textContent = status ? ` ${failure}` : failure;
+    const ball = failure ? 'red-ball' : ballClass(statusCode!);
+    const image = createElementWithClass('div', `resource-status-image ${ball}`);
+    image.title = failure ? value.textContent! : status;
+    value.before(image);
     this._statusCodeTreeElement.title = row;
   }
 

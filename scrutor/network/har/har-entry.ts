@@ -13,6 +13,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import type { NameValue } from '../request/name-value.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
+import type { ResourceTiming } from '../request/request-payloads.ts';
 
 const earliestTime = Date.parse('0000-01-01T00:00:00Z');
 const latestTime = Date.parse('9999-12-31T23:59:59Z');
@@ -28,22 +29,24 @@ export class HAREntry {
 
   build(): Entry {
     const request = this._request;
+    const timings = request.timing ? this._buildTimings(request.timing) : this._estimateTimings();
     const pageLoad = Velsor.networkLog.pageLoadForRequest(request);
     return {
       startedDateTime: harDate(request.startTime * 1000),
-      time: request.timing ? HAREntry._toMilliseconds(request.duration) : 0,
+      time: request.timing ? HAREntry._toMilliseconds(request.duration) : timings.wait + timings.receive,
       request: this._buildRequest(),
       response: this._buildResponse(),
       cache: {},
-      timings: this._buildTimings(),
+      timings,
       ...(request.connectionId && { connection: String(request.connectionId) }),
       ...(pageLoad && { pageref: `page_${pageLoad.id}` }),
     };
   }
 
-  /** In characters. */
+  /** In bytes; -1 for a body that was not reported, when its length was not announced either. */
   get requestBodySize(): number {
-    return this._request.requestFormData?.length ?? 0;
+    const { requestFormData, missingBodySize } = this._request;
+    return requestFormData ? new TextEncoder().encode(requestFormData).length : missingBodySize;
   }
 
   /** Bytes on the line; -1 when the backend's count leaves the headers out, so that the rest is not known. */
@@ -96,6 +99,7 @@ export class HAREntry {
       redirectURL: request.responseHeaderValue('Location') ?? '',
       headersSize: request.responseHeadersSize,
       bodySize: this.responseBodySize,
+      ...(request.failure !== undefined && { comment: request.failure }),
     };
   }
 
@@ -108,9 +112,17 @@ export class HAREntry {
     };
   }
 
-  private _buildTimings(): Timings {
-    const { timing, duration } = this._request;
-    if (!timing) return { blocked: -1, dns: -1, connect: -1, send: 0, wait: 0, receive: 0, ssl: -1 };
+  /** From the events' times: until the response, and since then. */
+  private _estimateTimings(): Timings {
+    const duration = Math.max(HAREntry._toMilliseconds(this._request.duration), 0);
+    const latency = HAREntry._toMilliseconds(this._request.latency);
+    const wait = latency === -1 ? duration : latency;
+    const receive = Math.max(duration - wait, 0);
+    return { blocked: -1, dns: -1, connect: -1, send: 0, wait, receive, ssl: -1 };
+  }
+
+  private _buildTimings(timing: ResourceTiming): Timings {
+    const { duration } = this._request;
     const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } = timing;
     const blocked = firstKnown(dnsStart, connectStart, sendStart);
     const dnsEnd = dnsStart >= 0 ? firstKnown(connectStart, sendStart) : undefined;

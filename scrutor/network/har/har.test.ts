@@ -1,5 +1,5 @@
-import type { Har } from 'har-format';
-import { beforeEach, expect, test, vi } from 'vitest';
+import type { Entry, Har } from 'har-format';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Progress } from '../../foundation/progress.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { OutputStream } from '../../host/files/output-stream.ts';
@@ -16,7 +16,11 @@ let backend: TestBackend;
 
 beforeEach(() => {
   backend = startModels();
+  Velsor.log = vi.fn();
 });
+afterEach(() => vi.useRealTimers());
+
+const noBody = () => undefined;
 
 function send(requestId: string, response: object | undefined, url = `http://h/${requestId}`): void {
   const request = { url, method: 'POST', headers: { Cookie: 'a=1' }, postData: 'x=1' };
@@ -97,6 +101,43 @@ test('an archive with bodies holds all that the format requires, whatever became
   expect(har.log.creator.version).toMatch(/^\d+\./);
   expect(titles).toEqual(['Collecting content…', 'Writing file…']);
   expect(progress.done).toHaveBeenCalledOnce();
+
+  const commentOf = (url: string) =>
+    har.log.entries.find(({ request }: Entry) => request.url === url) as Entry;
+  expect(har.log.entries.filter(({ comment }: Entry) => comment)).toEqual([
+    expect.objectContaining({ comment: 'The response body is missing: evicted' }),
+  ]);
+  expect(commentOf('http://h/failed').response.comment).toBe('(failed) gone');
+  expect(vi.mocked(Velsor.log).mock.calls).toEqual([
+    [expect.stringMatching(/^http:\/\/h\/lost\nh\.har lacks these response bodies: 1\./), 'warning', true],
+  ]);
+  expect(Velsor.networkLog.requests.map(({ content }) => content)).not.toContainEqual(expect.anything());
+});
+
+test('bodies that never come hold up the others for a while, and a phone that is gone not for ever', async () => {
+  vi.useFakeTimers();
+  const largeSize = 600_000;
+  for (let i = 0; i < 30; i++) {
+    send(String(i), { status: 200, mimeType: 'text/plain' });
+    backend.report('Network.dataReceived', { requestId: String(i), timestamp: 3, dataLength: largeSize });
+    finish(String(i));
+  }
+  const { chunks, done } = save(Velsor.networkLog.requests);
+  const fetches = () => backend.sent('Network.getResponseBody').length;
+  // Six at a time, with a second more for each 100 KB.
+  const patience = 30_000 + (6 * largeSize) / 100;
+  vi.advanceTimersByTime(patience - 1);
+  expect(fetches()).toBe(6);
+  vi.advanceTimersByTime(1);
+  expect(fetches()).toBe(12);
+  // The first, late.
+  backend.answer('Network.getResponseBody', { body: 'x' });
+  vi.advanceTimersByTime(2 * patience);
+  await done;
+  const { log }: Har = JSON.parse(chunks.join(''));
+  const texts = log.entries.map(({ response, comment }) => response.content.text ?? comment);
+  const missing = 'The response body is missing: The phone has not answered.';
+  expect(texts).toEqual(['x', ...Array(29).fill(missing)]);
 });
 
 test('bodies are fetched a few at a time', async () => {
@@ -124,10 +165,10 @@ test('a request that finishes while bodies are collected gets its own, too', asy
 });
 
 test('the pieces join to the plain JSON text, in chunks that can be encoded each by itself', async () => {
-  expect([...harText([])].join('')).toBe(JSON.stringify({ log: new HARLog([]).build() }, null, 2));
+  expect([...harText([], noBody)].join('')).toBe(JSON.stringify({ log: new HARLog([]).build() }, null, 2));
   for (const id of ['1', '2']) send(id, undefined);
   const { requests } = Velsor.networkLog;
-  const text = [...harText(requests)].join('');
+  const text = [...harText(requests, noBody)].join('');
   expect(text).toBe(JSON.stringify({ log: new HARLog(requests).build() }, null, 2));
 
   // One blank more or less moves the pairs over the cut.
@@ -139,7 +180,8 @@ test('the pieces join to the plain JSON text, in chunks that can be encoded each
     backend.answer('Network.getResponseBody', { body: shift + '😀'.repeat(100_000) });
     const { chunks, titles, done } = save([request]);
     await done;
-    expect(chunks.join('')).toBe([...harText([request])].join(''));
+    const body = { text: request.content!, isEncoded: false };
+    expect(chunks.join('')).toBe([...harText([request], () => body)].join(''));
     expect(chunks.every(chunk => chunk.isWellFormed() && chunk.length <= 100_000)).toBe(true);
     expect(chunks).toHaveLength(3);
     expect(titles).toEqual(['Writing file…']);
@@ -147,7 +189,6 @@ test('the pieces join to the plain JSON text, in chunks that can be encoded each
 });
 
 test('a file that could not be written whole is named', async () => {
-  Velsor.log = vi.fn();
   send('1', undefined, `http://h/${'x'.repeat(250_000)}`);
   const { chunks, progress, done } = save(Velsor.networkLog.requests, 2);
   await done;
@@ -166,6 +207,22 @@ test('times and sizes', () => {
     undefined,
     -1,
   ]);
+
+  // Without exact times those of the events serve.
+  request.startTime = 10;
+  request.endTime = 10.5;
+  expect([build().time, build().timings.wait, build().timings.receive]).toEqual([500, 500, 0]);
+  request.responseReceivedTime = 10.125;
+  expect([build().time, build().timings.wait, build().timings.receive]).toEqual([500, 125, 375]);
+  request.endTime = -1;
+
+  const bodySize = (name: string, value: string) => {
+    request.setRequestHeaders([{ name, value }]);
+    return build().request.bodySize;
+  };
+  expect([bodySize('content-length', '12'), bodySize('Transfer-Encoding', 'chunked')]).toEqual([12, -1]);
+  request.requestFormData = 'é';
+  expect(bodySize('Content-Length', '12')).toBe(2);
 
   request.timing = {
     requestTime: 100,

@@ -44,9 +44,14 @@ function sharedHeader(name: string, value: string): NameValue {
   return header;
 }
 
+const separators = new Map([
+  ['set-cookie', '\n'],
+  ['cookie', '; '],
+]);
+
 /**
  * The values of every header of that name in any letter case, joined: cookies by line feeds, since a cookie
- * may hold commas, all others by commas.
+ * may hold commas, those that go to the server by semicolons, all others by commas.
  */
 export function headerValue(headers: readonly NameValue[], name: string): string | undefined {
   const asked = name.toLowerCase();
@@ -54,7 +59,7 @@ export function headerValue(headers: readonly NameValue[], name: string): string
   for (const header of headers) {
     if (header.name.length !== asked.length || header.name.toLowerCase() !== asked) continue;
     if (combined === undefined) combined = header.value;
-    else combined += (asked === 'set-cookie' ? '\n' : ', ') + header.value;
+    else combined += (separators.get(asked) ?? ', ') + header.value;
   }
   return combined;
 }
