@@ -7,7 +7,7 @@ import {
 } from '../network/content-provider.ts';
 import { type ResourceType, resourceTypes } from '../network/resource-type.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
-import { optionalTextOf, recordOf } from '../protocol/foreign.ts';
+import { incompleteReply, optionalTextOf, recordOf } from '../protocol/foreign.ts';
 import type { SourceMapping, UILocation } from '../workspace/locations.ts';
 import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
 import { DebuggerLocation } from './debugger-location.ts';
@@ -91,7 +91,8 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
     }
     DebuggerAgent.getScriptSource(this.scriptId, (error, source: unknown) => {
       if (!error) this._source ??= optionalTextOf(source);
-      callback(this._source ?? null);
+      if (this._source === undefined) callback(null, error ?? incompleteReply);
+      else callback(this._source);
     });
   }
 

@@ -123,8 +123,9 @@ export class CSSStyleSheetHeader implements ContentProvider {
         callback(text);
         return;
       }
-      Velsor.log(`Failed to get text for stylesheet ${this.id}: ${error ?? incompleteReply}`);
-      callback(null);
+      const refusal = error ?? incompleteReply;
+      Velsor.log(`Failed to get text for stylesheet ${this.id}: ${refusal}`);
+      callback(null, refusal);
     });
   }
 

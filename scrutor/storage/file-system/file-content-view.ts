@@ -63,13 +63,14 @@ class FileContentProvider implements ContentProvider {
       this._metadata.size,
       this._charset,
       (errorCode, content, charset) => {
-        if (errorCode) Velsor.showErrorMessage(UIString('Failed to read file: %d', errorCode));
-        if (errorCode || !content) {
-          callback(null);
+        if (errorCode) {
+          const refusal = UIString('Failed to read file: %d', errorCode);
+          Velsor.showErrorMessage(refusal);
+          callback(null, refusal);
           return;
         }
         this._charset = charset ?? '';
-        callback(content);
+        callback(content ?? '');
       },
     );
   }
