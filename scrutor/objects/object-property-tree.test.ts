@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startDOMModel } from '../dom/testing.ts';
-import { mutationsOf, TestBackend } from '../network/testing.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { mutationsOf, startModels, TestBackend } from '../network/testing.ts';
 import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
+import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { TestRuntime } from '../runtime/testing.ts';
 import type { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
@@ -141,6 +143,9 @@ function edit(section: ObjectPropertiesSection, name: string, text: string | und
 }
 
 test('a value is edited where it stands, as an expression', () => {
+  startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  Velsor.showErrorMessage = vi.fn();
   const runtime = new TestRuntime();
   const object = {
     text: 'one\ntwo',

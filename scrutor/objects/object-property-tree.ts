@@ -1,6 +1,7 @@
 import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { compareProperties, type RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
@@ -130,7 +131,9 @@ export class ObjectPropertyTreeElement extends TreeElement {
     const expression = text.trim();
     // Only rows of objects of the page can be edited.
     const owner = this.property.parentObject as RemoteObject;
-    owner.setPropertyValue(this.property.name, expression, error => {
+    const { name } = this.property;
+    owner.setPropertyValue(name, expression, error => {
+      if (error) Velsor.showErrorMessage(UIString('Could not set %s: %s', name, error));
       if (!updateInterface || !this.parent) return;
       if (error) this.update();
       else if (expression) this.updateSiblings();

@@ -24,6 +24,8 @@ export interface RuntimeModelEvents {
   FrameExecutionContextListAdded: FrameExecutionContextList;
   /** The model still has the list. */
   FrameExecutionContextListRemoved: FrameExecutionContextList;
+  /** The user has run something in the page, or assigned a value: what was read before may be another one now. */
+  ValuesChanged: undefined;
 }
 
 /** Asked for by value, there is a result record instead of an object. */
@@ -38,6 +40,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
   static readonly Events = {
     FrameExecutionContextListAdded: 'FrameExecutionContextListAdded',
     FrameExecutionContextListRemoved: 'FrameExecutionContextListRemoved',
+    ValuesChanged: 'ValuesChanged',
   } as const;
 
   private readonly _contextLists = new Map<string, FrameExecutionContextList>();
@@ -77,6 +80,10 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
     generatePreview: boolean,
     callback: EvaluationCallback,
   ): void {
+    const answer: EvaluationCallback = (...result) => {
+      callback(...result);
+      if (objectGroup === 'console') this.dispatchEventToListeners('ValuesChanged');
+    };
     if (Velsor.debuggerModel.selectedCallFrame()) {
       Velsor.debuggerModel.evaluateOnSelectedCallFrame(
         expression,
@@ -85,7 +92,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
         doNotPauseOnExceptionsAndMuteConsole,
         returnByValue,
         generatePreview,
-        callback,
+        answer,
       );
       return;
     }
@@ -97,7 +104,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
       this._currentExecutionContext?.id,
       returnByValue,
       generatePreview,
-      evaluationReply(returnByValue, callback),
+      evaluationReply(returnByValue, answer),
     );
   }
 

@@ -50,6 +50,7 @@ export class TestRuntime {
   private _answer(method: string, params: Parameters): object {
     switch (method) {
       case 'Runtime.evaluate':
+      case 'Debugger.evaluateOnCallFrame':
         return this._run(params, () => evaluate(params.expression));
       case 'Runtime.callFunctionOn': {
         const callee = evaluate(`(${params.functionDeclaration})`) as () => unknown;

@@ -177,6 +177,7 @@ function runScript(scriptId: string): void {
   DebuggerAgent.runScript(scriptId, contextId, 'console', false, (error, result, wasThrown) => {
     if (error || !isRecord(result)) console.error(error ?? incompleteReply);
     else print(wasThrown ? 'error' : 'log', '', [result]);
+    Velsor.runtimeModel.dispatchEventToListeners('ValuesChanged');
   });
 }
 

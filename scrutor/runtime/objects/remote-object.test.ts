@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest';
-import { TestBackend } from '../../network/testing.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { startModels, TestBackend } from '../../network/testing.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
+import { RuntimeModel } from '../runtime-model.ts';
 import { TestRuntime } from '../testing.ts';
 import type { ObjectHandle } from './object-handle.ts';
 import { RemoteObject } from './remote-object.ts';
@@ -10,6 +12,8 @@ import { ScopeRemoteObject } from './scope-remote-object.ts';
 let runtime: TestRuntime;
 
 beforeEach(() => {
+  startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   runtime = new TestRuntime();
 });
 
@@ -26,7 +30,7 @@ function loadPerProto(object: ObjectHandle): Answer | undefined {
 test('an expression is assigned as what it evaluates to, also where JSON has no word for it', () => {
   const object: Record<string, unknown> = {};
   const errors: unknown[] = [];
-  for (const text of ['2.5', 'NaN', '-1 / 0', '-0', '"a"', '[1, { b: 2 }]', 'undefined']) {
+  for (const text of ['2.5', 'NaN', '-1 / 0', '-0', '"a"', '[1, { b: 2 }]', '{ c: 3 }', 'null', '']) {
     runtime.handle(object).setPropertyValue(text, text, error => errors.push(error));
   }
   expect(object).toEqual({
@@ -36,10 +40,12 @@ test('an expression is assigned as what it evaluates to, also where JSON has no 
     '-0': -0,
     '"a"': 'a',
     '[1, { b: 2 }]': [1, { b: 2 }],
-    undefined: undefined,
+    '{ c: 3 }': { c: 3 },
+    null: null,
+    '': undefined,
   });
-  expect(errors).toEqual(Array(7).fill(undefined));
-  expect(runtime.commands.filter(command => command === 'Runtime.releaseObject')).toHaveLength(1);
+  expect(errors).toEqual(Array(9).fill(undefined));
+  expect(runtime.commands.filter(command => command === 'Runtime.releaseObject')).toHaveLength(2);
 });
 
 test('a number without a description is assigned by value', () => {
@@ -144,6 +150,22 @@ test('the variables of a scope are read once, and follow what is assigned to the
   read();
   expect(seen).toEqual([['a', '1'], 'assigned', ['a', 'Object']]);
   expect(backend.sent('Runtime.getProperties')).toEqual([]);
+});
+
+test.for([
+  [{ type: 'object', subtype: 'null', value: null }, { value: null }],
+  [{ type: 'undefined' }, {}],
+  [{ type: 'function', objectId: 'f' }, { objectId: 'f' }],
+  [{ type: 'number', value: null, description: 'Infinity' }, 'The debugger sets no variable to Infinity.'],
+] as const)('a variable is set to %j as %j', ([result, sent]) => {
+  const backend = new TestBackend();
+  const scope = ScopeRemoteObject.fromPayload({ type: 'object', objectId: 'scope' }, { number: 0 });
+  let failure: string | undefined;
+  scope.setPropertyValue('a', 'x', error => {
+    failure = error;
+  });
+  backend.answer('Runtime.evaluate', { result });
+  expect(failure ?? backend.sent('Debugger.setVariableValue')[0].params!.newValue).toEqual(sent);
 });
 
 function loadPerPropertiesInto(seen: unknown[], object: ObjectHandle): void {

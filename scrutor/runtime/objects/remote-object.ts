@@ -150,25 +150,25 @@ export class RemoteObject implements ObjectHandle {
     this.callFunction({ text: readPath }, [{ value: JSON.stringify(propertyPath) }], callback);
   }
 
-  /** Assigns what the expression evaluates to. */
+  /** Assigns what the expression evaluates to, which it does where the console would evaluate it. */
   setPropertyValue(name: string, expression: string, callback: AssignmentCallback): void {
     if (!this.objectId) {
       callback("Can't set a property of non-object.");
       return;
     }
-    RuntimeAgent.evaluate.invoke(
-      { expression, doNotPauseOnExceptionsAndMuteConsole: true },
-      (error, payload, wasThrown) => {
-        const failure = failureOf(error, payload, wasThrown);
-        if (failure !== undefined) {
-          callback(failure);
-          return;
-        }
-        const result = remotePayloadOf(payload)!;
-        this.doSetObjectPropertyValue(result, name, callback);
-        if (result.objectId) RuntimeAgent.releaseObject(result.objectId);
-      },
-    );
+    // By itself, a text that begins with a brace is a block.
+    const code = expression.startsWith('{') ? `(${expression})` : expression || 'undefined';
+    Velsor.runtimeModel.evaluate(code, '', false, true, false, false, (result, wasThrown) => {
+      if (!result || wasThrown) {
+        callback(result?.description ?? incompleteReply);
+        return;
+      }
+      this.doSetObjectPropertyValue(result, name, error => {
+        callback(error);
+        if (error === undefined) Velsor.runtimeModel.dispatchEventToListeners('ValuesChanged');
+      });
+      result.release();
+    });
   }
 
   /** Answers with the id that the node has in the document's model, if it gets one. */
@@ -249,16 +249,18 @@ export class RemoteObject implements ObjectHandle {
   ): void {
     // The description only costs traffic.
     const { description, ...value } = result;
-    // NaN, the infinities and -0 have no value in JSON, only a description.
-    const isUnspeakable =
-      result.type === 'number' && description !== undefined && textOf(result.value) !== description;
-    const assignment = isUnspeakable
+    const assignment = isBeyondJSON(result)
       ? `function(a) { this[a] = ${description}; }`
       : 'function(a, b) { this[a] = b; }';
     const answer = (error: string | null, outcome: unknown, wasThrown: unknown) =>
       callback(failureOf(error, outcome, wasThrown));
     RuntimeAgent.callFunctionOn(this.objectId!, assignment, [{ value: name }, value], true, answer);
   }
+}
+
+/** NaN, the infinities and -0 have no value in JSON, only a description. */
+export function isBeyondJSON({ type, value, description }: RemoteObjectPayload): boolean {
+  return type === 'number' && description !== undefined && textOf(value) !== description;
 }
 
 export function propertyFromPrimitiveValue(

@@ -1,6 +1,7 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { DebuggerAgent } from '../../protocol/agents.ts';
 import type { PropertiesCallback } from './object-handle.ts';
-import { type AssignmentCallback, RemoteObject } from './remote-object.ts';
+import { type AssignmentCallback, isBeyondJSON, RemoteObject } from './remote-object.ts';
 import type { RemoteObjectProperty } from './remote-object-property.ts';
 import type { RemoteObjectPayload } from './remote-payload.ts';
 
@@ -53,6 +54,10 @@ export class ScopeRemoteObject extends RemoteObject {
     name: string,
     callback: AssignmentCallback,
   ): void {
+    if (isBeyondJSON(result)) {
+      callback(UIString('The debugger sets no variable to %s.', result.description));
+      return;
+    }
     const { number, callFrameId, functionId } = this.scopeRef;
     DebuggerAgent.setVariableValue(number, name, argumentOf(result), callFrameId, functionId, error => {
       if (error) {
@@ -69,5 +74,5 @@ export class ScopeRemoteObject extends RemoteObject {
 
 function argumentOf({ type, objectId, value }: RemoteObjectPayload): object {
   if (type === 'undefined') return {};
-  return type === 'object' || type === 'function' ? { objectId } : { value };
+  return objectId ? { objectId } : { value };
 }

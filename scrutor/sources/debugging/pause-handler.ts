@@ -54,6 +54,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     model.addEventListener('DebuggerResumed', this._resumed, this);
     model.addEventListener('DebuggerWasDisabled', this._reset, this);
     model.addEventListener('GlobalObjectCleared', this._reset, this);
+    Velsor.runtimeModel.addEventListener('ValuesChanged', () => _panes.watchExpressions.refreshExpressions());
     model.addEventListener('ConsoleCommandEvaluatedInSelectedCallFrame', () => {
       if (this._isPaused) _panes.scopechain.update(model.selectedCallFrame());
     });

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause, startDebugger } from '../../../debugger/testing.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
@@ -81,10 +81,22 @@ test('what was opened opens again at the next pause, in its own scope only', () 
   expect(shown()).toEqual(['Catch', 'x: Object', 'Local', 'x: Object', 'y: Object', 'z: 1']);
 });
 
-test('a variable is assigned through the debugger', async () => {
+test('a variable is assigned through the debugger, to what the expression is in the frame', async () => {
+  const changed = vi.fn();
+  Velsor.runtimeModel.addEventListener('ValuesChanged', changed);
   pauseIn([['local', { count: 1 }]]);
-  await userEvent.dblClick(elementWith('count'));
-  await userEvent.keyboard('42{Enter}');
-  expect(runtime.commands).toContain('Debugger.setVariableValue');
-  expect(shown()).toEqual(['Local', 'count: 42']);
+  const edit = async (text: string) => {
+    await userEvent.dblClick(elementWith('count'));
+    await userEvent.keyboard(`${text}{Enter}`);
+  };
+  await edit('42');
+  expect(runtime.commands).toEqual(
+    expect.arrayContaining(['Debugger.evaluateOnCallFrame', 'Debugger.setVariableValue']),
+  );
+  expect([shown(), changed.mock.calls.length]).toEqual([['Local', 'count: 42'], 1]);
+  await edit('nowhere');
+  expect([shown(), changed.mock.calls.length]).toEqual([['Local', 'count: 42'], 1]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledWith(
+    'Could not set count: ReferenceError: nowhere is not defined',
+  );
 });
