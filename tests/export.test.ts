@@ -139,7 +139,10 @@ describe('the menu of the traffic list', () => {
     expect([harFaults(har), har.log.entries.length]).toEqual([[], 1]);
   });
 
-  test('offers what fits the place, and asks before it clears', async ({ phone, open }) => {
+  test('offers what fits the place, asks before it clears, and says what the phone refuses', async ({
+    phone,
+    open,
+  }) => {
     const page = await open();
     await showWhole(phone, page, {
       url: 'http://h/xhr',
@@ -188,5 +191,12 @@ describe('the menu of the traffic list', () => {
       'Are you sure you want to clear browser cookies?',
     ]);
     expect(phone.received.map(({ method }) => method)).not.toContain('Network.clearBrowserCache');
+
+    phone.refuse('Network.replayXHR', 'not here');
+    await choose(page, 'xhr', 'Replay XHR');
+    const summary = page.locator('.panel.network .network-summary-bar');
+    await summary.getByText('Replay XHR: not here').waitFor();
+    await rowOf(page, 'xhr').click({ button: 'right' });
+    expect(await summary.textContent()).toMatch(/^2 requests/);
   });
 });

@@ -112,6 +112,18 @@ describe('the traffic list', () => {
     await nameOf(window, 'no-100.').waitFor();
   });
 
+  test('has its menu key work on the selected row, wherever that is', async ({ phone, open }) => {
+    const window = await open();
+    for (let id = 1; id <= 100; ++id) await pass(phone, `${id}`, `http://api.test/no-${id}.`, 1024);
+    const last = nameOf(window, 'no-100.');
+    await last.click();
+    await window.mouse.wheel(0, -9999);
+    await last.waitFor({ state: 'detached' });
+    await window.keyboard.press('ContextMenu');
+    await window.locator('.soft-context-menu').getByText('Copy Link Address').waitFor();
+    expect(await last.isVisible()).toBe(true);
+  });
+
   test('gives way to the details of a request, and comes back', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);

@@ -30,7 +30,9 @@ export function showConsoleMenu(view: ConsoleView, event: MouseEvent): void {
   const request = entry?.request();
   if (request?.type === resourceTypes.XHR) {
     menu.appendSeparator();
-    menu.appendItem(UIString('Replay XHR'), () => NetworkAgent.replayXHR(request.requestId));
+    const title = UIString('Replay XHR');
+    const onReply = (error: string | null) => error && Velsor.showErrorMessage(`${title}: ${error}`);
+    menu.appendItem(title, () => NetworkAgent.replayXHR(request.requestId, onReply));
   }
   menu.show();
 }

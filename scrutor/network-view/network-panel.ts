@@ -182,8 +182,14 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     const request = this._requestOf(anchor);
     if (!request) return false;
     Velsor.scrutorView.setCurrentPanel(this);
-    this._networkLogView.openDetails(request);
+    this._openDetails(request);
     return true;
+  }
+
+  /** For somebody who comes from elsewhere, and goes on with the keys of the list. */
+  private _openDetails(request: NetworkRequest): void {
+    this._networkLogView.openDetails(request);
+    this._networkLogView.defaultFocusedElement().focus();
   }
 
   private _requestOf(anchor: ResourceLink): NetworkRequest | undefined {
@@ -197,7 +203,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   revealAndHighlightRequest(request: NetworkRequest): void {
     this._toggleGridMode();
-    if (!this._networkLogView.revealAndHighlightRequest(request)) this._networkLogView.openDetails(request);
+    if (!this._networkLogView.revealAndHighlightRequest(request)) this._openDetails(request);
   }
 
   /** Offers to show the request in the list, from wherever it is seen. */

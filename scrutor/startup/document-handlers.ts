@@ -148,10 +148,13 @@ const rightButton = 2;
 function rowForMenuKey({ target, button }: MouseEvent): Element | null {
   if (button === rightButton || !(target instanceof Element) || target !== document.activeElement)
     return null;
-  return target.matches('.tree-outline, .data-container') ? target.querySelector('.selected') : null;
+  return target.matches('.tree-outline, .data-grid, .data-container')
+    ? target.querySelector('.selected')
+    : null;
 }
 
 function showMenuOf(row: Element, event: MouseEvent): void {
+  row.scrollIntoView({ block: 'nearest' });
   const { left: clientX, bottom: clientY } = row.getBoundingClientRect();
   const onRow = new MouseEvent('contextmenu', { bubbles: true, cancelable: true, clientX, clientY });
   row.dispatchEvent(onRow);

@@ -14,11 +14,18 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
     if (grid.editingNode && event.key === 'Tab') leaveCell(event);
     return;
   }
+  if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) showSelectedRow(grid);
   if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   const row = grid.selectedNode;
   if (row && handleKey(grid, row, event)) consume(event, true);
   // The Tab key and a click on the header lead to the whole grid, which does not scroll.
   else if (scrollingKeys.has(event.key)) grid.scrollContainer.focus({ preventScroll: true });
+}
+
+/** The browser is about to ask for a menu. It belongs to the selected row, which has no element while out of view. */
+function showSelectedRow(grid: DataGrid): void {
+  grid.selectedNode?.reveal();
+  grid.writePage();
 }
 
 /**

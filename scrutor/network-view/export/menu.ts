@@ -10,6 +10,8 @@ import type { NetworkLogView } from '../list/network-log-view.ts';
 import { curlCommand } from './curl-command.ts';
 import { copyAllAsHAR, isSaving, saveAllAsHAR } from './har-export.ts';
 
+type OnReply = (error: string | null) => void;
+
 /** What can be done with the request, if one was hit, and with all of the list. */
 export function appendCopyAndExportItems(
   contextMenu: ContextMenu,
@@ -40,21 +42,24 @@ export function appendCopyAndExportItems(
   const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
   contextMenu.appendItem(saveTitle, () => saveAllAsHAR(view), isSaving(view));
   contextMenu.appendSeparator();
-  contextMenu.appendItem(menuTitle('Clear Browser Cache', 'Clear browser cache'), clearBrowserCache);
-  contextMenu.appendItem(menuTitle('Clear Browser Cookies', 'Clear browser cookies'), clearBrowserCookies);
+  /** For what the phone does, or refuses to do. */
+  const appendCommand = (title: string, send: (onReply: OnReply) => void) =>
+    contextMenu.appendItem(title, () => send(error => view.showRefusal(error && `${title}: ${error}`)));
+  appendCommand(menuTitle('Clear Browser Cache', 'Clear browser cache'), clearBrowserCache);
+  appendCommand(menuTitle('Clear Browser Cookies', 'Clear browser cookies'), clearBrowserCookies);
 
   if (request?.type !== resourceTypes.XHR) return;
   contextMenu.appendSeparator();
-  contextMenu.appendItem(UIString('Replay XHR'), () => NetworkAgent.replayXHR(request.requestId));
+  appendCommand(UIString('Replay XHR'), onReply => NetworkAgent.replayXHR(request.requestId, onReply));
   contextMenu.appendSeparator();
 }
 
-function clearBrowserCache(): void {
+function clearBrowserCache(onReply: OnReply): void {
   const question = UIString('Are you sure you want to clear browser cache?');
-  if (confirm(question)) NetworkAgent.clearBrowserCache();
+  if (confirm(question)) NetworkAgent.clearBrowserCache(onReply);
 }
 
-function clearBrowserCookies(): void {
+function clearBrowserCookies(onReply: OnReply): void {
   const question = UIString('Are you sure you want to clear browser cookies?');
-  if (confirm(question)) NetworkAgent.clearBrowserCookies();
+  if (confirm(question)) NetworkAgent.clearBrowserCookies(onReply);
 }

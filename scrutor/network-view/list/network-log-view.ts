@@ -152,6 +152,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _contextMenu(event: MouseEvent): void {
+    this.showRefusal(null);
     const menu = new ContextMenu(event);
     const target = event.target as Node;
     if (this._isDetailed && this._dataGrid.headerTableBody.contains(target)) {
@@ -358,6 +359,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     return { startTime: page?.startTime ?? -1, ...this._scale.eventTimes };
   }
 
+  /** Stays in view until the user opens another menu, or the list begins anew. */
+  showRefusal(refusal: string | null): void {
+    this._summaryBar.refusal = refusal;
+    this._updateSummaryBar();
+  }
+
   private _updateSummaryBar(): void {
     this._summaryBar.update(this._pageTimes);
   }
@@ -512,7 +519,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   /** Has the details of any request shown, and selects its row if there is one to see. */
   openDetails(request: NetworkRequest): void {
     const row = this._shownRowOf(request);
-    this._dataGrid.element.focus();
     if (row) {
       // Beside details rows can be selected, and this is the first.
       this._allowRequestSelection = true;

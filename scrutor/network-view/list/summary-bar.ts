@@ -20,6 +20,8 @@ export class SummaryBar {
   private _shownCount = 0;
   private _shownSize = 0;
   private _endTime = -1;
+  /** What the phone does not do for the user, and why; none once it has done something. */
+  refusal: string | null = null;
 
   constructor(
     private readonly _facts: RequestFacts,
@@ -29,6 +31,7 @@ export class SummaryBar {
   reset(): void {
     this._count = this._size = this._shownCount = this._shownSize = 0;
     this._endTime = -1;
+    this.refusal = null;
   }
 
   /** Takes rows out of the sums before their facts are read anew. */
@@ -67,14 +70,10 @@ export class SummaryBar {
   }
 
   update(times: PageTimes): void {
-    if (this._count) {
-      writeSummary(this.element, this._parts(times).join('  \u2758  '));
-      return;
-    }
-    const text = Velsor.resourceTreeModel.mainFrame
-      ? 'No requests captured. Reload the page to see detailed information on the network activity.'
-      : 'No requests captured.';
-    writeSummary(this.element, UIString(text), 'warning-icon-small');
+    const parts = this._count ? this._parts(times) : [emptyText()];
+    if (this.refusal) parts.unshift(this.refusal);
+    const icon = this._count ? undefined : 'warning-icon-small';
+    writeSummary(this.element, parts.join('  \u2758  '), this.refusal ? 'error-icon-small' : icon);
   }
 
   private _parts({ startTime, domContentLoadedTime, loadTime }: PageTimes): string[] {
@@ -95,4 +94,10 @@ export class SummaryBar {
     }
     return parts;
   }
+}
+
+function emptyText(): string {
+  return Velsor.resourceTreeModel.mainFrame
+    ? UIString('No requests captured. Reload the page to see detailed information on the network activity.')
+    : UIString('No requests captured.');
 }
