@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { EditQueue, type EditStep } from './edit-queue.ts';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { EditQueue, type EditStep, longestWait } from './edit-queue.ts';
 
 test('one step is in flight, only the newest preview waits, and commits keep their turn', () => {
   const sent: string[] = [];
@@ -24,4 +24,20 @@ test('one step is in flight, only the newest preview waits, and commits keep the
   expect(replies).toHaveLength(1);
   while (replies.length) replies.shift()!();
   expect(sent).toEqual(['1', '123', 'commit', 'cancel', 'next edit']);
+});
+
+test('a step that is never answered holds up the next only for a while, and its late answer ends no other', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const replies: (() => void)[] = [];
+  const queue = new EditQueue();
+  for (const _ of [1, 2, 3]) queue.enqueue(done => replies.push(done));
+  vi.advanceTimersByTime(longestWait - 1);
+  expect(replies).toHaveLength(1);
+  vi.advanceTimersByTime(1);
+  expect(replies).toHaveLength(2);
+  replies[0]();
+  expect(replies).toHaveLength(2);
+  replies[1]();
+  expect(replies).toHaveLength(3);
 });

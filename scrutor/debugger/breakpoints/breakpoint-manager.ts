@@ -12,6 +12,12 @@ import { BreakpointStorage, sourceFileIdOf } from './breakpoint-storage.ts';
 
 export type { BreakpointLocation };
 
+/**
+ * In ms. A page that is busy takes its breakpoints late, and would refuse a second one for the place while the first
+ * is on its way.
+ */
+const longestWait = 30_000;
+
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
     breakpointManager: BreakpointManager;
@@ -142,7 +148,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
    */
   _requestQueueFor(breakpoint: Breakpoint): EditQueue {
     const line = `${breakpoint.projectId()}/${breakpoint.path()}:${breakpoint.lineNumber()}`;
-    const queue = this._requestQueues.get(line) ?? new EditQueue();
+    const queue = this._requestQueues.get(line) ?? new EditQueue(longestWait);
     this._requestQueues.set(line, queue);
     return queue;
   }

@@ -37,15 +37,20 @@ test('"Show All Nodes" keeps the rows that are there, whatever the page does mea
   ]);
 });
 
-test('children are asked for once, when their row is opened; a refusal leaves it empty', () => {
-  const { backend, page, listed } = openTree('<ul><li></li></ul><ol><li></li></ol>', { depth: 3 });
+test('children are asked for once, when their row is opened, and again after a refusal', () => {
+  const { backend, page, listed, row } = openTree('<ul><li></li></ul><ol><li></li></ol>', { depth: 3 });
+  const textsBelow = (selector: string) => row(selector).children.map(textOf);
   expect(listed('ul')).toEqual([]);
   expect(backend.sent('DOM.requestChildNodes')).toHaveLength(1);
   page.answerChildRequests();
   expect(listed('ul')).toEqual(['<li></li>', '</ul>']);
   listed('ol');
   backend.refuse('DOM.requestChildNodes', 'No');
-  expect(listed('ol')).toEqual(['</ol>']);
+  expect(textsBelow('ol')).toEqual(['</ol>']);
+  row('ol').collapse();
+  listed('ol');
+  page.answerChildRequests();
+  expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);
 });
 
 test('a branch is opened to its leaves with one command', async () => {

@@ -1,4 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { runInSlices } from '../../host/slices.ts';
@@ -25,18 +26,23 @@ export class ChildRows {
   private _limit = InitialChildrenLimit;
   /** Whether rows may be missing. */
   private _isStale = true;
-  private _isWaitingForNodes = false;
+  /** When the nodes were asked for; none unless an answer is due. */
+  private _askedAt: number | undefined;
 
   constructor(private readonly _row: ElementsTreeElement) {}
 
-  /** Makes the rows that are missing, once the nodes are there and while the tree is on screen. */
+  /**
+   * Makes the rows that are missing, once the nodes are there and while the tree is on screen. Nodes that the backend
+   * has refused, or has not sent in time, are asked for again at the next call.
+   */
   fill(): void {
-    if (!this._isStale || this._isWaitingForNodes || !this._row.treeOutline?.isVisible) return;
-    this._isWaitingForNodes = true;
-    this._row.node.getChildNodes(() => {
-      this._isWaitingForNodes = false;
+    const isAnswerDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestWait;
+    if (!this._isStale || isAnswerDue || !this._row.treeOutline?.isVisible) return;
+    this._askedAt = performance.now();
+    this._row.node.getChildNodes(children => {
+      this._askedAt = undefined;
       if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
-      this._isStale = false;
+      this._isStale = !children;
       this._followModel();
     });
   }
