@@ -13,6 +13,11 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
+const navigate = () =>
+  Velsor.resourceTreeModel.dispatchEventToListeners(
+    'MainFrameNavigated',
+    Velsor.resourceTreeModel.mainFrame!,
+  );
 const methods = () => backend.commands.map(command => command.method);
 
 test('the document is asked for once, announced before its callers hear of it, and dies with a reset', () => {
@@ -28,14 +33,19 @@ test('the document is asked for once, announced before its callers hear of it, a
   expect(Velsor.domAgent.nodeForId(2)).toBeUndefined();
 });
 
-test('a new document is asked for anew, also by those who still wait; the reply about the old one is late', () => {
+test.each([
+  ['a reset', () => backend.report('DOM.documentUpdated')],
+  ['a navigation of a page that has not sent it', navigate],
+])('after %s the document is asked for anew by those who wait; the first reply is late', (_what, renew) => {
   const heard: unknown[] = [];
-  Velsor.domAgent.addEventListener('DocumentUpdated', ({ data }) => heard.push(data?.id));
+  Velsor.domAgent.addEventListener('DocumentUpdated', ({ data }) => data && heard.push(data.id));
   Velsor.domAgent.requestDocument(document => heard.push(document?.id));
-  backend.report('DOM.documentUpdated');
+  renew();
   const root = { nodeType: 9, nodeName: '#document', localName: '', nodeValue: '' };
   for (const nodeId of [70, 80]) backend.answer('DOM.getDocument', { root: { ...root, nodeId } });
-  expect(heard).toEqual([undefined, 80, 80]);
+  expect(heard).toEqual([80, 80]);
+  navigate();
+  expect(methods()).toEqual([]);
 });
 
 test.each([['No'], [{}], [{ root: {} }]])(

@@ -1,5 +1,6 @@
 import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { DOMAgent as DOMCommands, registerDOMDispatcher } from '../protocol/agents.ts';
 import { numberOf } from '../protocol/foreign.ts';
@@ -75,6 +76,10 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   constructor() {
     super();
     registerDOMDispatcher(new DOMDispatcher(this, new AttributeReloader(this)));
+    // A backend that has refused the document, or still owes it, reports none as replaced.
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
+      if (!this._document) this._setDocument(undefined);
+    });
   }
 
   /** At once when the document is there. Who still waits when a new one begins gets that. */
