@@ -34,7 +34,18 @@ test('a change of a sheet is put down to the edit or the undo in flight, and els
   backend.answer('CSS.setStyleSheetText');
   change();
   expect(marks).toEqual([false, true, false]);
-  expect(backend.sent('DOM.markUndoableState')).toEqual([]);
+});
+
+test('a new text of a sheet is one step of the undo, and no second one when it is saved', () => {
+  const steps = ['a{}', 'b{}', 'b{}', 'a{}'].map((text, index) => {
+    Velsor.cssModel.setStyleSheetText('main', text, index === 2);
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    backend.answer('CSS.setStyleSheetText');
+    return backend.sent('DOM.markUndoableState').length;
+  });
+  Velsor.cssModel.setStyleSheetText('main', 'c{}', true);
+  backend.answer('CSS.setStyleSheetText', 'No');
+  expect([...steps, backend.sent('DOM.markUndoableState').length]).toEqual([1, 2, 2, 3, 3]);
 });
 
 test('one command serves all who want a computed style; after a reset they may ask again at once', () => {
@@ -66,10 +77,12 @@ test('an edited rule knows which of its selectors match the node', () => {
   }
   Velsor.cssModel.setRuleSelector({ styleSheetId: 'main' }, 0, 'b', done, failed);
   backend.answer('CSS.setRuleSelector', { rule: rulePayload('b {}') });
-  Velsor.cssModel.addRule(page.id('p'), 'a[', done, failed);
-  backend.answer('CSS.addRule', 'No');
+  for (const reply of ['No', { rule: { ...rulePayload('p {}'), ruleId: undefined } }]) {
+    Velsor.cssModel.addRule(page.id('p'), 'a[', done, failed);
+    backend.answer('CSS.addRule', reply);
+  }
   expect(done.mock.calls).toEqual([[[1, 2]]]);
-  expect([failed.mock.calls.length, backend.sent('DOM.markUndoableState').length]).toEqual([2, 2]);
+  expect([failed.mock.calls.length, backend.sent('DOM.markUndoableState').length]).toEqual([3, 2]);
 });
 
 test('sheets are listed frame by frame; a known id replaces its sheet, and a navigation takes all in silence', () => {

@@ -84,6 +84,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
    * so a change is put down to the mark on top.
    */
   private readonly _pendingCommandsMajorState: boolean[] = [];
+  /** Until any sheet changes again. */
+  private _lastSetText: { styleSheetId: string; text: string } | undefined;
   private readonly _styleSheets = new StyleSheetRegistry();
   private readonly _styleLoader = new ComputedStyleLoader();
   /** By the node id of their document. */
@@ -97,6 +99,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
       this._styleSheets.clear();
       this._namedFlowCollections.clear();
+      // Those whose replies have been lost would have the next page's own changes taken for edits.
+      this._pendingCommandsMajorState.length = 0;
     });
     CSSAgent.enable(error => {
       if (error) return;
@@ -195,14 +199,17 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     CSSAgent.addRule(nodeId, selector, this._beginRuleEdit(nodeId, successCallback, failureCallback));
   }
 
+  /** A step of the undo, unless the sheet has that text already, as when a file is saved after a pause in typing. */
   setStyleSheetText(
     styleSheetId: string,
     newText: string,
     majorChange: boolean,
     callback?: (error: string | null) => void,
   ): void {
+    const isRepeated = this._lastSetText?.styleSheetId === styleSheetId && this._lastSetText.text === newText;
     const reply = this._beginEdit(majorChange, error => {
-      if (!error && majorChange) Velsor.domAgent.markUndoableState();
+      if (!error && !isRepeated) Velsor.domAgent.markUndoableState();
+      if (!error) this._lastSetText = { styleSheetId, text: newText };
       callback?.(error);
     });
     CSSAgent.setStyleSheetText(styleSheetId, newText, reply);
@@ -219,18 +226,20 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
 
   private _beginRuleEdit(nodeId: number, successCallback: RuleCallback, failureCallback: () => void) {
     return this._beginEdit(true, (error, payload: unknown) => {
-      if (error || !isRecord(payload)) {
+      const rule = !error && isRecord(payload) ? CSSRule.parsePayload(payload) : undefined;
+      if (!rule?.id) {
         failureCallback();
         return;
       }
       Velsor.domAgent.markUndoableState();
       const documentId = Velsor.domAgent.nodeForId(nodeId)?.ownerDocument?.id;
       if (documentId === undefined) failureCallback();
-      else computeMatchingSelectors(CSSRule.parsePayload(payload), nodeId, documentId, successCallback);
+      else computeMatchingSelectors(rule, nodeId, documentId, successCallback);
     });
   }
 
   _fireStyleSheetChanged(styleSheetId: string): void {
+    this._lastSetText = undefined;
     this._styleLoader.reset();
     const majorChange = this._pendingCommandsMajorState.at(-1);
     if (majorChange === undefined || !styleSheetId) return;

@@ -35,7 +35,7 @@ afterEach(() => vi.useRealTimers());
 const pushed = () => backend.sent('CSS.setStyleSheetText').map(({ params }) => params!.text);
 const reread = () => backend.sent('CSS.getStyleSheetText').map(({ params }) => params!.styleSheetId);
 
-test('typing is pushed once it rests, a commit at once and as a step of the undo; neither is read back', () => {
+test('typing is pushed once it rests, a commit at once; each is a step of the undo, and not read back', () => {
   for (const text of ['a {t', 'a {to']) {
     main.setWorkingCopy(text);
     vi.advanceTimersByTime(150);
@@ -50,7 +50,7 @@ test('typing is pushed once it rests, a commit at once and as a step of the undo
     backend.answer('CSS.setStyleSheetText');
   }
   vi.advanceTimersByTime(2000);
-  expect([pushed(), reread(), backend.sent('DOM.markUndoableState').length]).toEqual([[], [], 1]);
+  expect([pushed(), reread(), backend.sent('DOM.markUndoableState').length]).toEqual([[], [], 2]);
 });
 
 test('edits made elsewhere are read into the file, each sheet at its own pace, and not pushed back', () => {

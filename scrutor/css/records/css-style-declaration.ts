@@ -123,10 +123,14 @@ export class CSSStyleDeclaration {
     else CSSAgent.setStyleText(id, text, this._beginOwnEdit(callback));
   }
 
-  /** Tells the model that an edit of this style is about to be sent, and gives the handler for its reply. */
+  /**
+   * Tells the model that an edit of this style is about to be sent, and gives the handler for its reply. A style that
+   * could not be edited again is no answer.
+   */
   _beginEdit(majorChange: boolean, callback: (style: CSSStyleDeclaration | null, error?: string) => void) {
     return Velsor.cssModel._beginEdit(majorChange, (error, payload) => {
-      if (!error && isRecord(payload)) callback(new CSSStyleDeclaration(payload));
+      const style = !error && isRecord(payload) ? new CSSStyleDeclaration(payload) : undefined;
+      if (style?.id) callback(style);
       else callback(null, error ?? incompleteReply);
     });
   }

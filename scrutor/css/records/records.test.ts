@@ -56,13 +56,16 @@ test('an edit keeps the priority, and switches a disabled declaration on unless 
   expect(undoMarks()).toBe(2);
 });
 
-test.each([['No'], [{}]])('after the reply %j an edit has changed and marked nothing', reply => {
-  const [property] = styleOf('top: 0;').allProperties;
-  const edited = vi.fn();
-  property.setText('left: 0;', true, true, edited);
-  backend.answer('CSS.setPropertyText', reply);
-  expect([edited.mock.calls, property.text, undoMarks()]).toEqual([[[null]], 'top: 0;', 0]);
-});
+test.each([['No'], [{}], [{ style: { ...stylePayload('left: 0;'), styleId: undefined } }]])(
+  'after the reply %j an edit has changed and marked nothing',
+  reply => {
+    const [property] = styleOf('top: 0;').allProperties;
+    const edited = vi.fn();
+    property.setText('left: 0;', true, true, edited);
+    backend.answer('CSS.setPropertyText', reply);
+    expect([edited.mock.calls, property.text, undoMarks()]).toEqual([[[null]], 'top: 0;', 0]);
+  },
+);
 
 test('a style without an id refuses edits and leaves no mark behind', () => {
   const computed = CSSStyleDeclaration.parseComputedStylePayload([{ name: 'top', value: '0' }]);

@@ -124,6 +124,8 @@ export class MetricEdit {
       if (newStyle) {
         this._inline.style = newStyle;
         this._original ??= original;
+        // An overwritten declaration has its mark already.
+        if (isCommit && !property) Velsor.domAgent.markUndoableState();
         this._delegate.written(isCommit);
       }
       done();

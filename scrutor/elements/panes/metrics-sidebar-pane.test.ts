@@ -100,7 +100,7 @@ test('another node ends the edit, and the former one gets its declaration back',
   expect(backend.sent('CSS.setPropertyText')[0].params!.styleId).toEqual({ styleSheetId: 'a' });
 });
 
-test('a reply that was under way leaves the field alone; a commit refreshes the rules', async () => {
+test('a reply that was under way leaves the field alone; a commit refreshes the rules and is a step of the undo', async () => {
   const { backend, page, sent, accept, refuseAll } = showBoxModel();
   page.setAttribute('#a', 'class', 'x');
   edit('.content > span');
@@ -108,9 +108,8 @@ test('a reply that was under way leaves the field alone; a commit refreshes the 
   refuseAll();
   await userEvent.keyboard('7{Enter}');
   accept('width: 7px;');
-  expect([sent('CSS.getMatchedStylesForNode').length, sent('CSS.getComputedStyleForNode').length]).toEqual([
-    1, 1,
-  ]);
+  const commands = ['CSS.getMatchedStylesForNode', 'CSS.getComputedStyleForNode', 'DOM.markUndoableState'];
+  expect(commands.map(method => sent(method).length)).toEqual([1, 1, 1]);
 });
 
 test('a new sheet makes the pane ask again; a refusal empties it only for a new node', () => {
