@@ -135,6 +135,19 @@ describe('when it is rebuilt', () => {
     expect(panes.row('top')).not.toBe(before);
   });
 
+  test('styles that never come keep nobody from seeing those of the next element', () => {
+    panes = new PaneFixture('p { top: 0; }');
+    useFakeTimers();
+    const before = panes.row('top');
+    for (const selector of ['b', 'div']) {
+      panes.pane.update(panes.page.node(selector), true);
+      panes.backend.commands.length = 0;
+    }
+    vi.advanceTimersByTime(1000);
+    panes.answerAll();
+    expect(panes.row('top')).not.toBe(before);
+  });
+
   test('events that bear on the element rebuild at once, then at most every 250 ms', () => {
     panes = new PaneFixture();
     useFakeTimers();

@@ -1,5 +1,6 @@
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
+import { EditQueue } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -31,6 +32,9 @@ interface PendingRefresh {
   isOvertaken: boolean;
 }
 
+/** After this long, in ms, the styles of the next element are asked for although those of the last have not come. */
+const longestRebuildWait = 1000;
+
 /** Time for a resizing of the page to end, in ms. */
 const frameResizeDelay = 100;
 
@@ -54,8 +58,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private readonly _presses: PressWatch;
   private readonly _pacer: RebuildPacer;
   private readonly _hover = new NavigationHover(this.element);
-  private _rebuildUpdateInProgress = false;
-  private _isRebuildOvertaken = false;
+  private readonly _rebuilds = new EditQueue(longestRebuildWait);
   /** As they were at the last rebuild. */
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
@@ -71,7 +74,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this._presses = new PressWatch([this.element, _computedStylePane.element]);
     this._pacer = new RebuildPacer(
       () => this._rebuildUpdate(),
-      () => this._isOnScreen() && !this.marks.isBusy && !this._rebuildUpdateInProgress,
+      () => this._isOnScreen() && !this.marks.isBusy,
       this._presses,
     );
 
@@ -130,6 +133,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this._pacer.resume();
   }
 
+  requestRebuild(): void {
+    this._pacer.request();
+  }
+
   removeSection(section: StylePropertiesSection): void {
     this._sections.removeSection(section);
   }
@@ -144,14 +151,15 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     const { node } = this;
     this._pacer.forget();
     if (!node) {
+      this._rebuilds.dropPreview();
       this._sections.clear();
       return;
     }
-    this._isRebuildOvertaken = this._rebuildUpdateInProgress;
-    if (this._rebuildUpdateInProgress) return;
-    this._rebuildUpdateInProgress = true;
     this._forcedStates = forcedPseudoClasses(node).join();
+    this._rebuilds.preview(done => this._fetchStyles(node, done));
+  }
 
+  private _fetchStyles(node: DOMNode, done: () => void): void {
     // Replies come in the order of the requests, so the last one finds the others' results.
     let computedStyle: CSSStyleDeclaration | null = null;
     let isComputedStyleDue = false;
@@ -169,12 +177,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       attributeStyles = { inlineStyle, attributesStyle };
     });
     Velsor.cssModel.getMatchedStylesAsync(node.id, true, true, matched => {
-      this._rebuildUpdateInProgress = false;
       const isCurrent = node === this.node;
       if (isCurrent) this._show(matched && { ...matched, ...attributeStyles, node }, computedStyle);
-      if (this._isRebuildOvertaken && !this._rebuildUpdateInProgress) this._rebuildUpdate();
-      else if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
-      this._pacer.resume();
+      done();
+      if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
     });
   }
 

@@ -1,7 +1,7 @@
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { ColorValue } from '../rows/color-value.ts';
+import { restoreURLs } from '../rows/property-value.ts';
 import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
-import { shownValue } from './declaration-editor.ts';
 
 /** Opens the picker for one colour of the row, or closes it if it is open. What is picked is tried out in the page. */
 export function pickColor(row: StylePropertyTreeElement, value: ColorValue): void {
@@ -18,9 +18,11 @@ export function pickColor(row: StylePropertyTreeElement, value: ColorValue): voi
   const scroller = anchor.closest('.scroll-target');
   if (!scroller) console.error('Unable to handle color picker scrolling');
 
-  const declaration = () => `${row.name}: ${shownValue(row)}`;
+  let isPicked = false;
+  const declaration = () => `${row.name}: ${writtenValue(row)}`;
   const onScroll = () => helper.reposition(anchor);
   const onColorChanged = ({ data: text }: VelsorEvent<string>) => {
+    isPicked = true;
     spectrum.displayText = text;
     value.text = text;
     writer.preview(declaration());
@@ -30,10 +32,20 @@ export function pickColor(row: StylePropertyTreeElement, value: ColorValue): voi
     spectrum.removeEventListener('ColorChanged', onColorChanged);
     helper.removeEventListener('Hidden', onHidden);
     endEdit();
+    if (!isPicked) return;
     if (isKept) writer.commit(declaration());
     else writer.revert(true);
   };
   scroller?.addEventListener('scroll', onScroll);
   spectrum.addEventListener('ColorChanged', onColorChanged);
   helper.addEventListener('Hidden', onHidden);
+}
+
+/** The value with what has been picked. The other colours stand as in the sheet, however the row shows them. */
+function writtenValue(row: StylePropertyTreeElement): string {
+  const value = row.valueElement.cloneNode(true) as HTMLElement;
+  for (const color of value.querySelectorAll<HTMLElement>('.color-value')) {
+    color.textContent = color.dataset.written ?? '';
+  }
+  return restoreURLs(value.textContent, row.value);
 }

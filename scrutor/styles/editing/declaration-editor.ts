@@ -128,7 +128,7 @@ export class DeclarationEditor {
     const { text } = this._prompt;
     if (text.includes(';') || text === (this._previewedText ?? this._previousContent)) return;
     this._previewedText = text;
-    this._row.writer.preview(`${this._row.nameElement.textContent}: ${text}`);
+    this._row.writer.preview(`${this._row.nameElement.textContent}: ${text.trim()}`);
   }
 
   private _cancel(): void {
@@ -187,7 +187,7 @@ function textOf({ row, field, input, isSplitPaste }: Commit): string {
   const name = row.nameElement.textContent;
   const isTyped = field === 'value' || row.isNew || isSplitPaste;
   const value = isTyped ? row.valueElement.textContent : row.value;
-  return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name}: ${value}`;
+  return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name}: ${value.trim()}`;
 }
 
 function endsInsideString(text: string): boolean {

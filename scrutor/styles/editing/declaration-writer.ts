@@ -1,5 +1,6 @@
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
 import { EditQueue, type EditStep } from '../../foundation/edit-queue.ts';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
 
 /**
@@ -8,7 +9,8 @@ import type { StylePropertyTreeElement } from '../rows/style-property-tree-eleme
  */
 export class DeclarationWriter {
   private readonly _queue = new EditQueue();
-  /** From before the first preview that the page has taken; empty for a new row. None without such a preview. */
+  private readonly _replies = new NewestOnly();
+  /** From before the first preview that the page may have taken; empty for a new row. None without such a preview. */
   private _originalPropertyText: string | undefined;
   /** Otherwise the next text is inserted. */
   private _isInStyle: boolean;
@@ -20,9 +22,11 @@ export class DeclarationWriter {
   /** Tries the text out in the page. A refusal changes nothing: the user is still typing. */
   preview(text: string): void {
     this._queue.preview(done => {
-      const textBefore = this._row.property.propertyText;
+      const isFirst = this._originalPropertyText === undefined;
+      // Without a reply nobody knows whether there is something to take back.
+      this._originalPropertyText ??= this._row.property.propertyText;
       this._send(declarationText(text), false, isAccepted => {
-        if (isAccepted) this._originalPropertyText ??= textBefore;
+        if (isFirst && !isAccepted) this._originalPropertyText = undefined;
         done();
       });
     });
@@ -85,7 +89,7 @@ export class DeclarationWriter {
 
   private _send(text: string, majorChange: boolean, callback: (isAccepted: boolean) => void): void {
     const { property, section } = this._row;
-    property.setText(text, majorChange, this._isInStyle, style => {
+    const reply = this._replies.callback((style: CSSStyleDeclaration | null) => {
       if (style) {
         this._isInStyle = Boolean(text && style.propertyAt(property.index));
         this._takeStyle(style);
@@ -93,6 +97,7 @@ export class DeclarationWriter {
       }
       callback(Boolean(style));
     });
+    property.setText(text, majorChange, this._isInStyle, reply);
   }
 
   private _takeStyle(style: CSSStyleDeclaration): void {
@@ -119,8 +124,10 @@ export class DeclarationWriter {
   }
 }
 
-/** Fields hold no-break spaces where the user has typed blanks. */
+/** A string keeps its white space; elsewhere a no-break space, as texts from web pages have them, would be no blank. */
 function declarationText(text: string): string {
-  const plain = text.replace(/\s/g, ' ').trim();
+  const plain = text
+    .replace(/("(?:\\.|[^"\\])*"?|'(?:\\.|[^'\\])*'?)|\s/gs, (_match, string = ' ') => string)
+    .trim();
   return !plain || plain.endsWith(';') ? plain : `${plain};`;
 }

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { matchPayloads, rulePayload } from '../../css/testing.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { PaneFixture } from '../testing.ts';
@@ -12,7 +13,10 @@ const shiftTab = '{Shift>}{Tab}{/Shift}';
 
 let panes: PaneFixture;
 
-afterEach(() => panes.dispose());
+afterEach(() => {
+  vi.useRealTimers();
+  panes.dispose();
+});
 
 /** The backend answers after each group of keys. */
 async function type(...groups: string[]): Promise<void> {
@@ -153,6 +157,13 @@ describe('changes', () => {
     expect(panes.declarations()).toBe('zz: 10 !important;');
   });
 
+  test('blanks are written as typed: one behind the colon, and any kind in a string', async () => {
+    panes = new PaneFixture('p { top: 0; }');
+    await userEvent.click(panes.row('top', value));
+    await type('{Tab}', 'content:', ' "a\u00a0b"  c;');
+    expect(panes.texts.at(-1)).toBe('content: "a\u00a0b"  c;');
+  });
+
   test('a pasted declaration fills both fields', async () => {
     panes = new PaneFixture('p { top: 0; left: 0; }');
     await clickBeside('top');
@@ -183,6 +194,37 @@ describe('changes', () => {
     expect(toggle()).toEqual(['top: 0;', true, 'top: 1px;']);
     expect([toggled.mock.calls.length, panes.pane.marks.isBusy]).toEqual([2, false]);
   });
+});
+
+test('after an edit without an answer no box switches, and nothing is sent, until the styles are read anew', () => {
+  panes = new PaneFixture('p { top: 0; left: 0; }');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const boxes = () => panes.all('li input').map(box => box.matches(':checked'));
+  panes.row('top', 'input').click();
+  panes.backend.commands.length = 0;
+  panes.row('left', 'input').click();
+  expect([boxes(), panes.backend.commands]).toEqual([[false, true], []]);
+  vi.advanceTimersByTime(longestWait);
+  panes.answerAll();
+  expect([boxes(), panes.declarations()]).toEqual([[true, true], 'top: 0; left: 0;']);
+  panes.row('left', 'input').click();
+  panes.answerAll();
+  expect(panes.declarations()).toBe('top: 0; /* left: 0; */');
+});
+
+test('what was tried out without an answer does not hold the commit back for ever', async () => {
+  panes = new PaneFixture('p { top: 0; }');
+  await userEvent.click(panes.row('top', value));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  panes.row('top', value).textContent = '5';
+  panes.row('top', value).dispatchEvent(new InputEvent('input', { bubbles: true }));
+  vi.advanceTimersByTime(100);
+  expect(waiting()).toBe(1);
+  panes.backend.commands.length = 0;
+  panes.row('top', value).dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+  vi.advanceTimersByTime(longestWait);
+  panes.answerAll();
+  expect([panes.texts, panes.declarations()]).toEqual([['top: 0;'], 'top: 0;']);
 });
 
 describe('the mouse', () => {

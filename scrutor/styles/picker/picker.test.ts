@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { matchPayloads, rulePayload } from '../../css/testing.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { dragBy } from '../../ui/input/testing.ts';
 import { PaneFixture } from '../testing.ts';
 
@@ -53,6 +54,20 @@ test.each<[string, () => unknown, boolean]>([
   panes.answerAll();
   expect(panes.declarations()).toBe(`color: ${isKept ? 'rgba(255, 0, 0, 0)' : 'red'}; top: 0;`);
   expect([isOpen(), panes.pane.marks.isBusy]).toEqual([false, false]);
+});
+
+test('a look at a colour writes nothing, and a new colour leaves the others as the sheet has them', async () => {
+  settings.colorFormat.set('hex');
+  panes = new PaneFixture('p { background: linear-gradient(white, red); }');
+  const [first, second] = panes.all('li .swatch');
+  await userEvent.click(first);
+  await userEvent.keyboard('{Enter}');
+  expect([isOpen(), panes.backend.commands]).toEqual([false, []]);
+  await userEvent.click(second);
+  setAlpha(0);
+  await userEvent.keyboard('{Enter}');
+  panes.answerAll();
+  expect(panes.declarations()).toBe('background: linear-gradient(white, rgba(255, 0, 0, 0));');
 });
 
 test('the picker follows its swatch when the pane scrolls', async () => {

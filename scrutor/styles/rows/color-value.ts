@@ -22,6 +22,7 @@ export class ColorValue {
     this.format = initialFormat(color);
     this.swatch.setColorString(text);
     this.element.append(this.swatch.element);
+    this.element.dataset.written = text;
     this._textElement = createChild(this.element, 'span');
     this._textElement.textContent = color.toString(this.format) ?? text;
     this.swatch.element.addEventListener('click', event => {
@@ -39,6 +40,7 @@ export class ColorValue {
   set text(text: string) {
     this.color = Color.parse(text) ?? this.color;
     this._textElement.textContent = text;
+    this.element.dataset.written = text;
     this.swatch.setColorString(text);
   }
 

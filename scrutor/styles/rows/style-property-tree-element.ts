@@ -57,8 +57,9 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
     checkbox.checked = !this.property.disabled;
     checkbox.addEventListener('click', event => {
       consume(event);
-      const disabled = !checkbox.checked;
-      this._whenSettled(row => row.writer.setDisabled(disabled));
+      // Until the wish can be sent, the box shows what the page has.
+      if (!this.section.isSettled) event.preventDefault();
+      this._whenSettled(row => row.writer.setDisabled(!row.property.disabled));
     });
     this.listItemElement?.prepend(checkbox);
   }

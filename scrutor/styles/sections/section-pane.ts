@@ -21,6 +21,8 @@ export interface SectionPane {
   readonly mayStartEditing: boolean;
   /** Runs the cascade again over the sections that are there; the edited one makes its rows anew. */
   _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch?: boolean, callback?: () => void): void;
+  /** Has the styles read anew as soon as nothing is being edited, and all sections made from them. */
+  requestRebuild(): void;
   removeSection(section: StylePropertiesSection): void;
   dispatchEventToListeners(eventType: keyof StylesSidebarPaneEvents): unknown;
 }

@@ -2,6 +2,7 @@ import { CSSMetadata } from '../../css/css-metadata.ts';
 import type { CSSProperty } from '../../css/records/css-property.ts';
 import type { CSSRule } from '../../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
@@ -165,11 +166,19 @@ export class StylePropertiesSection extends PropertiesSection {
 
   // Changes under way
 
-  /** Returns what is to be called when the change has been answered and is shown. */
+  /**
+   * Returns what is to be called when the change has been answered and is shown. If that takes too long, nobody knows
+   * what the page has: this section then sends nothing more, and makes way for one that shows it.
+   */
   beginChange(): () => void {
     const endUserOperation = this.pane.marks.beginUserOperation();
+    const timer = setTimeout(() => {
+      endUserOperation();
+      this.pane.requestRebuild();
+    }, longestWait);
     this._changesUnderWay++;
     return () => {
+      clearTimeout(timer);
       this._changesUnderWay--;
       while (this.isSettled && this._waitingSteps.length) this._waitingSteps.shift()?.();
       endUserOperation();
