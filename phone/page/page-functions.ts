@@ -48,7 +48,8 @@ function toggleHidingClass(self: object, [pseudoType]: unknown[], { document: { 
   const name = `__velsor-hide${typeof pseudoType === 'string' ? pseudoType : ''}-shortcut__`;
   const names = new Set(element.attribs.class?.match(/\S+/g));
   if (!names.delete(name)) names.add(name);
-  tree.setAttribute(element, 'class', [...names].join(' '));
+  if (names.size) tree.setAttribute(element, 'class', [...names].join(' '));
+  else tree.removeAttribute(element, 'class');
   const head = tree.find('head');
   if (head && !tree.find(`head style#${hidingStyleId}`)) {
     tree.append(head, `<style id="${hidingStyleId}" type="text/css">${hidingRules}</style>`);

@@ -133,8 +133,9 @@ export class DOMNode {
     return this._nodeName;
   }
 
+  /** As it is written. The page gives the names of HTML elements in capitals, and those of SVG as they are. */
   nodeNameInCorrectCase(): string {
-    return this.isXMLNode() ? this._nodeName : this._nodeName.toLowerCase();
+    return this.isXMLNode() || /[a-z]/.test(this._nodeName) ? this._nodeName : this._nodeName.toLowerCase();
   }
 
   localName(): string {

@@ -1,6 +1,7 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ElementsTreeElement } from './elements-tree-element.ts';
 import type { ElementsTreeOutline } from './elements-tree-outline.ts';
+import { withoutSoftBreaks } from './title/markup.ts';
 
 /** Moves a node to where its row is dropped: before an opening row, or last into the element of a closing tag. */
 export class NodeDragging {
@@ -21,7 +22,7 @@ export class NodeDragging {
     if (!window.getSelection()!.isCollapsed || event.target instanceof HTMLAnchorElement) return;
     const row = this._movableRowAt(event);
     if (!row || ['BODY', 'HEAD'].includes(row.node.nodeName())) return;
-    event.dataTransfer!.setData('text/plain', row.listItemElement!.textContent);
+    event.dataTransfer!.setData('text/plain', withoutSoftBreaks(row.listItemElement!.textContent));
     event.dataTransfer!.effectAllowed = 'copyMove';
     this._dragged = this._outline.getCachedTreeElement(row.node);
     Velsor.domAgent.hideDOMNodeHighlight();

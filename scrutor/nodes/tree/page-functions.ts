@@ -9,6 +9,7 @@ export const hidingRules = [
 /** Hides the element or one of its pseudo elements, or shows it again. The style element stays in the page. */
 export const toggleHidden = `function(pseudoType) {
   this.classList.toggle("__velsor-hide" + (pseudoType || "") + "-shortcut__");
+  if (!this.classList.length) this.removeAttribute("class");
   var page = this.ownerDocument;
   if (page.head.querySelector("style#${hidingStyleId}")) return;
   var style = page.createElement("style");

@@ -26,18 +26,36 @@ test('Tab walks the ring of name, attributes and blank slot, and Shift+Tab walks
   backend.commands.length = 0;
   expect(await walk('{Enter}', '{Tab}', '{Tab}', '{Tab}', '{Tab}')).toEqual([
     'id="a"',
-    'hidden',
+    'hidden=""',
     ' ',
     'p',
     'id="a"',
   ]);
-  expect(await walk(backwards, backwards, backwards, '{Escape}')).toEqual(['p', ' ', 'hidden', undefined]);
+  expect(await walk(backwards, backwards, backwards, '{Escape}')).toEqual(['p', ' ', 'hidden=""', undefined]);
   expect([textOf(row), backend.commands, document.activeElement]).toEqual([
     '<p id="a" hidden></p>',
     [],
     tree.element,
   ]);
   expect(row.listItemElement!.draggable).toBe(true);
+});
+
+test('what is typed into an attribute without a value becomes its value, by key and by double click', async () => {
+  const { backend, select } = openTree('<img alt="">');
+  const row = select('img');
+  const sent = () => backend.sent('DOM.setAttributesAsText').map(({ params }) => params!.text);
+  for (const open of [
+    () => userEvent.keyboard('{Enter}'),
+    () => userEvent.dblClick(partOf(row, '.gravik-html-attribute-name')),
+  ]) {
+    await open();
+    await userEvent.keyboard('{Enter}');
+    expect(sent()).toEqual([]);
+    await open();
+    await userEvent.keyboard('a b{Enter}');
+    expect(sent()).toEqual(['alt="a b"']);
+    backend.refuse('DOM.setAttributesAsText', 'No');
+  }
 });
 
 test('a new attribute leads to the next slot; a refused one falls back, and the walk goes on', async () => {
@@ -142,6 +160,15 @@ test('a text is edited raw, and shows what the model has afterwards', async () =
   expect(backend.sent('DOM.setNodeValue')).toMatchObject([{ params: { nodeId, value: 'a\u00a0b\nc!' } }]);
   backend.refuse('DOM.setNodeValue', 'No');
   expect(textOf(row)).toBe('<p>a&nbsp;b\nc</p>');
+});
+
+test('markup with the line ends of Windows is sent only when it was changed', async () => {
+  const { backend, tree, select } = openTree('<p></p>');
+  select('p').editor.editAsHTML();
+  backend.answer('DOM.getOuterHTML', { outerHTML: '<p>a\r\nb</p>' });
+  tree.element.querySelector('textarea')!.focus();
+  await userEvent.keyboard('{Control>}{Enter}{/Control}');
+  expect([tree.editing(), backend.sent('DOM.setOuterHTML')]).toEqual([false, []]);
 });
 
 test('an edit ends without a command when the page removes its node', async () => {

@@ -39,7 +39,9 @@ export class HTMLEditor {
       if (html === undefined || row.isBeingEdited) return;
       if (!outline?.isVisible || outline.selectedDOMNode() !== selected) return;
       // XML knows none of the entities' names.
-      this._show(outline, node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName()));
+      const markup = node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName());
+      // As the editor gives it back.
+      this._show(outline, markup.replace(/\r\n?/g, '\n'));
     });
   }
 

@@ -118,15 +118,15 @@ export class NodeEditor {
     nameElement.textContent = name;
     const valueElement = createElementWithClass('span', 'gravik-html-attribute-value');
     valueElement.textContent = attributeValueAsMarkup(value);
-    if (value) element.append('="', valueElement, '"');
+    if (name !== blankName) element.append('="', valueElement, '"');
 
     this._openField(
       element,
       selectValue && value ? valueElement : nameElement,
       (newText, oldText, direction) => this._commitAttribute(name, newText, oldText, direction),
     );
-    // What is typed into an attribute without a value is likely to be one.
-    if (selectValue && !value) window.getSelection()!.collapseToEnd();
+    // What is typed into an attribute without a value is one.
+    if (name !== blankName && !value) window.getSelection()!.collapse(nameElement.nextSibling, '="'.length);
     element.addEventListener('keydown', event => handleElementValueModifications(event, element));
   }
 

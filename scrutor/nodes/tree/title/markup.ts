@@ -19,6 +19,11 @@ export interface TitleState {
 /** A zero-width space: a long line may wrap here. */
 const softBreak = '\u200b';
 
+/** For a text that was read from titles, and is to be used elsewhere. */
+export function withoutSoftBreaks(text: string): string {
+  return text.replaceAll(softBreak, '');
+}
+
 const maxDataURLLength = 60;
 
 /** In HTML their collapsed row ends with the opening tag. */

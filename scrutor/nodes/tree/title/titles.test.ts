@@ -32,6 +32,11 @@ test('XML keeps the case of its names and closes every element', () => {
   expect(listed('Feed')).toEqual(['<br></br>', '<![CDATA[a<b]]>', '</Feed>']);
 });
 
+test('names of SVG keep their case in a page of HTML', () => {
+  const { listed } = openTree('<svg><clipPath/></svg>');
+  expect(listed('svg')[0]).toBe('<clipPath></clipPath>');
+});
+
 test('shadow roots, content and pseudo elements stand around the children', () => {
   const { backend, page, tree, listed, row } = openTree('<p>text</p><div></div>');
   const pseudo = (nodeId: number, pseudoType: string) => ({ nodeId, nodeType: 1, pseudoType });
