@@ -181,7 +181,6 @@ export class ElementsPanel extends Panel {
       if (this.isShowing()) Velsor.domAgent.requestDocument();
       return;
     }
-    domBreakpointsSidebarPane().restoreBreakpoints();
     if (!this._selectedPathOnReset) {
       this._selectFirstNode(document);
       return;

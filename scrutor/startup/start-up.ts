@@ -52,6 +52,7 @@ import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
 import { createWorkspace, createWorkspaceProviders } from '../workspace/create-workspace.ts';
 import { connect, socketAddress } from './connection.ts';
 import { addMainEventListeners } from './document-handlers.ts';
+import { restoreDOMBreakpoints } from './dom-breakpoints.ts';
 import {
   evaluateInConsole,
   log,
@@ -168,6 +169,7 @@ function startUp(): void {
   Velsor.domAgent = new DOMAgent();
   Velsor.domAgent.addEventListener('InspectNodeRequested', ({ data }) => updateFocusedNode(data));
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  restoreDOMBreakpoints();
   applyStoredZoom();
 
   const descriptors = panelDescriptors();

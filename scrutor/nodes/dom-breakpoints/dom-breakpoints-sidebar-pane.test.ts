@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startDOMModel, TestPage } from '../../dom/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
-import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import type { ContextSubMenuItem } from '../../ui/menu/context-menu.ts';
 import { loadPage, navigate } from '../../workspace/testing.ts';
@@ -61,11 +60,10 @@ test('a removal takes the breakpoints of all descendants, and writes nothing whe
   write.mockRestore();
 });
 
-test('a save keeps what is stored until its node has been looked for', () => {
+test('a save keeps what is stored until its node has been found', () => {
   const lost = { ...onList, path: '9,GONE' };
   start([onList, { ...onList, type: 'node-removed' }, lost]);
   choose('p', 'Node removed');
-  pane.restoreBreakpoints();
   choose('p', 'Node removed');
   expect(stored()).toHaveLength(3);
 
@@ -75,7 +73,10 @@ test('a save keeps what is stored until its node has been looked for', () => {
   expect(stored()).toEqual([lost, onList]);
   backend.answer('DOM.pushNodeByPathToFrontend', 'No');
   choose('ul', 'Subtree modified');
-  expect(stored()).toEqual([]);
+  expect(stored()).toEqual([lost]);
+  backend.report('Page.domContentEventFired', { timestamp: 1 });
+  backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('p') });
+  expect(rows()).toEqual(['pSubtree modified']);
 });
 
 test.each([
@@ -83,7 +84,6 @@ test.each([
   ['a new document alone', () => {}],
 ])('%s empties the list and leaves the setting; the restore brings each breakpoint once', (_name, leave) => {
   start([onList]);
-  pane.restoreBreakpoints();
   backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('ul') });
   leave();
   backend.report('DOM.documentUpdated');
@@ -91,19 +91,19 @@ test.each([
 
   page = new TestPage(backend, '<title></title><ul></ul>');
   page.load();
-  pane.restoreBreakpoints();
   backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('ul') });
   expect(rows()).toEqual(['ulSubtree modified']);
 });
 
-test('a restore that runs before the pane has heard of the document is not undone by it', () => {
-  start([onList]);
+test.each([
+  ['none is stored', [elsewhere], 0],
+  ['one is stored', [onList], 1],
+])('where %s for a page, its document is asked for as often as needed', (_name, items, count) => {
+  start(items);
+  backend.commands.length = 0;
   backend.report('DOM.documentUpdated');
-  Velsor.domAgent.addEventListener('DocumentUpdated', () => pane.restoreBreakpoints());
-  pane = new DOMBreakpointsSidebarPane();
-  page.load();
-  backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('ul') });
-  expect(rows()).toHaveLength(1);
+  navigate(backend, url);
+  expect(backend.sent('DOM.getDocument')).toHaveLength(count);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { removeURLFragment } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { menuTitle } from '../../host/platform.ts';
 import { DOMDebuggerAgent } from '../../protocol/agents.ts';
 import { oneOf } from '../../protocol/foreign.ts';
@@ -45,7 +46,6 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private readonly _hitMark = new HitMark();
   private readonly _statusMessages = new NewestOnly();
   private _inspectedURL = removeURLFragment(Velsor.inspectedPageURL ?? '');
-  private _document: DOMDocument | undefined = Velsor.domAgent.existingDocument();
   private _stored = new StoredDOMBreakpoints(this._inspectedURL);
 
   constructor() {
@@ -53,9 +53,14 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     Velsor.resourceTreeModel.addEventListener('InspectedURLChanged', ({ data: url }) => {
       this._inspectedURL = removeURLFragment(url);
       this._startAfresh();
+      // A document that is still there is the old page's, and about to go.
+      if (!Velsor.domAgent.existingDocument()) this._restoreBreakpoints();
     });
-    Velsor.domAgent.addEventListener('DocumentUpdated', this._followDocument, this);
+    // By now the page has the nodes that the parser had yet to reach.
+    Velsor.resourceTreeModel.addEventListener('DOMContentLoaded', () => this._restoreBreakpoints());
+    Velsor.domAgent.addEventListener('DocumentUpdated', this._documentUpdated, this);
     Velsor.domAgent.addEventListener('NodeRemoved', this._nodeRemoved, this);
+    this._restoreBreakpoints();
   }
 
   createProxy(panel: Pick<View, 'isShowing'>): SidebarPane {
@@ -82,23 +87,6 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     }
   }
 
-  /** Sets the page's stored breakpoints on the nodes that stand at their paths now. */
-  restoreBreakpoints(): void {
-    // The caller may have heard of the new document first.
-    this._followDocument();
-    const stored = this._stored;
-    for (const path of stored.unresolvedPaths()) {
-      Velsor.domAgent.pushNodeByPathToFrontend(path, nodeId => {
-        if (stored !== this._stored) return;
-        const node = Velsor.domAgent.nodeForId(nodeId);
-        for (const breakpoint of stored.take(path)) {
-          const type = oneOf(breakpoint.type, domBreakpointTypes);
-          if (node && type) this._setBreakpoint(node, type, Boolean(breakpoint.enabled));
-        }
-      });
-    }
-  }
-
   /** Takes the data of a pause whose reason is "DOM". */
   highlightBreakpoint(auxData: unknown): void {
     const { nodeId, type } = domPauseOf(auxData);
@@ -117,11 +105,34 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     this._statusMessages.forget();
   }
 
-  private _followDocument(): void {
-    const document = Velsor.domAgent.existingDocument();
-    if (document === this._document) return;
-    this._document = document;
+  private _documentUpdated({ data: document }: VelsorEvent<DOMDocument | undefined>): void {
     this._startAfresh();
+    if (document) this._restoreBreakpoints();
+    else this._requestDocumentIfNeeded();
+  }
+
+  /** Sets the page's stored breakpoints on the nodes that stand at their paths now. */
+  private _restoreBreakpoints(): void {
+    if (!Velsor.domAgent.existingDocument()) {
+      this._requestDocumentIfNeeded();
+      return;
+    }
+    const stored = this._stored;
+    for (const path of stored.unresolvedPaths()) {
+      Velsor.domAgent.pushNodeByPathToFrontend(path, nodeId => {
+        const node = Velsor.domAgent.nodeForId(nodeId);
+        if (!node || stored !== this._stored) return;
+        for (const breakpoint of stored.take(path)) {
+          const type = oneOf(breakpoint.type, domBreakpointTypes);
+          if (type) this._setBreakpoint(node, type, Boolean(breakpoint.enabled));
+        }
+      });
+    }
+  }
+
+  /** Its coming leads to the restore. A page without stored breakpoints is asked nothing. */
+  private _requestDocumentIfNeeded(): void {
+    if (this._stored.unresolvedPaths().length) Velsor.domAgent.requestDocument();
   }
 
   /** The nodes are gone, and the backend has forgotten their breakpoints. What is stored stays. */

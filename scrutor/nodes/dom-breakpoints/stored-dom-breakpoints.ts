@@ -4,7 +4,7 @@ import { isRecord } from '../../protocol/foreign.ts';
 export type PageBreakpoint = Omit<StoredDOMBreakpoint, 'url'>;
 
 /**
- * The stored breakpoints of one page, for the life of one document. Until its node has been looked for, a stored
+ * The stored breakpoints of one page, for the life of one document. Until its node has been found, a stored
  * breakpoint is in no list, and a save must not take that for its removal.
  */
 export class StoredDOMBreakpoints {
@@ -14,7 +14,7 @@ export class StoredDOMBreakpoints {
     this._unresolved = allStored().filter(({ url, path }) => url === _url && typeof path === 'string');
   }
 
-  /** Those that nobody has looked for yet, each once. */
+  /** Those whose node has not been found yet, each once. */
   unresolvedPaths(): string[] {
     return [...new Set(this._unresolved.map(breakpoint => breakpoint.path))];
   }
