@@ -1,6 +1,7 @@
 import { createChild } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { watchField } from '../../ui/input/field-watch.ts';
 import { SettingsList, type SettingsListItemId } from './settings-list.ts';
 
 /** The texts of a row by column. */
@@ -64,7 +65,7 @@ export class EditableSettingsList extends SettingsList {
       element.addEventListener('click', event => this._startEditing(itemId, columnId, event));
     }
     input.addEventListener('input', () => this._validate(itemId));
-    input.addEventListener('blur', event => this._blurred(itemId, event));
+    watchField(input, { left: goal => this._left(itemId, goal), takenAway: () => this._left(itemId) });
     element.append(input);
     this._cells.get(itemId)!.set(columnId, cell);
   }
@@ -80,9 +81,9 @@ export class EditableSettingsList extends SettingsList {
     input.select();
   }
 
-  private _blurred(itemId: SettingsListItemId, { relatedTarget }: FocusEvent): void {
+  private _left(itemId: SettingsListItemId, goal?: HTMLElement): void {
     const cells = this._cells.get(itemId);
-    if (!cells || [...cells.values()].some(({ input }) => input === relatedTarget)) return;
+    if (!cells || [...cells.values()].some(({ input }) => input === goal)) return;
     if (itemId !== null) {
       this.itemForId(itemId)!.classList.remove('item-editing');
       this._editedId = undefined;

@@ -1,6 +1,7 @@
 import './settings-tab.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import type { Setting } from '../../foundation/settings/settings.ts';
+import { watchField } from '../../ui/input/field-watch.ts';
 import { View } from '../../ui/view/view.ts';
 import type { Validator } from './validators.ts';
 
@@ -110,7 +111,11 @@ export class SettingsTab extends View {
     if (numeric) input.className = 'numeric';
     if (maxLength) input.maxLength = maxLength;
     if (width) input.style.width = width;
-    input.addEventListener('blur', () => setting.set((numeric ? Number(input.value) : input.value) as T));
+    const store = () => setting.set((numeric ? Number(input.value) : input.value) as T);
+    const restore = () => {
+      input.value = String(setting.get());
+    };
+    watchField(input, { left: store, takenAway: restore });
     const paragraph = appendLabelled(document.createElement('p'), label, input);
     if (validatorCallback) {
       const message = createChild(paragraph, 'div', 'field-error-message');
