@@ -10,6 +10,7 @@ import { ConsoleAgent } from '../protocol/agents.ts';
 import { ConsoleMessage, MessageType } from '../runtime/console/console-message.ts';
 import { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { setCurrentFocusElement } from '../ui/input/focus.ts';
+import { offerFocus } from '../ui/input/typing.ts';
 import { View } from '../ui/view/view.ts';
 import { showConsoleMenu } from './console-menu.ts';
 import { ConsolePrompt } from './console-prompt.ts';
@@ -213,7 +214,8 @@ export class ConsoleView extends View {
   }
 
   override wasShown(): void {
-    this._moveCaretIntoPrompt();
+    // The focus follows the caret.
+    offerFocus({ focus: () => this._moveCaretIntoPrompt() });
   }
 
   override willHide(): void {

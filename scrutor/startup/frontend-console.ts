@@ -1,5 +1,6 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { ConsoleMessage, type MessageLevel } from '../runtime/console/console-message.ts';
+import { keepFocusWhile } from '../ui/input/typing.ts';
 
 /** How often to look whether the console exists by now, while messages wait for it; in ms. */
 const consolePollInterval = 1000;
@@ -41,7 +42,7 @@ export function openConsole(): void {
 
 /** For something to look at, in the console's own panel when that is the current one, else in the drawer. */
 export function showConsole(): void {
-  if (!isConsolePanelCurrent()) Velsor.scrutorView.revealViewInDrawer('console');
+  if (!isConsolePanelCurrent()) keepFocusWhile(() => Velsor.scrutorView.revealViewInDrawer('console'));
 }
 
 function isConsolePanelCurrent(): boolean {
@@ -51,7 +52,7 @@ function isConsolePanelCurrent(): boolean {
 /** Runs the expression as if the user had typed it into the console. */
 export function evaluateInConsole(expression: string, showResultOnly?: boolean): void {
   showConsole();
-  Velsor.consoleView.evaluateUsingTextPrompt(expression, showResultOnly);
+  keepFocusWhile(() => Velsor.consoleView.evaluateUsingTextPrompt(expression, showResultOnly));
 }
 
 /** Keeps the counter in the tool bar in step with the console. */

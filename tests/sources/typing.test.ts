@@ -74,3 +74,18 @@ test.for<[string, (page: Page) => Promise<unknown>, string]>([
     expect(phone.received.filter(({ params }) => JSON.stringify(params).includes('"cou'))).toEqual([]);
   },
 );
+
+test('the first run of a snippet opens the console beside the snippet, which keeps the keys', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  await page.locator('.network-item').first().waitFor();
+  await newSnippet(page);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('one();');
+  await page.keyboard.press('Control+Enter');
+  await page.keyboard.type('two();');
+  await expect.poll(async () => (await page.locator('.drawer').boundingBox())?.height).toBe(200);
+  await page.keyboard.type('three();');
+  expect(await focused(page)).toBe('one();two();three();');
+});

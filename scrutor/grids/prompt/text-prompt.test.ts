@@ -202,7 +202,8 @@ test('attaching changes nothing that detaching does not undo', async () => {
   offer(['color']);
   await type('col');
   expect(document.activeElement).toBe(element);
-  prompt.detach();
+  window.addEventListener('keydown', () => prompt.detach(), { once: true });
+  await userEvent.keyboard('{Control}');
   expect(document.activeElement).toBe(before);
   expect(element.textContent).toBe('col');
   expect(element.parentElement).toBe(document.body);

@@ -4,13 +4,9 @@ import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
-import { type FieldEnd, watchField } from '../../ui/input/field-watch.ts';
-import {
-  currentFocusElement,
-  dropFocusOf,
-  restoreFocusFromElement,
-  setCurrentFocusElement,
-} from '../../ui/input/focus.ts';
+import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
+import { currentFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { offerFocus } from '../../ui/input/typing.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
 import { SuggestBox, type SuggestBoxDelegate } from './suggest-box.ts';
 
@@ -77,6 +73,8 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _elementListeners = new AbortController();
   /** The element's own, as long as `attachAndStartEditing` has put another in its place. */
   private _oldTabIndex: string | null | undefined;
+  /** While it closes for that reason. */
+  private _hasUserLeft = false;
   private _completeTimeout: number | undefined;
   private _selectionTimeout: number | undefined;
   private _waitingForCompletions = false;
@@ -150,15 +148,13 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const element = this._element;
     const focusBefore = currentFocusElement();
     const left = (goal?: HTMLElement) => {
+      this._hasUserLeft = true;
       end.left(goal);
+      this._hasUserLeft = false;
       // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.
       if (goal && currentFocusElement() === focusBefore) goal.focus();
     };
-    const takenAway = () => {
-      dropFocusOf(element);
-      end.takenAway();
-    };
-    watchField(element, { left, takenAway }, this._elementListeners.signal);
+    watchField(element, { ...end, left }, this._elementListeners.signal);
   }
 
   /** Leaves only what the user has typed in the element, and gives the focus back. */
@@ -174,7 +170,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     proxy.replaceWith(element);
     this._proxyElement = undefined;
     element.classList.remove('text-prompt');
-    restoreFocusFromElement(element);
+    releaseFocus(element, this._hasUserLeft);
   }
 
   private _stopEditing(): void {
@@ -195,8 +191,14 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     this._removeSuggestionAids();
     // Without a line break an empty element could not hold the caret.
     this._element.replaceChildren(text || this._element.ownerDocument.createElement('br'));
-    this.moveCaretToEndOfPrompt();
+    // The focus follows the caret, and somebody may be typing elsewhere.
+    if (this._hasFocus) this.moveCaretToEndOfPrompt();
+    else offerFocus({ focus: () => this.moveCaretToEndOfPrompt() });
     this._element.scrollIntoView({ block: 'nearest' });
+  }
+
+  private get _hasFocus(): boolean {
+    return this._element.contains(this._element.ownerDocument.activeElement);
   }
 
   isCaretInsidePrompt(): boolean {
@@ -278,7 +280,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     clearTimeout(this._selectionTimeout);
     this._removeSuggestionAids();
     this._selectionTimeout = window.setTimeout(() => {
-      if (this.isCaretInsidePrompt() || !this._selection()?.isCollapsed) return;
+      if (!this._hasFocus || this.isCaretInsidePrompt() || !this._selection()?.isCollapsed) return;
       this.moveCaretToEndOfPrompt();
       this.autoCompleteSoon();
     }, selectionCheckDelay);

@@ -122,6 +122,9 @@ describe('changes', () => {
     panes = new PaneFixture('p { top: 0; left: 1px; width: 2px; }');
     await userEvent.click(panes.row('top', value));
     await userEvent.keyboard('{Delete}');
+    // The list of keywords would lie over the next row.
+    await expect.poll(() => suggestions().length).toBeGreaterThan(0);
+    await userEvent.keyboard('{Escape}');
     await userEvent.click(panes.row('left', value));
     panes.answerAll();
     await type('7{Enter}');

@@ -1,13 +1,8 @@
 import { consume, consumeEvent, isEnterKey } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { watchField } from './field-watch.ts';
-import {
-  currentFocusElement,
-  dropFocusOf,
-  restoreFocusFromElement,
-  setCurrentFocusElement,
-} from './focus.ts';
+import { releaseFocus, watchField } from './field-watch.ts';
+import { currentFocusElement, setCurrentFocusElement } from './focus.ts';
 import { KeyboardShortcut } from './keyboard-shortcut.ts';
 import { createTextArea, type MultilineEditor, type MultilineOptions } from './multiline-editor.ts';
 import './editing.css';
@@ -110,6 +105,7 @@ class EditingRun<Context> implements EditingSession {
   private readonly _oldTabIndex: string | null;
   private readonly _focusBefore = currentFocusElement();
   private _moveDirection: MoveDirection = '';
+  private _hasUserLeft = false;
   private readonly _listeners = new AbortController();
 
   constructor(
@@ -123,7 +119,7 @@ class EditingRun<Context> implements EditingSession {
     this._oldText = options?.initialValue ?? this._text();
 
     const { signal } = this._listeners;
-    watchField(_element, { left: goal => this._left(goal), takenAway: () => this._takenAway() }, signal);
+    watchField(_element, { left: goal => this._left(goal), takenAway: () => this.cancel() }, signal);
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
     if (pasteHandler) {
@@ -172,7 +168,7 @@ class EditingRun<Context> implements EditingSession {
     const element = this._element;
     markBeingEdited(element, false);
     this._listeners.abort();
-    restoreFocusFromElement(element);
+    releaseFocus(element, this._hasUserLeft);
     if (this._editor) return;
     element.classList.remove('editing');
     if (!isTextInput(element)) element.removeAttribute('contenteditable');
@@ -182,14 +178,10 @@ class EditingRun<Context> implements EditingSession {
   }
 
   private _left(goal?: HTMLElement): void {
+    this._hasUserLeft = true;
     this.commit();
     // Giving the focus back has kept the browser from moving it to where the user wants it.
     if (goal && currentFocusElement() === this._focusBefore) goal.focus();
-  }
-
-  private _takenAway(): void {
-    dropFocusOf(this._element);
-    this.cancel();
   }
 
   private _onKeyDown(event: KeyboardEvent): void {

@@ -1,3 +1,4 @@
+import { dropFocusOf, restoreFocusFromElement } from './focus.ts';
 import { isUserActing } from './user-input.ts';
 
 /** What becomes of the text in a field that has lost the keyboard. */
@@ -28,4 +29,13 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
     });
   };
   field.addEventListener('blur', onBlur, { capture: true, signal });
+}
+
+/**
+ * For a field that closes while it has the focus: that goes back to where it was before. Unless the field has closed by
+ * itself: then the user may still be typing, and elsewhere plain letters are commands.
+ */
+export function releaseFocus(field: HTMLElement, hasUserLeft: boolean): void {
+  if (hasUserLeft || isUserActing()) restoreFocusFromElement(field);
+  else dropFocusOf(field);
 }

@@ -64,12 +64,9 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
 }
 
-/**
- * For a field that has gone without the user's doing: nobody inherits its focus. The user may still be typing, and
- * elsewhere plain letters are commands.
- */
-export function dropFocusOf(field: Element): void {
-  if (current && isSelfOrAncestor(field, current)) setCurrentFocusElement(undefined);
+/** When the element has the focus, nobody has it afterwards. */
+export function dropFocusOf(element: Element): void {
+  if (current && isSelfOrAncestor(element, current)) setCurrentFocusElement(undefined);
 }
 
 function keepCaret(element: Element): void {

@@ -23,9 +23,21 @@ export function isUserTyping(): boolean {
   return latestText instanceof Element && !latestText.checkVisibility();
 }
 
+let isFocusKept = false;
+
+/** What comes up in the function is only to be looked at: whoever is typing goes on, also when they have asked for it. */
+export function keepFocusWhile(show: () => void): void {
+  isFocusKept = true;
+  try {
+    show();
+  } finally {
+    isFocusKept = false;
+  }
+}
+
 /** For what a message, a timer or a late answer may have set off: the focus stays with a user who is typing. */
 export function offerFocus(view: { focus(): void }): void {
-  if (isUserActing() || !isUserTyping()) view.focus();
+  if ((isUserActing() && !isFocusKept) || !isUserTyping()) view.focus();
 }
 
 /**
