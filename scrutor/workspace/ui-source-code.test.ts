@@ -270,6 +270,18 @@ describe('on a disk', () => {
     ]);
   });
 
+  test('what another program has written is replaced only after a question, at every save', async () => {
+    const { folder, file, check } = await fileOnDisk();
+    const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+    folder.files.set('a.js', 'theirs');
+    expect(await save(file, 'mine')).toBe('a.js was not saved: it was changed externally.');
+    await check();
+    expect([folder.files.get('a.js'), file.workingCopy(), file.isDirty()]).toEqual(['theirs', 'mine', true]);
+    expect(await save(file, 'mine')).toBeNull();
+    await Promise.all([save(file, 'two'), save(file, 'three')]);
+    expect([folder.files.get('a.js'), question.mock.calls.length]).toEqual(['three', 2]);
+  });
+
   test('neither pretty-printing nor a commit during the check counts as a change from outside', async () => {
     const { file, check } = await fileOnDisk();
     await Promise.all([check(), save(file, 'a=2')]);

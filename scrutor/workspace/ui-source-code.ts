@@ -12,7 +12,7 @@ import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
 import { extensionOf, joinPath } from './paths.ts';
 import type { Project } from './project.ts';
-import type { MetadataCallback, WriteCallback } from './project-delegate.ts';
+import { type MetadataCallback, projectTypes, type WriteCallback } from './project-delegate.ts';
 import { StaticContentProvider } from './providers/static-content-provider.ts';
 import { Revision } from './revisions/revision.ts';
 import type { ScriptFile } from './script-file.ts';
@@ -357,7 +357,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     };
     this._pendingWrite = write;
     this._commit(content);
-    this._project.setFileContent(this, content, error => {
+    this._writeUnlessChanged(content, write, error => {
       if (this._pendingWrite === write) {
         this._pendingWrite = undefined;
         if (error) this._takeBackCommit(content, write.storedContent);
@@ -365,6 +365,29 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
         this._pendingWrite.storedContent = content;
       }
       callback(error || null);
+    });
+  }
+
+  /** Another program may have written a folder's file since it was last looked at. */
+  private _writeUnlessChanged(
+    content: string,
+    write: { storedContent: string | null },
+    callback: WriteCallback,
+  ): void {
+    const setContent = () => this._project.setFileContent(this, content, callback);
+    if (this._project.type() !== projectTypes.FileSystem || write.storedContent === null) {
+      setContent();
+      return;
+    }
+    this._project.requestFileContent(this, stored => {
+      const isChanged = stored !== null && stored !== write.storedContent && stored !== content;
+      const question = 'This file was changed externally. Would you like to overwrite it?';
+      if (!isChanged || window.confirm(UIString(question))) {
+        setContent();
+        return;
+      }
+      callback(UIString('%s was not saved: it was changed externally.', this._name));
+      this._lastAcceptedContent = stored;
     });
   }
 

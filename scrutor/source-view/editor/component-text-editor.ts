@@ -17,6 +17,7 @@ import { guessIndentation } from './indentation.ts';
 import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
 import { syntax, tokenAt } from './language/syntax.ts';
+import { LineEnds } from './line-ends.ts';
 import {
   addLineClasses,
   linesWithAttribute,
@@ -65,7 +66,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   private readonly _autocomplete: AutocompleteController;
 
   private _mimeType = '';
-  private _lineSeparator = '\n';
+  private _lineEnds = new LineEnds('');
   private _cleanText: EditorState['doc'];
   private _hasText = false;
   private _isSettingText = false;
@@ -411,7 +412,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   setText(text: string): void {
     const { state, doc } = this._component;
     const insert = state.toText(text);
-    this._lineSeparator = text.includes('\r\n') ? '\r\n' : '\n';
+    this._lineEnds = new LineEnds(text);
     this._isSettingText = true;
     try {
       this._component.dispatch({
@@ -435,8 +436,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   text(): string {
-    const { doc } = this._component;
-    return doc.sliceString(0, doc.length, this._lineSeparator);
+    return this._lineEnds.join(this._component.doc);
   }
 
   range(): TextRange {

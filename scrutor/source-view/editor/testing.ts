@@ -66,17 +66,13 @@ export function describeTextEditor(
       vi.useRealTimers();
     });
 
-    test('a text comes back with one kind of line ends, unreported, and the first one cannot be undone', () => {
+    test('a text comes back with its line ends, unreported, and the first one cannot be undone', () => {
       editor.setText('first');
       editor.undo();
       expect(editor.text()).toBe('first');
-      for (const [text, result] of [
-        ['', ''],
-        ['a\r\nb', 'a\r\nb'],
-        ['a\r\nb\nc', 'a\r\nb\r\nc'],
-      ]) {
+      for (const text of ['', 'a\nb', 'a\r\nb\r\nc']) {
         editor.setText(text);
-        expect(editor.text()).toBe(result);
+        expect(editor.text()).toBe(text);
       }
       expect([editor.linesCount, editor.line(1), editor.range()]).toEqual([
         3,

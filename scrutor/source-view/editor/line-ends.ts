@@ -1,0 +1,43 @@
+import type { Text } from '@codemirror/state';
+import { diffArrays } from 'diff';
+
+/** In ms. After that lines are no longer looked for, and all get the usual end. */
+const timeLimit = 300;
+
+/** Gives the lines of an edited text the ends that they had. New lines get the most frequent one. */
+export class LineEnds {
+  private readonly _usual: string = '\n';
+  /** Only for a text whose lines end differently: the lines, and the end of each but the last. */
+  private readonly _mixed: { lines: string[]; ends: string[] } | undefined;
+
+  constructor(text: string) {
+    if (!text.includes('\r')) return;
+    const parts = text.split(/(\r\n?|\n)/);
+    const ends = parts.filter((_part, index) => index % 2);
+    const countOf = (end: string) => ends.filter(other => other === end).length;
+    [this._usual] = ['\n', '\r\n', '\r'].sort((a, b) => countOf(b) - countOf(a));
+    if (countOf(this._usual) === ends.length) return;
+    this._mixed = { lines: parts.filter((_part, index) => index % 2 === 0), ends };
+  }
+
+  join(doc: Text): string {
+    if (!this._mixed) return doc.sliceString(0, doc.length, this._usual);
+    const lines = doc.toString().split('\n');
+    const ends = this._endsOf(lines, this._mixed);
+    return lines.map((line, index) => (index ? ends[index - 1] : '') + line).join('');
+  }
+
+  private _endsOf(lines: string[], before: { lines: string[]; ends: string[] }): string[] {
+    const ends: string[] = [];
+    let oldLine = 0;
+    /** Those of the lines that were removed just before: a changed line is one that was removed and added. */
+    let removedEnds: string[] = [];
+    for (const { added, removed, count } of diffArrays(before.lines, lines, { timeout: timeLimit }) ?? []) {
+      const oldEnds = added ? removedEnds : before.ends.slice(oldLine, oldLine + count);
+      if (!added) oldLine += count;
+      if (!removed) for (let index = 0; index < count; index++) ends.push(oldEnds[index] ?? this._usual);
+      removedEnds = removed ? oldEnds : [];
+    }
+    return ends.length ? ends : lines.map(() => this._usual);
+  }
+}
