@@ -1,4 +1,5 @@
 import type { queryParamsObject } from '../foundation/settings/query-parameters.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { BackendSocket } from '../protocol/socket/backend-socket.ts';
@@ -29,8 +30,10 @@ export function connect(address: string, opened: () => void): BackendSocket {
     },
     closed: () => {
       ScrutorBackend.connectionClosed();
-      if (socket._detachReason === undefined)
-        new RemoteDebuggingTerminatedScreen('websocket_closed').showModal();
+      const reason = socket._detachReason ?? 'websocket_closed';
+      // The backend's own word has been shown.
+      if (socket._detachReason === undefined) new RemoteDebuggingTerminatedScreen(reason).showModal();
+      Velsor.workerManager?.connectionClosed(reason);
     },
   });
   return socket;
