@@ -83,6 +83,22 @@ describe('the menu of the traffic list', () => {
     await page.locator('.progress-indicator').waitFor({ state: 'detached' });
   });
 
+  test('names the bodies that were refused, which the next look asks for again', async ({ phone, open }) => {
+    const page = await open();
+    phone.refuse('Network.getResponseBody', 'The phone is busy');
+    await showWhole(phone, page, article);
+    const { name, har } = await save(page, 'article');
+    expect(har.log.entries[0].comment).toContain('The phone is busy');
+    await page.getByText(`${name} lacks these response bodies: 1.`).waitFor();
+
+    await rowOf(page, 'article').locator('.name-column').click();
+    await page.locator('#tab-response').click();
+    await page.getByText('The content could not be loaded: The phone is busy').waitFor();
+    phone.reply('Network.getResponseBody', { result: { body: article.body } });
+    await page.locator('#tab-preview').click();
+    await page.locator('.network-item-view').getByText('Überschrift').waitFor();
+  });
+
   test('saves what it has when the phone goes away meanwhile', async ({ phone, open }) => {
     const page = await open();
     phone.reply('Network.getResponseBody', ({ params }) =>

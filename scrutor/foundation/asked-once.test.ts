@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { AskedOnce, type Reply } from './asked-once.ts';
 
 let replies: Reply<string>[];
@@ -58,6 +58,23 @@ test('a reply from before a change counts no more; who waits is refused, or gets
   expect(heard.slice(1)).toEqual(['second: new', 'third: new']);
   question.renew();
   expect([question.answer, replies.length]).toEqual([undefined, 3]);
+});
+
+test('a question that seems lost is sent once more for the next to ask, and the first reply serves all', () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
+  question = new AskedOnce(
+    reply => void replies.push(reply),
+    () => 100,
+  );
+  for (const [index, time] of [0, 100, 101, 102].entries()) {
+    now.mockReturnValue(time);
+    ask(String(index));
+  }
+  expect(replies).toHaveLength(2);
+  replies[0](null, 'yes');
+  replies[1](null, 'late');
+  expect(heard).toEqual(['0: yes', '1: yes', '2: yes', '3: yes']);
 });
 
 test('a question that cannot be sent is a refusal', () => {

@@ -15,9 +15,16 @@ export class AskedOnce<Answer> {
   private _answer: Answer | undefined;
   /** There only while the question is under way. */
   private _askers: Asker<Answer>[] | undefined;
+  private _sentAt = 0;
 
-  /** `_send` may reply before it returns. A reply with neither a refusal nor an answer counts as refused. */
-  constructor(private readonly _send: (reply: Reply<Answer>) => void) {}
+  /**
+   * `_send` may reply before it returns. A reply with neither a refusal nor an answer counts as refused. When none has
+   * come for longer than `_longestWait`, in ms, the next to ask has the question sent once more.
+   */
+  constructor(
+    private readonly _send: (reply: Reply<Answer>) => void,
+    private readonly _longestWait = () => Number.POSITIVE_INFINITY,
+  ) {}
 
   /** Nothing until it has come. */
   get answer(): Answer | undefined {
@@ -27,8 +34,12 @@ export class AskedOnce<Answer> {
   /** Calls back once: at once when the answer is there, else when it has come, in the order of asking. */
   ask(callback: Reply<Answer>): void {
     if (this._answer !== undefined) callback(null, this._answer);
-    else if (this._askers) this._askers.push({ hear: callback });
-    else this._sendFor([{ hear: callback }]);
+    else if (!this._askers) this._sendFor([{ hear: callback }]);
+    else {
+      this._askers.push({ hear: callback });
+      // Whichever reply comes first counts.
+      if (performance.now() - this._sentAt > this._longestWait()) this._sendFor(this._askers);
+    }
   }
 
   /**
@@ -50,6 +61,7 @@ export class AskedOnce<Answer> {
 
   private _sendFor(askers: Asker<Answer>[]): void {
     this._askers = askers;
+    this._sentAt = performance.now();
     const reply: Reply<Answer> = (refusal, answer) => {
       if (this._askers !== askers) return;
       if (refusal !== null || answer === undefined) {

@@ -18,6 +18,14 @@ export interface FetchedContent {
   isEncoded: boolean;
 }
 
+/**
+ * How long a phone may take to answer with so many bytes, in ms: a slow link is no refusal, but what takes longer may
+ * never come.
+ */
+export function longestFetch(bytes: number): number {
+  return 30_000 + bytes / 100;
+}
+
 /** How many bytes a base64 text stands for. */
 export function base64ToSize(text: string): number {
   const padding = /={0,2}$/.exec(text)![0].length;

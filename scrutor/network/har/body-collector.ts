@@ -1,15 +1,11 @@
 import type { SubProgress } from '../../foundation/progress.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import type { FetchedContent } from '../body/body.ts';
+import { type FetchedContent, longestFetch } from '../body/body.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypes } from '../resource-type.ts';
 
 /** Bodies that are asked for at the same time: enough to keep a phone's link busy, and it stays usable. */
 const maxFetches = 6;
-
-/** How long the phone may be silent, in ms, and how much longer for each byte on its way: a slow link is no refusal. */
-const patience = 30_000;
-const patiencePerByte = 1000 / 100_000;
 
 /** After so many silences in a row the phone has stopped answering, and is not asked for the rest. */
 const maxSilences = 2;
@@ -102,9 +98,7 @@ export class BodyCollector {
   private _watch(goOn: () => void): void {
     clearTimeout(this._timer);
     let bytes = 0;
-    for (const { resourceSize, transferSize } of this._onTheirWay) {
-      bytes += Math.max(resourceSize, transferSize);
-    }
+    for (const { bodySize } of this._onTheirWay) bytes += bodySize;
     const giveUp = () => {
       this._onTheirWay.clear();
       if (++this._silences === maxSilences) {
@@ -112,7 +106,7 @@ export class BodyCollector {
       }
       goOn();
     };
-    this._timer = window.setTimeout(giveUp, patience + bytes * patiencePerByte);
+    this._timer = window.setTimeout(giveUp, longestFetch(bytes));
   }
 }
 

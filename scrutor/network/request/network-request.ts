@@ -6,7 +6,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
-import type { Body, FetchedContent } from '../body/body.ts';
+import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { forgetImage, populateImageSource } from '../body/image-source.ts';
 import type { ContentCallback, SearchCallback } from '../content-provider.ts';
@@ -407,6 +407,11 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return `${state} ${this.localizedFailDescription ?? ''}`.trimEnd();
   }
 
+  /** About how many bytes the body has on its way here. */
+  get bodySize(): number {
+    return Math.max(this.resourceSize, this.transferSize);
+  }
+
   /** The body: nothing until it has been fetched. */
   get content(): string | undefined {
     return this._content?.answer?.text;
@@ -439,10 +444,13 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
       callback(content || null);
       return;
     }
-    this._content ??= new AskedOnce(reply => {
-      if (this._finished) this.fetchContent(reply);
-      else this._fetchContentWhenFinished = () => this.fetchContent(reply);
-    });
+    this._content ??= new AskedOnce(
+      reply => {
+        if (this._finished) this.fetchContent(reply);
+        else this._fetchContentWhenFinished = () => this.fetchContent(reply);
+      },
+      () => longestFetch(this.bodySize),
+    );
     this._content.ask((refusal, body) => callback(body?.text ?? null, refusal));
   }
 
