@@ -10,6 +10,7 @@ let backend: TestBackend;
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 function start(requestId: string, url: string): void {
@@ -65,4 +66,24 @@ test('a tile for each request: one that is under way keeps its tile when it fini
   finish('1', 'Document');
   view.show(parent);
   expect(tiles().map(([, picture]) => picture)[0]).toBe('network-type-document');
+});
+
+test('thousands of tiles come in slices, which rest while the scene is out of sight', async () => {
+  backend = startModels();
+  for (let number = 0; number < 1000; number++) start(String(number), `http://shop.test/${number}`);
+  let clock = 0;
+  // No slice has time for more than one group of tiles.
+  vi.spyOn(performance, 'now').mockImplementation(() => (clock += 1000));
+  const view = showAlone(new ThreeDimView());
+  const drawn = () => view['_tileElements'].length;
+  const first = drawn();
+  expect(first).toBeGreaterThan(0);
+  expect(first).toBeLessThan(100);
+
+  const parent = view.element.parentElement!;
+  view.detach();
+  await new Promise(resolve => setTimeout(resolve));
+  expect(drawn()).toBe(first);
+  view.show(parent);
+  await expect.poll(drawn).toBe(1000);
 });

@@ -1,9 +1,9 @@
-import '../../network-view/list/network-log-view.css';
 import './three-dim-view.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import { runInSlices } from '../../host/slices.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkItemView } from '../../network-view/detail/network-item-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
@@ -12,6 +12,9 @@ import { type LayoutName, layoutNames } from './layouts.ts';
 import { createTileElement, tileId, writeTile } from './tile-element.ts';
 import { TileList } from './tile-list.ts';
 import { TileScene } from './tile-scene.ts';
+
+/** So many new tiles are sent to their places together, and then the page gets its turn. */
+const tilesAtOnce = 50;
 
 /** The requests as tiles in space, and over them the details of the one that was clicked. */
 export class ThreeDimView extends View {
@@ -29,6 +32,8 @@ export class ThreeDimView extends View {
   /** By place. */
   private readonly _tileElements: HTMLElement[] = [];
   private _scene?: TileScene;
+  /** Present while tiles are being drawn. */
+  private _cancelDrawing?: () => void;
 
   constructor() {
     super();
@@ -67,15 +72,14 @@ export class ThreeDimView extends View {
   }
 
   override wasShown(): void {
-    if (!this._scene) {
-      this._createScene();
-      return;
-    }
+    this._scene ??= this._createScene();
     this._updateTiles(this._scene);
     this._scene.start();
   }
 
   override willHide(): void {
+    this._cancelDrawing?.();
+    this._cancelDrawing = undefined;
     this._scene?.stop();
   }
 
@@ -83,11 +87,10 @@ export class ThreeDimView extends View {
     this._scene?.resize();
   }
 
-  private _createScene(): void {
-    this._scene = new TileScene(this._sceneContainer);
-    this._drawStaleTiles(this._scene);
-    this._scene.arrange(this._selectedLayout);
-    this._scene.start();
+  private _createScene(): TileScene {
+    const scene = new TileScene(this._sceneContainer);
+    scene.arrange(this._selectedLayout);
+    return scene;
   }
 
   private _requestFinished({ data: request }: VelsorEvent<NetworkRequest>): void {
@@ -98,26 +101,39 @@ export class ThreeDimView extends View {
     if (this._scene && this.isShowing()) this._updateTiles(this._scene);
   }
 
+  /** At once, but for what would hold up the page. */
   private _updateTiles(scene: TileScene): void {
-    const newPlaces = this._drawStaleTiles(scene);
-    if (newPlaces.length) scene.placeTiles(newPlaces);
+    if (this._cancelDrawing) return;
+    let isDone = false;
+    const cancel = runInSlices(this._drawStaleTiles(scene), () => {
+      isDone = true;
+      this._cancelDrawing = undefined;
+    });
+    if (!isDone) this._cancelDrawing = cancel;
   }
 
-  /** Returns the places of new tiles, which are not there yet. */
-  private _drawStaleTiles(scene: TileScene): number[] {
-    const newPlaces: number[] = [];
-    for (const place of this._stalePlaces) {
-      const tile = this._tileList.tiles[place];
-      if (this._tileElements[place]?.id === tileId(tile)) {
-        writeTile(this._tileElements[place], tile);
-        continue;
-      }
-      this._tileElements[place] = createTileElement(tile);
-      scene.setTile(place, this._tileElements[place]);
-      newPlaces.push(place);
+  /** Also those that become stale meanwhile. */
+  private *_drawStaleTiles(scene: TileScene): Generator<void> {
+    while (this._stalePlaces.size) {
+      const newPlaces = [...this._stalePlaces]
+        .slice(0, tilesAtOnce)
+        .filter(place => this._drawTile(scene, place));
+      if (newPlaces.length) scene.placeTiles(newPlaces);
+      yield;
     }
-    this._stalePlaces.clear();
-    return newPlaces;
+  }
+
+  /** Whether it is a new tile, which is not in its place yet. */
+  private _drawTile(scene: TileScene, place: number): boolean {
+    this._stalePlaces.delete(place);
+    const tile = this._tileList.tiles[place];
+    if (this._tileElements[place]?.id === tileId(tile)) {
+      writeTile(this._tileElements[place], tile);
+      return false;
+    }
+    this._tileElements[place] = createTileElement(tile);
+    scene.setTile(place, this._tileElements[place]);
+    return true;
   }
 
   private _clickOnTile({ target }: MouseEvent): void {
