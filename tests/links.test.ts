@@ -52,7 +52,7 @@ test('a link to an exchange opens it, whatever the list shows, and never a tab',
   await opens();
 
   phone.push({ method: 'Page.frameNavigated', params: { frame: { ...frame, loaderId: 'new' } } });
-  await links.first().click();
+  await links.first().click({ button: 'middle' });
   await page.getByText('is not among the captured requests any more').waitFor();
   expect([await details.count(), page.context().pages().length]).toEqual([0, 1]);
 });

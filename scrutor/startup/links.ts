@@ -18,6 +18,8 @@ const doubleClickDelay = 333;
 /** The panels that can show a resource of the inspected page, in the order in which they are asked. */
 const panelsWithResources = ['sources', 'resources', 'network'];
 
+const middleButton = 1;
+
 let followLinkTimeout: number | undefined;
 
 /** Its first handler declines every link, which then goes to the panels. Extensions may add others. */
@@ -50,10 +52,19 @@ export function documentClick(event: MouseEvent): void {
   }
 }
 
-/** The middle button makes the browser open a link, and start whatever program is registered for its scheme. */
+/**
+ * The middle button makes the browser open a link, and start whatever program is registered for its scheme. What was
+ * captured opens in here with any button.
+ */
 export function documentMiddleClick(event: MouseEvent): void {
   const link = enclosingNodeOrSelfWithNodeName<ResourceLink>(event.target, 'a');
-  if (link && !isWebAddress(link.href)) event.preventDefault();
+  if (link && isCapturedLink(link) && event.button === middleButton) documentClick(event);
+  else if (link && !isWebAddress(link.href)) event.preventDefault();
+}
+
+/** Whether the link leads to what was captured, and to nothing outside. */
+function isCapturedLink(link: ResourceLink): boolean {
+  return link.classList.contains('gravik-html-resource-link');
 }
 
 function follow(clicked: Element, link: ResourceLink): void {
@@ -73,7 +84,7 @@ function follow(clicked: Element, link: ResourceLink): void {
   const address = new ParsedURL(url);
   if (address.scheme === 'gravik-link-action') {
     if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
-  } else if (link.classList.contains('gravik-html-resource-link')) {
+  } else if (isCapturedLink(link)) {
     Velsor.showErrorMessage(UIString('What this link leads to is not among the captured requests any more.'));
   } else {
     ScrutorFrontendHost.openInNewTab(url);
