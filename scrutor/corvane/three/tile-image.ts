@@ -1,3 +1,4 @@
+import { longestFetch } from '../../network/body/body.ts';
 import { populateThumbnail } from '../../network/body/image-source.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
@@ -13,12 +14,19 @@ export function fillImage(image: HTMLImageElement, request: NetworkRequest): voi
     request.populateImageSource(image);
     return;
   }
-  waiting.push(() =>
-    populateThumbnail(request, image, () => {
+  waiting.push(() => {
+    let isOver = false;
+    const goOn = () => {
+      if (isOver) return;
+      isOver = true;
+      clearTimeout(timer);
       fetchCount--;
       fetchNext();
-    }),
-  );
+    };
+    // A body that never comes holds up no other.
+    const timer = setTimeout(goOn, longestFetch(request.bodySize));
+    populateThumbnail(request, image, goOn);
+  });
   fetchNext();
 }
 

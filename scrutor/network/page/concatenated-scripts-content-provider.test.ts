@@ -19,6 +19,13 @@ function script(lineOffset: number, columnOffset: number, text: string, isLate =
   };
 }
 
+test('says why when no script can be had', () => {
+  const refused: PlacedScript = { ...script(0, 8, ''), requestContent: callback => callback(null, 'gone') };
+  const content = vi.fn();
+  new ConcatenatedScriptsContentProvider([refused]).requestContent(content);
+  expect(content).toHaveBeenCalledExactlyOnceWith(null, 'gone');
+});
+
 test('puts each script at its place, whichever answers first, and leaves out one that has no room', async () => {
   const provider = new ConcatenatedScriptsContentProvider([
     script(2, 20, 'b()'),

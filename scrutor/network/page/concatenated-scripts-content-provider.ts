@@ -35,18 +35,23 @@ export class ConcatenatedScriptsContentProvider implements ContentProvider {
     return resourceTypes.Document;
   }
 
+  /** A script that is refused leaves a gap, unless all of them are. */
   requestContent(callback: ContentCallback): void {
     const scripts = this._sortedScripts();
     const texts: string[] = [];
+    let refusal: string | null | undefined;
     const barrier = new CallbackBarrier();
     for (const [index, script] of scripts.entries()) {
-      script.requestContent(
-        barrier.createCallback(text => {
-          texts[index] = text ?? '';
-        }),
-      );
+      const take: ContentCallback = (text, reason) => {
+        if (text === null) refusal = reason;
+        else texts[index] = text;
+      };
+      script.requestContent(barrier.createCallback(take));
     }
-    barrier.callWhenDone(() => callback(concatenateScriptsContent(scripts, texts)));
+    barrier.callWhenDone(() => {
+      if (texts.length) callback(concatenateScriptsContent(scripts, texts));
+      else callback(null, refusal);
+    });
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
@@ -97,7 +102,7 @@ function concatenateScriptsContent(scripts: readonly PlacedScript[], texts: read
       column = 0;
     }
     content += ' '.repeat(Math.max(script.columnOffset - column - scriptOpenTag.length, 0));
-    content += scriptOpenTag + texts[index] + scriptCloseTag;
+    content += scriptOpenTag + (texts[index] ?? '') + scriptCloseTag;
     line = script.endLine;
     column = script.endColumn + scriptCloseTag.length;
   }
