@@ -12,7 +12,7 @@ export type CompletionsCallback = (completions: string[], selectedIndex?: number
 type NamesCallback = (names: unknown) => void;
 
 /** The full stop is not among them, so that `a.b.c` is one expression. */
-const expressionStopCharacters = ' =:[({;,!+-*/&|^<>';
+const expressionStopCharacters = ' \n\t=:[({;,!+-*/&|^<>';
 
 const objectGroup = 'completion';
 

@@ -4,18 +4,20 @@ import { isAncestor, isInsertionCaretInside, traverseNextTextNode } from '../../
 export function isCaretAtEndOf(element: HTMLElement, ignored?: Element): boolean {
   if (!isInsertionCaretInside(element)) return false;
   const { startContainer, startOffset } = element.ownerDocument.getSelection()!.getRangeAt(0);
+  let rest = '';
   let text: Text | undefined;
   if (startContainer instanceof Text) {
-    if (startOffset < startContainer.length) return false;
+    rest = startContainer.data.slice(startOffset);
     text = traverseNextTextNode(startContainer, element);
   } else {
     const next = startContainer.childNodes[startOffset];
     text = next instanceof Text ? next : traverseNextTextNode(next ?? lastNodeIn(startContainer), element);
   }
-  for (; text; text = traverseNextTextNode(text, element)) {
-    if (text.length && !(ignored && isAncestor(ignored, text))) return false;
+  for (; text && rest.length < 2; text = traverseNextTextNode(text, element)) {
+    if (!(ignored && isAncestor(ignored, text))) rest += text.data;
   }
-  return true;
+  // The browser keeps one more line break, so that an empty last line can hold the caret.
+  return rest === '' || rest === '\n';
 }
 
 function lastNodeIn(node: Node): Node {

@@ -38,6 +38,15 @@ test('walks back to the oldest entry, and forward to the line that was being edi
   expect(await press('ArrowUp')).toEqual(['c']);
 });
 
+test('a text from elsewhere joins the history and leaves the user at the same place', async () => {
+  prompt.setHistoryData(['a', 'b']);
+  prompt.text = 'draft';
+  await press('ArrowUp', 'ArrowUp');
+  prompt.addHistoryItem('c');
+  expect(prompt.committedHistory).toEqual(['a', 'b', 'c']);
+  expect(await press('ArrowDown', 'ArrowDown', 'ArrowDown')).toEqual(['b', 'c', 'draft']);
+});
+
 test('in a text of several lines the arrows move the caret first', async () => {
   prompt.setHistoryData(['old', 'one\ntwo']);
   expect(await press('ArrowUp', 'ArrowUp')).toEqual(['one\ntwo', 'old']);

@@ -32,6 +32,19 @@ export class TextPromptWithHistory extends TextPrompt {
     if (!this._coalesceHistoryDupes || text !== this._data.at(-1)) this._data.push(text);
   }
 
+  /** For a text from elsewhere: the user keeps the line that is being edited, and the place in the history. */
+  addHistoryItem(text: string): void {
+    const { committedHistory: history } = this;
+    if (this._coalesceHistoryDupes && text === history.at(-1)) return;
+    this._data.splice(history.length, 0, text);
+    if (this._historyOffset > 1) this._historyOffset++;
+  }
+
+  /** Without the line that is being edited. */
+  get committedHistory(): readonly string[] {
+    return this._uncommittedIsTop ? this._data.slice(0, -1) : this._data;
+  }
+
   private _dropUncommitted(): void {
     if (this._uncommittedIsTop) this._data.pop();
     this._uncommittedIsTop = false;

@@ -65,6 +65,29 @@ describe('proposals', () => {
     expect(element.textContent).toBe('color!');
   });
 
+  test('a later line begins like the first one, with letters as well as with Ctrl+Space', async () => {
+    element.style.whiteSpace = 'pre-wrap';
+    offer(['color']);
+    await type('1 +{Shift>}{Enter}{/Shift}col');
+    expect([requests.at(-1), proposal()]).toEqual(['col', 'or']);
+    // At once, and not when the completion is due that the line break has scheduled.
+    await userEvent.keyboard('{ArrowRight}{Shift>}{Enter}{/Shift}{Control>} {/Control}');
+    vi.advanceTimersByTime(0);
+    expect([requests.at(-1), proposal()]).toEqual(['!', 'color']);
+  });
+
+  test('text that comes without a key takes the place of the proposal', async () => {
+    offer(['color']);
+    await type('COL');
+    // As from a menu: the browser announces it first.
+    element.dispatchEvent(new InputEvent('beforeinput', { inputType: 'insertFromPaste' }));
+    expect([prompt.text, proposal()]).toEqual(['COL', undefined]);
+    vi.advanceTimersByTime(250);
+    expect(proposal()).toBe('or');
+    document.execCommand('insertText', false, 'lie');
+    expect([prompt.text, proposal()]).toEqual(['collie', undefined]);
+  });
+
   test('the typed characters come back as they were', async () => {
     offer(['color']);
     await type('a COL');

@@ -34,6 +34,9 @@ export interface TextPromptEvents {
 /** All that separates the parts of an expression, so that members are completed after a full stop. */
 const defaultStopCharacters = ' =:[({;,!+-*/&|^<>.';
 
+/** No word reaches over them, whatever the text is. */
+const lineCharacters = '\n\t';
+
 /** Time to type on before completions are asked for, in ms. */
 const completionDelay = 250;
 
@@ -65,6 +68,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   /** Holds the proposed rest of the word. It counts as text. */
   autoCompleteElement: HTMLElement | undefined;
   protected _element!: HTMLElement;
+  private readonly _completionStopCharacters: string;
   private _proxyElement: HTMLElement | undefined;
   private _proxyElementDisplay = 'inline-block';
   private _suggestBoxClassName: string | undefined;
@@ -84,9 +88,10 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
 
   constructor(
     private readonly _loadCompletions: CompletionSource,
-    private readonly _completionStopCharacters = defaultStopCharacters,
+    stopCharacters = defaultStopCharacters,
   ) {
     super();
+    this._completionStopCharacters = stopCharacters + lineCharacters;
   }
 
   /** From the next `attach` on there is a list beside the text. */
@@ -123,6 +128,9 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     this._elementListeners = new AbortController();
     const { signal } = this._elementListeners;
     element.addEventListener('keydown', event => void this.onKeyDown(event), { signal });
+    element.addEventListener('beforeinput', event => this._inputComes(event), { signal });
+    element.addEventListener('input', () => this._inputCame(), { signal });
+    element.addEventListener('compositionstart', () => this.clearAutoComplete(), { signal });
     element.addEventListener('wheel', event => this.onMouseWheel(event), { signal, passive: false });
     element.addEventListener('selectstart', () => this._selectStart(), { signal });
     if (this._suggestBoxClassName !== undefined) {
@@ -234,6 +242,22 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     return isHandled;
   }
 
+  /** Text may come without a key: pasted from a menu, dropped, spoken. It takes the proposal's place as any other. */
+  private _inputComes({ isComposing }: InputEvent): void {
+    if (isComposing || !this.autoCompleteElement) return;
+    this.clearAutoComplete();
+    this.autoCompleteSoon();
+  }
+
+  /** Programs that type for the user announce nothing. What they have written into the word stays. */
+  private _inputCame(): void {
+    if (!this.autoCompleteElement) return;
+    this.autoCompleteElement.remove();
+    this.autoCompleteElement = undefined;
+    this.hideSuggestBox();
+    this.autoCompleteSoon();
+  }
+
   onMouseWheel(_event: WheelEvent): void {}
 
   /** Returns whether Tab has done its work here; else it moves the focus. */
@@ -318,8 +342,12 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     if (this._element.contains(activeElement)) this._selection()?.collapse(typed, text.length);
   }
 
-  /** A completion that is scheduled already comes at its own time. */
+  /** A completion that is scheduled already comes at its own time, unless the user asks for one. */
   autoCompleteSoon(force = false): void {
+    if (force) {
+      clearTimeout(this._completeTimeout);
+      this._completeTimeout = undefined;
+    }
     const delay = this.isSuggestBoxVisible() || force ? 0 : completionDelay;
     this._completeTimeout ??= window.setTimeout(() => this.complete(force), delay);
   }
