@@ -66,6 +66,36 @@ describe('console', () => {
     await page.getByText('line 499').waitFor();
   });
 
+  test('opens and closes with clicks, and not when its text is selected', async ({ phone, open }) => {
+    const page = await open();
+    await openTab(page, 'console');
+    const frame = { functionName: 'checkout', url: 'http://shop.test/a.js', lineNumber: 1, columnNumber: 1 };
+    const error = { source: 'javascript', level: 'error', text: 'something is broken', stackTrace: [frame] };
+    phone.push({ method: 'Console.messageAdded', params: { message: error } });
+    phone.push({
+      method: 'Console.messageAdded',
+      params: { message: { type: 'startGroup', text: 'a group' } },
+    });
+    phone.push({ method: 'Console.messageAdded', params: { message: { text: 'in the group' } } });
+    const state = async () => [
+      await page.getByText('checkout').isVisible(),
+      await page.getByText('in the group').isVisible(),
+    ];
+    await page.getByText('in the group').waitFor();
+    for (const text of ['something is broken', 'a group']) {
+      const { x, y } = (await page.getByText(text, { exact: true }).boundingBox())!;
+      await page.mouse.move(x + 5, y + 8);
+      await page.mouse.down();
+      await page.mouse.move(x + 40, y + 8, { steps: 3 });
+      await page.mouse.up();
+      expect(await page.evaluate(() => String(getSelection()))).not.toBe('');
+      expect(await state()).toEqual([false, true]);
+    }
+    await page.getByText('something is broken').click();
+    await page.getByText('a group').click();
+    await expect.poll(state).toEqual([true, false]);
+  });
+
   test('takes its errors out of the counter when it is cleared', async ({ phone, open }) => {
     const page = await open();
     await openTab(page, 'console');

@@ -11,6 +11,7 @@ import { ConsoleMessage, MessageType } from '../runtime/console/console-message.
 import { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { offerFocus } from '../ui/input/typing.ts';
+import { hasSelectedText } from '../ui/text/text-selecting.ts';
 import { View } from '../ui/view/view.ts';
 import { showConsoleMenu } from './console-menu.ts';
 import { ConsolePrompt } from './console-prompt.ts';
@@ -83,6 +84,9 @@ export class ConsoleView extends View {
     const model = Velsor.console;
     model.addEventListener('console-message-added', ({ data }) => this._messageAdded(data as ConsoleEntry));
     model.addEventListener('console-cleared', this._cleared, this);
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
+      this._currentGroup = undefined;
+    });
     settings.monitoringXHREnabled.addChangeListener(({ data: isEnabled }) =>
       ConsoleAgent.setMonitoringXHREnabled(isEnabled),
     );
@@ -121,7 +125,9 @@ export class ConsoleView extends View {
       return;
     }
 
-    const row = new ConsoleRow(entry, this._currentGroup);
+    // What the user runs is to be seen, also while the page has a closed group open.
+    const isOwn = type === MessageType.Command || type === MessageType.Result;
+    const row = new ConsoleRow(entry, isOwn ? undefined : this._currentGroup);
     this._rows.push(row);
     if (type === MessageType.StartGroup || type === MessageType.StartGroupCollapsed) {
       row.ownGroup = new ConsoleGroup(this._currentGroup, type === MessageType.StartGroupCollapsed);
@@ -178,7 +184,7 @@ export class ConsoleView extends View {
 
   private _clicked(event: MouseEvent): void {
     const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
-    if (title) this._toggleGroup(title, event);
+    if (title && !hasSelectedText(event, title)) this._toggleGroup(title, event);
     else if (document.getSelection()?.isCollapsed) {
       this._moveCaretIntoPrompt();
       // The list must not scroll to its end: the user may be reading older messages.

@@ -12,7 +12,7 @@ import {
   rangesOf,
   sparseIterationThreshold,
 } from './array-functions.ts';
-import { beginLoad, sectionOf } from './row-loading.ts';
+import { beginLoad, sectionOf, showUnreadable } from './row-loading.ts';
 
 /** Where a part of an array is shown. */
 interface Target {
@@ -60,7 +60,11 @@ function populateRanges(target: Target, from: number, to: number, afterwards?: (
   const values = [from, to, bucketThreshold, sparseIterationThreshold];
   array.callFunctionJSON(packRanges, values.map(asArgument), result => {
     const ranges = rangesOf(result);
-    if (!ranges || !isWanted()) return;
+    if (!isWanted()) return;
+    if (!ranges) {
+      showUnreadable(node);
+      return;
+    }
     for (const range of ranges) {
       const [first, last] = range;
       if (ranges.length === 1 || first === last) populateAsFragment(target, first, last);

@@ -129,6 +129,17 @@ test('a long array of the page also shows what it has besides its elements', () 
   expect(rowsOf(section)).toEqual(['[0 … 99]', '[100 … 199]', '[200 … 249]', 'length: 250', 'name: "n"']);
 });
 
+test('thousands of properties become rows in slices, the first at once, until the object is read again', async () => {
+  const names = Array.from({ length: 2000 }, (_, index) => [`id${index}`, index]);
+  const section = open(new TestRuntime().handle(Object.fromEntries(names)));
+  const { propertiesTreeOutline: outline } = section;
+  expect(outline.children.length).toBeGreaterThanOrEqual(100);
+  expect(outline.children.length).toBeLessThan(2000);
+  section.update();
+  await expect.poll(() => outline.children.length).toBe(2000);
+  expect(new Set(rowsOf(section)).size).toBe(2000);
+});
+
 /** Double-clicks the row's value, types over it and presses the key. */
 function edit(section: ObjectPropertiesSection, name: string, text: string | undefined, key: string): string {
   const { listItemElement } = row(section, name);
@@ -229,6 +240,30 @@ test('a function lists the scopes that it sees, a bound one has none', () => {
   section.update();
   answerProperties([{ name: '[[TargetFunction]]', value: object }]);
   expect(rowsOf(section)).toEqual(['[[TargetFunction]]: Object']);
+});
+
+test('an object that the page does not hand out says so, and is asked for again when it is opened again', () => {
+  const object = { type: 'object', objectId: 'o', description: 'Object' };
+  const answer = (...replies: (string | object)[]) => {
+    for (const reply of replies) backend.answer('Runtime.getProperties', reply as object);
+  };
+  const refusal = 'Could not find object with given id';
+  const section = open(RemoteObject.fromPayload(object));
+  answer(refusal, refusal);
+  expect(rowsOf(section)).toEqual([expect.stringContaining('cannot be read')]);
+  section.collapse();
+  section.expand();
+  answer({ result: [] }, { result: [{ name: 'inner', value: object }] });
+  expect(rowsOf(section)).toEqual(['inner: Object']);
+
+  const inner = row(section, 'inner');
+  inner.expand();
+  answer(refusal, refusal);
+  expect(texts(inner)).toEqual([expect.stringContaining('cannot be read')]);
+  inner.collapse();
+  inner.expand();
+  answer({ result: [] }, { result: [{ name: 'x', value: { type: 'number', value: 1 } }] });
+  expect(texts(inner)).toEqual(['x: 1']);
 });
 
 const primitive = { type: 'string', value: 'a', description: 'a' };

@@ -1,4 +1,3 @@
-import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -21,7 +20,7 @@ import {
   createUnreadableValueElement,
   createValueElement,
 } from './property-row.ts';
-import { beginLoad, sectionOf } from './row-loading.ts';
+import { beginLoad, createPlaceholder, sectionOf, showUnreadable, takeUnreadable } from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 
@@ -51,6 +50,10 @@ export class ObjectPropertyTreeElement extends TreeElement {
 
   override onpopulate(): void {
     if (this.property.value) populate(this, this.property.value);
+  }
+
+  override oncollapse(): void {
+    if (takeUnreadable(this)) this.shouldRefreshChildren = true;
   }
 
   override onattach(): void {
@@ -229,7 +232,12 @@ export class ObjectPropertiesSection extends PropertiesSection {
     this.update();
   }
 
-  /** Reads the top level again. When that fails the rows stay as they are. */
+  override collapse(): void {
+    super.collapse();
+    if (takeUnreadable(this.propertiesTreeOutline)) this.populated = false;
+  }
+
+  /** Reads the top level again. When that fails the rows stay as they are, if there are any. */
   update(): void {
     const { object, propertiesTreeOutline } = this;
     if (object.arrayLength() > bucketThreshold) {
@@ -239,7 +247,9 @@ export class ObjectPropertiesSection extends PropertiesSection {
     }
     const isWanted = beginLoad(propertiesTreeOutline);
     RemoteObject.loadFromObject(object, this.ignoreHasOwnProperty, (properties, internalProperties) => {
-      if (properties && isWanted()) this.updateProperties(properties, internalProperties);
+      if (!isWanted()) return;
+      if (properties) this.updateProperties(properties, internalProperties);
+      else if (!propertiesTreeOutline.children.length) showUnreadable(propertiesTreeOutline);
     });
   }
 
@@ -270,12 +280,4 @@ function pathOf(row: TreeElement): string[] {
     if (node instanceof ObjectPropertyTreeElement) names.unshift(node.property.name);
   }
   return names;
-}
-
-function createPlaceholder(text: string): TreeElement {
-  const title = createElementWithClass('div', 'info');
-  title.textContent = text;
-  const row = new TreeElement(title);
-  row.selectable = false;
-  return row;
 }

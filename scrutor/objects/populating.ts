@@ -1,4 +1,5 @@
 import { UIString } from '../foundation/text/ui-string.ts';
+import { runInSlices } from '../host/slices.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
 import { loadFunctionDetails } from '../runtime/objects/function-details.ts';
 import { LocalJSONObject } from '../runtime/objects/local-json-object.ts';
@@ -12,7 +13,7 @@ import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { bucketThreshold } from './array-functions.ts';
 import { populateArray } from './array-grouping.ts';
 import type { PropertyRowConstructor } from './object-property-tree.ts';
-import { beginLoad, sectionOf } from './row-loading.ts';
+import { beginLoad, sectionOf, showUnreadable } from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 
@@ -30,8 +31,11 @@ export function populate(row: TreeElement, value: ObjectHandle): void {
   const isWanted = beginLoad(row);
   RemoteObject.loadFromObjectPerProto(value, (properties, internalProperties) => {
     if (!isWanted()) return;
+    if (!properties) {
+      showUnreadable(row);
+      return;
+    }
     row.removeChildren();
-    if (!properties) return;
     const { treeElementConstructor, skipProto } = sectionOf(row);
     populateWithProperties(
       row,
@@ -45,7 +49,13 @@ export function populate(row: TreeElement, value: ObjectHandle): void {
   });
 }
 
-/** Appends rows; the value is the object that the properties belong to. */
+/** Rows to draw before the clock is read. */
+const rowsAtOnce = 100;
+
+/**
+ * Appends rows, thousands of them in slices, unless others are asked for meanwhile. The value is the object that the
+ * properties belong to.
+ */
 export function populateWithProperties(
   node: TreeNode,
   properties: TreeProperty[],
@@ -66,15 +76,25 @@ export function populateWithProperties(
   if (value instanceof LocalJSONObject && rows.length > membersAtOnce) {
     for (let first = 0; first < rows.length; first += membersAtOnce)
       node.appendChild(new MemberGroupTreeElement(rows.slice(first, first + membersAtOnce), createRow));
-  } else {
-    for (const property of rows) node.appendChild(createRow(property));
+    return;
   }
-  // A bound function has no scopes of its own.
-  const isBound = internalProperties?.some(property => property.name === '[[TargetFunction]]');
-  if (value instanceof RemoteObject && value.type === 'function' && !isBound) {
-    node.appendChild(new FunctionScopeMainTreeElement(value));
+  const isWanted = beginLoad(node);
+  runInSlices(appendRows());
+
+  function* appendRows(): Generator<void> {
+    for (const [index, property] of rows.entries()) {
+      node.appendChild(createRow(property));
+      if ((index + 1) % rowsAtOnce) continue;
+      yield;
+      if (!isWanted()) return;
+    }
+    // A bound function has no scopes of its own.
+    const isBound = internalProperties?.some(property => property.name === '[[TargetFunction]]');
+    if (value instanceof RemoteObject && value.type === 'function' && !isBound) {
+      node.appendChild(new FunctionScopeMainTreeElement(value));
+    }
+    for (const property of internalProperties ?? []) node.appendChild(createRow(property));
   }
-  for (const property of internalProperties ?? []) node.appendChild(createRow(property));
 }
 
 /** An accessor shows what it reads; the object's own accessors show their functions, too. */

@@ -1,4 +1,7 @@
+import { createElementWithClass } from '../foundation/page/elements.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import type { PropertiesTreeOutline } from '../ui/tree/section/properties-section.ts';
+import { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import type { ObjectPropertiesSection } from './object-property-tree.ts';
 
@@ -12,6 +15,28 @@ export function beginLoad(node: TreeNode): () => boolean {
   const load = {};
   latestLoads.set(node, load);
   return () => latestLoads.get(node) === load && Boolean(node.treeOutline);
+}
+
+const unreadable = new WeakSet<TreeNode>();
+
+/** In place of children that the backend does not hand out. Closed and opened again, the node asks for them anew. */
+export function showUnreadable(node: TreeNode): void {
+  node.removeChildren();
+  node.appendChild(createPlaceholder(UIString('The object cannot be read. Its page may have gone.')));
+  unreadable.add(node);
+}
+
+/** Whether the node has to ask again; once for each time that its children could not be read. */
+export function takeUnreadable(node: TreeNode): boolean {
+  return unreadable.delete(node);
+}
+
+export function createPlaceholder(text: string): TreeElement {
+  const title = createElementWithClass('div', 'info');
+  title.textContent = text;
+  const row = new TreeElement(title);
+  row.selectable = false;
+  return row;
 }
 
 /** The section of a row that is in its tree. */

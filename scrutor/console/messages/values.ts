@@ -142,7 +142,10 @@ function appendArray(message: ConsoleMessageImpl, element: HTMLElement, array: R
     appendObject(message, element, array, array.description, false);
   } else {
     array.getOwnProperties(properties => {
-      if (!properties) return;
+      if (!properties) {
+        appendObject(message, element, array, array.description, false);
+        return;
+      }
       const items: HTMLElement[] = [];
       for (const { name, value, getter } of properties) {
         if (!/^\d+$/.test(name)) continue;

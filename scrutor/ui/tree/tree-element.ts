@@ -1,5 +1,6 @@
 import { createElementWithClass, totalOffsetLeft } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
+import { hasSelectedText } from '../text/text-selecting.ts';
 import { setTreeElementOf, TreeNode, treeElementOf } from './tree-node.ts';
 import type { TreeOutline } from './tree-outline.ts';
 
@@ -284,7 +285,7 @@ export class TreeElement<Represented extends object = object> extends TreeNode {
   static treeElementToggled(event: MouseEvent): void {
     const element = treeElementOf(event.currentTarget);
     if (!element) return;
-    const togglesAnywhere = element.toggleOnClick && !element.selectable;
+    const togglesAnywhere = element.toggleOnClick && !element.selectable && !hasSelectedText(event);
     if (!togglesAnywhere && !element.isEventWithinDisclosureTriangle(event)) return;
     if (element.expanded) {
       if (event.altKey) element.collapseRecursively();

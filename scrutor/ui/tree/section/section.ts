@@ -1,5 +1,6 @@
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
+import { hasSelectedText } from '../../text/text-selecting.ts';
 import './section.css';
 
 const sections = new WeakMap<Element, Section>();
@@ -99,7 +100,7 @@ export class Section {
   }
 
   handleClick(event: MouseEvent): void {
-    this.toggleExpanded();
+    if (!hasSelectedText(event)) this.toggleExpanded();
     consume(event);
   }
 
