@@ -48,10 +48,13 @@ export class ConsolePrompt {
     this.prompt.clearAutoComplete(true);
   }
 
-  /** Runs the expression and leaves the text that the user is typing. */
+  /** Runs the expression and leaves the user alone who may be typing. */
   evaluate(expression: string, showResultOnly = false): void {
-    this.prompt.clearAutoComplete(true);
-    this._run(expression, this.prompt.text, false, showResultOnly);
+    if (!showResultOnly) {
+      this.prompt.addHistoryItem(expression);
+      this._storeHistory();
+    }
+    this._run(expression, false, showResultOnly);
   }
 
   private _registerShortcuts(): void {
@@ -91,18 +94,21 @@ export class ConsolePrompt {
     consume(event, true);
     this.prompt.clearAutoComplete(true);
     const { text } = this.prompt;
-    if (text) this._run(text, '', true, false);
+    if (!text) return;
+    // At once: a command that stops at a breakpoint may be wanted again before it has a result.
+    this.prompt.pushHistoryItem(text);
+    this._storeHistory();
+    this.prompt.text = '';
+    this._run(text, true, false);
   }
 
-  private _run(
-    text: string,
-    newPromptText: string,
-    useCommandLineAPI: boolean,
-    showResultOnly: boolean,
-  ): void {
+  private _storeHistory(): void {
+    settings.consoleHistory.set(this.prompt.committedHistory.slice(-storedHistoryLength));
+  }
+
+  private _run(text: string, useCommandLineAPI: boolean, showResultOnly: boolean): void {
     const command = showResultOnly ? undefined : new ConsoleCommand(text);
     if (command) Velsor.console.addMessage(command);
-    this.prompt.text = newPromptText;
     Velsor.runtimeModel.evaluate(
       text,
       'console',
@@ -111,17 +117,10 @@ export class ConsolePrompt {
       false,
       true,
       (result, wasThrown) => {
-        if (!result) return;
-        if (command) this._remember(text);
-        printResult(result, wasThrown, command);
+        if (result) printResult(result, wasThrown, command);
       },
     );
     userMetrics.ConsoleEvaluated.record();
-  }
-
-  private _remember(text: string): void {
-    this.prompt.pushHistoryItem(text);
-    settings.consoleHistory.set(this.prompt.historyData.slice(-storedHistoryLength));
   }
 }
 

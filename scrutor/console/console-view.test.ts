@@ -92,6 +92,17 @@ describe('groups', () => {
     expect(rows()).toEqual(['outer', 'four']);
   });
 
+  test('never hide what the user runs, and end with their page', async () => {
+    backend.answer('Page.getResourceTree', { frameTree: { frame: { id: 'top', loaderId: '1', url: '' } } });
+    report(group('closed', 'startGroupCollapsed'), { text: 'hidden' });
+    await run('1 + 1', { type: 'number', value: 2 });
+    expect(rows()).toEqual(['closed', '1 + 1', '2']);
+    backend.report('Page.frameNavigated', { frame: { id: 'top', loaderId: '2', url: 'http://h/' } });
+    report({ text: 'next page' });
+    await drawn();
+    expect(rows()).toEqual(['closed', '1 + 1', '2', 'next page']);
+  });
+
   test('open for a search result', async () => {
     report(group('closed', 'startGroupCollapsed'), { text: 'needle' });
     await drawn();
@@ -319,11 +330,39 @@ describe('prompt', () => {
     page.detach();
     openConsole();
     await run('c30', { type: 'number', value: 30 });
-    await run('failed', 'refused');
     expect(settings.consoleHistory.get()).toEqual(commands.slice(1));
-    expect(rows()).toEqual(['c30', '30', 'failed']);
-    await userEvent.keyboard('{ArrowUp}{ArrowUp}');
-    expect(view.defaultFocusedElement().textContent).toBe('c29');
+    // A command that stops at a breakpoint has no result yet, and may never have one.
+    await userEvent.keyboard('stopped{Enter}half{ArrowUp}');
+    expect(view.defaultFocusedElement().textContent).toBe('stopped');
+    backend.answer('Runtime.evaluate', 'refused');
+    await userEvent.keyboard('{ArrowDown}');
+    expect(view.defaultFocusedElement().textContent).toBe('half');
+    expect(rows()).toEqual(['c30', '30', 'stopped']);
+  });
+
+  test('runs where the user has chosen, while frames come and go', async () => {
+    const top = { id: 'top', loaderId: '1', url: 'http://shop.test/' };
+    backend.answer('Page.getResourceTree', { frameTree: { frame: top } });
+    const addContext = (id: number, frameId: string, name = '') =>
+      backend.report('Runtime.executionContextCreated', {
+        context: { id, frameId, name, isPageContext: !name },
+      });
+    addContext(1, 'top', 'extension');
+    addContext(2, 'top');
+    const [, contexts] = view.element.querySelectorAll<HTMLSelectElement>('.console-context');
+    expect([contexts.value, Velsor.runtimeModel.currentExecutionContext()?.id]).toEqual([
+      '<page context>',
+      2,
+    ]);
+    await userEvent.selectOptions(contexts, 'extension');
+    backend.report('Page.frameAttached', { frameId: 'advert', parentFrameId: 'top' });
+    addContext(3, 'advert');
+    addContext(4, 'top', 'another');
+    backend.report('Page.frameDetached', { frameId: 'advert' });
+    expect([contexts.value, Velsor.runtimeModel.currentExecutionContext()?.id]).toEqual(['extension', 1]);
+    backend.report('Page.frameNavigated', { frame: top });
+    addContext(5, 'top');
+    expect(Velsor.runtimeModel.currentExecutionContext()?.id).toBe(5);
   });
 
   test('runs nothing while a line is added or there is no text', async () => {

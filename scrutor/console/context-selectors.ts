@@ -10,15 +10,17 @@ const className = 'console-context';
  */
 export function createContextSelectors(): HTMLElement[] {
   const { runtimeModel } = Velsor;
-  const frameSelector = new StatusBarComboBox(frameChanged, className);
+  const frameSelector = new StatusBarComboBox(frameChosen, className);
   const contextSelector = new StatusBarComboBox(contextChanged, className);
   const lists = new Map<HTMLOptionElement, FrameExecutionContextList>();
   const contexts = new Map<HTMLOptionElement, ExecutionContext>();
+  /** What the user has picked from the second list, for as long as it exists. */
+  let chosenContext: ExecutionContext | undefined;
 
   for (const list of runtimeModel.contextLists()) addList(list);
   runtimeModel.addEventListener('FrameExecutionContextListAdded', ({ data }) => addList(data));
   runtimeModel.addEventListener('FrameExecutionContextListRemoved', ({ data }) => removeList(data));
-  frameChanged();
+  update();
   return [frameSelector.element, contextSelector.element];
 
   function addList(list: FrameExecutionContextList): void {
@@ -29,9 +31,9 @@ export function createContextSelectors(): HTMLElement[] {
       option.title = list.url;
     });
     list.addEventListener('ContextAdded', () => {
-      if (selectedList() === list) frameChanged();
+      if (selectedList() === list) update();
     });
-    frameChanged();
+    update();
   }
 
   function removeList(removed: FrameExecutionContextList): void {
@@ -40,7 +42,7 @@ export function createContextSelectors(): HTMLElement[] {
       lists.delete(option);
       frameSelector.removeOption(option);
     }
-    frameChanged();
+    update();
   }
 
   function selectedList(): FrameExecutionContextList | undefined {
@@ -48,21 +50,30 @@ export function createContextSelectors(): HTMLElement[] {
     return option && lists.get(option);
   }
 
-  function frameChanged(): void {
+  function frameChosen(): void {
+    chosenContext = undefined;
+    update();
+  }
+
+  function update(): void {
     const list = selectedList();
     frameSelector.element.classList.toggle('hidden', !list);
     const frameContexts = list?.executionContexts() ?? [];
-    if (!list || frameContexts.length) runtimeModel.setCurrentExecutionContext(frameContexts[0]);
+    const current = frameContexts.find(context => context === chosenContext) ?? frameContexts[0];
+    if (!list || current) runtimeModel.setCurrentExecutionContext(current);
     contextSelector.element.classList.toggle('hidden', !list || frameContexts.length === 1);
     contextSelector.removeOptions();
     contexts.clear();
     for (const context of frameContexts) {
-      contexts.set(contextSelector.createOption(context.name, String(context.id)), context);
+      const option = contextSelector.createOption(context.name, String(context.id));
+      option.selected = context === current;
+      contexts.set(option, context);
     }
   }
 
   function contextChanged(): void {
     const option = contextSelector.selectedOption();
-    runtimeModel.setCurrentExecutionContext(option && contexts.get(option));
+    chosenContext = option && contexts.get(option);
+    runtimeModel.setCurrentExecutionContext(chosenContext);
   }
 }
