@@ -111,6 +111,7 @@ describe('a request that was copied as a command line is sent as it was', () => 
       'a body longer than an argument can be',
       { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body: `é'\\\n${'-'.repeat(150_000)}` },
     ],
+    ['a body that is empty', { method: 'POST', headers: { 'Content-Length': '0' } }],
     ['a method that asks for no body', { method: 'HEAD' }],
     ['a method that would be a command', { method: '$(id>&2);`id`' }],
     ['odd headers', { headers: { 'X-Empty': '', 'X-Odd': `"it's" $HOME @ é \\`, 'x-colon': ':a: b' } }],

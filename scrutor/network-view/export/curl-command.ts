@@ -12,8 +12,8 @@ type Quote = (text: string) => string;
 /** In bytes. Linux takes arguments up to 128 KB, and all of them together have a limit, too. */
 const longestArgument = 100_000;
 
-/** The tool derives these from the address and the body, or sends its own. */
-const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version', 'content-length'];
+/** The tool derives these from the address, or sends its own. */
+const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version'];
 
 /**
  * A command line for the cURL tool that sends the request again. It is made to be pasted: into cmd.exe on
@@ -37,17 +37,7 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   } else if (method && method !== impliedMethod(body, isBodyMissing)) {
     words.push('-X', /^[a-z-]+$/i.test(method) ? method : quote(method));
   }
-  for (const { name: rawName, value } of request.requestHeaders) {
-    const name = rawName.replace(/^:/, '');
-    const key = name.toLowerCase();
-    if (derivedHeaders.includes(key)) continue;
-    // The server would wait for a body that never comes.
-    if (!body && key === 'transfer-encoding') continue;
-    // The tool would take it for a file of headers, and send what is in there.
-    if (name.startsWith('@')) continue;
-    // Without a value, a colon would tell the tool to leave the header out.
-    words.push('-H', quote(value ? `${name}: ${value}` : `${name};`));
-  }
+  words.push(...headerWords(request, quote));
   if (body) words.push(...bodyWords(body, request.requestContentType(), isWindows, quote));
   // There is no such file, so that the tool says this and sends nothing, until its user names the right one.
   else if (isBodyMissing) words.push('--upload-file', quote(UIString('The request body was not captured.')));
@@ -59,6 +49,22 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
 function impliedMethod(body: string | undefined, isBodyMissing: boolean): string {
   if (body) return 'POST';
   return isBodyMissing ? 'PUT' : 'GET';
+}
+
+function headerWords({ requestHeaders, requestFormData: body }: RepeatableRequest, quote: Quote): string[] {
+  return requestHeaders.flatMap(({ name: rawName, value }) => {
+    const name = rawName.replace(/^:/, '');
+    const key = name.toLowerCase();
+    if (derivedHeaders.includes(key)) return [];
+    // The tool announces each body that it sends, but not that there is none.
+    if (key === 'content-length' && (body || value !== '0')) return [];
+    // The server would wait for a body that never comes.
+    if (key === 'transfer-encoding' && !body) return [];
+    // The tool would take it for a file of headers, and send what is in there.
+    if (name.startsWith('@')) return [];
+    // Without a value, a colon would tell the tool to leave the header out.
+    return ['-H', quote(value ? `${name}: ${value}` : `${name};`)];
+  });
 }
 
 function bodyWords(
