@@ -66,6 +66,28 @@ test('reverting clears the stored history, with the revision that it has just ma
   expect([restored(a, b), textKeys().length]).toEqual([[[], ['other']], 1]);
 });
 
+test('what another window has stored of its page outlasts all that happens here', () => {
+  const file = commit(a, 'one');
+  const item = {
+    url: a,
+    loaderId: 'elsewhere',
+    timestamp: 7000,
+    key: `revision-history|${a}|elsewhere|7000`,
+  };
+  const registry = JSON.parse(localStorage['revision-history']);
+  localStorage['revision-history'] = JSON.stringify({ [a]: [...registry[a], item] });
+  localStorage[item.key] = 'other';
+
+  file.addRevision('two');
+  vi.advanceTimersByTime(10);
+  expect(restored(a)).toEqual([['one', 'two']]);
+  addFile(a, 'original').revertAndClearHistory(() => {});
+  commit(b, 'three');
+  navigate(backend);
+  vi.advanceTimersByTime(10);
+  expect([textKeys(), JSON.parse(localStorage['revision-history'])]).toEqual([[item.key], { [a]: [item] }]);
+});
+
 test("the debugger's copy of a file neither stores, restores nor clears", () => {
   const copy = () =>
     new SimpleWorkspaceProvider(Velsor.workspace, 'liveedit').addFileForURL(
