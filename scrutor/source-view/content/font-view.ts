@@ -50,9 +50,12 @@ export class FontView extends ResourceView {
   private _createContentIfNeeded(): void {
     if (this._isRequested) return;
     this._isRequested = true;
+    this.detachChildViews();
     this.element.classList.add('font-view');
     this.resource.requestContent(async (_content, refusal) => {
       if (refusal) {
+        // The next look asks again.
+        this._isRequested = false;
         refusalView(refusal).show(this.element);
         return;
       }

@@ -61,6 +61,18 @@ test('a picture too large for an address of its own is shown, and its Blob relea
   await expect.poll(() => revoke.mock.calls).toEqual([[image.src]]);
 });
 
+test('a refused picture is asked for again at the next look', async () => {
+  const backend = startModels();
+  const view = showAlone(new ImageView(requestWith({ type: resourceTypes.Image, mimeType: 'image/gif' })));
+  backend.answer('Network.getResponseBody', 'busy');
+  await expect.poll(() => view.element.textContent).toBe('The content could not be loaded: busy');
+  view.detach();
+  showAlone(view);
+  backend.answer('Network.getResponseBody', { body: gif, base64Encoded: true });
+  await expect.poll(() => textsOf(view, 'dd')[0]).toBe('1 × 1');
+  expect(view.element.textContent).not.toContain('busy');
+});
+
 test.for([
   ['http://shop.test/a.gif', 'The content could not be loaded: gone'],
   [`data:image/gif;base64,${gif}`, '1 × 1'],

@@ -15,7 +15,7 @@ import { ResourceView } from './resource-view.ts';
 /** A picture and what is known about it. */
 export class ImageView extends ResourceView {
   private _container: HTMLElement | undefined;
-  private readonly _imagePreviewElement = createElementWithClass('img', 'resource-image-view');
+  private _imagePreviewElement!: HTMLImageElement;
 
   hasContent(): boolean {
     return true;
@@ -27,8 +27,10 @@ export class ImageView extends ResourceView {
 
   private _createContentIfNeeded(): void {
     if (this._container) return;
+    this.detachChildViews();
     this.element.classList.add('image-view');
-    const image = this._imagePreviewElement;
+    const image = createElementWithClass('img', 'resource-image-view');
+    this._imagePreviewElement = image;
     createChild(this.element, 'div', 'image').append(image);
     image.addEventListener('contextmenu', event => this._contextMenu(event), true);
 
@@ -45,6 +47,8 @@ export class ImageView extends ResourceView {
     let refusal: string | null | undefined;
     image.addEventListener('error', () => {
       this.element.replaceChildren();
+      // The next look asks again.
+      if (refusal) this._container = undefined;
       const view = refusal
         ? refusalView(refusal)
         : new EmptyView(UIString('This request has no preview available.'));
