@@ -321,7 +321,7 @@ describe('selectors', () => {
 
   test('a new rule stands below the inline style; Escape and a refusal take it away', async () => {
     panes = new PaneFixture('div p { top: 0; }');
-    for (const keys of ['{Escape}', '?{Enter}', '{Tab}']) {
+    for (const keys of ['{Escape}', '?{Enter}', '{Enter}']) {
       expect(panes.all('.styles-section').length).toBe(2);
       await userEvent.click(panes.all('.add')[0]);
       expect([panes.field, panes.textsOf('.blank-section .title .subtitle')]).toEqual([

@@ -280,6 +280,8 @@ export class StylePropertiesSection extends PropertiesSection {
     config.setCustomFinishHandler(event => {
       if (isComposing(event)) return undefined;
       if (event.key === 'Tab') direction = event.shiftKey ? 'backward' : 'forward';
+      // A new rule has no declaration yet, and that is what the user types next.
+      if (event.key === 'Enter' && this.isBlank) direction = 'forward';
       if (direction || event.key === 'Enter') return 'commit';
       return event.key === 'Escape' ? 'cancel' : undefined;
     });
