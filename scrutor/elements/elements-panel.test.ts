@@ -104,6 +104,16 @@ test('the search walks its matches both ways, asks for each once, and forgets th
   expect(textsOf('.crumb.selected')).toEqual(['body']);
 });
 
+test('when the page replaces its root element, the new one is selected', () => {
+  const { page, panel, select } = openPanel(markup);
+  select('#b');
+  page.remove('html');
+  page.insert(page.source, '<section><i></i></section>');
+  panel.treeOutline._updateModifiedNodes();
+  expect(textsOf('.crumb')).toEqual(['section']);
+  expect(panel.sidebarPanes.styles.node).toBe(page.node('section'));
+});
+
 test('a node of a hidden shadow tree is revealed as its host', () => {
   const { backend, page, panel, sent } = openPanel(markup);
   const root = page.source
@@ -174,4 +184,31 @@ test('docked to the right the sidebar lies below the tree, and keeps the panes o
   expect(metrics.element.nextSibling).toBe(computedStyle.element);
   styles.expand();
   expect(metrics.element.parentElement).toBe(styles.element.parentElement);
+});
+
+test('Esc selects the match that the bar shows; in a new document the bar counts anew, and Enter goes on', async () => {
+  const { backend, page, panel, sent } = openPanel(markup);
+  const bar = panel.searchableView();
+  const find = (selector: string) => {
+    backend.answer('DOM.performSearch', { searchId: 's', resultCount: 2 });
+    return () => backend.answer('DOM.getSearchResults', { nodeIds: [page.id(selector)] });
+  };
+  bar.showSearchField();
+  await userEvent.keyboard('li');
+  backend.refuse('DOM.performSearch', 'Overtaken');
+  find('#b')();
+  expect(textsOf('.crumb.selected')).toEqual(['body']);
+  await userEvent.keyboard('{Escape}');
+  expect(textsOf('.crumb.selected')).toEqual(['li#b']);
+
+  bar.showSearchField();
+  find('#b');
+  backend.report('DOM.documentUpdated');
+  new TestPage(backend, markup).load();
+  expect(sent('DOM.performSearch')).toEqual([{ query: 'li' }]);
+  const showMatch = find('#c');
+  expect([textsOf('.search-results-matches'), sent('DOM.getSearchResults')]).toEqual([['2 matches'], []]);
+  await userEvent.keyboard('{Enter}');
+  showMatch();
+  expect(textsOf('.search-results-matches')).toEqual(['1 of 2']);
 });

@@ -175,8 +175,8 @@ export class ElementsPanel extends Panel {
   // Document and selection
 
   private _documentUpdated(document: DOMDocument | undefined): void {
-    this._search.reset();
     this.treeOutline.rootDOMNode = document;
+    this._search.documentUpdated(document);
     if (!document) {
       if (this.isShowing()) Velsor.domAgent.requestDocument();
       return;

@@ -1,4 +1,4 @@
-import type { DOMNode } from '../dom/dom-node.ts';
+import type { DOMDocument, DOMNode } from '../dom/dom-node.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { type Searchable, SearchableView } from '../grids/find/searchable-view.ts';
 import type { ElementsTreeElement } from '../nodes/tree/elements-tree-element.ts';
@@ -24,10 +24,15 @@ export class ElementsSearch implements Searchable {
 
   constructor(private readonly _treeOutline: ElementsTreeOutline) {}
 
-  /** For a new document, in which the bar has to search again. */
-  reset(): void {
-    this.currentQuery = undefined;
-    this.searchCanceled();
+  /** The matches have gone with the former document. An open bar searches the new one, and leaves the tree where it is. */
+  documentUpdated(document: DOMDocument | undefined): void {
+    if (document && this.currentQuery) this.performSearch(this.currentQuery, false);
+    else this.searchCanceled();
+  }
+
+  selectCurrentMatch(): void {
+    const row = this._highlightedRow;
+    if (row?.treeOutline) this._treeOutline.selectDOMNode(row.node);
   }
 
   searchCanceled(): void {

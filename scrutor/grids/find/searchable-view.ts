@@ -20,6 +20,8 @@ export interface Searchable {
   performSearch(query: string, shouldJump: boolean): void;
   jumpToNextSearchResult(): void;
   jumpToPreviousSearchResult(): void;
+  /** The user closes the bar, and the next keys are to concern the match that it shows. */
+  selectCurrentMatch?(): void;
   /** Replaces the current match. */
   replaceSelectionWith?(text: string): void;
   replaceAllWith?(query: string, text: string): void;
@@ -102,6 +104,7 @@ export class SearchableView extends View {
 
   /** Closes the bar; when it has the focus, that goes back to where it came from. */
   closeSearch(): void {
+    this._searchProvider.selectCurrentMatch?.();
     this._bar.closeSearch();
   }
 
