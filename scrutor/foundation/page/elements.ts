@@ -99,6 +99,14 @@ export function positionAt(element: HTMLElement, x?: number, y?: number): void {
   element.style.top = typeof y === 'number' ? `${y}px` : '';
 }
 
+/** Scrolls up or down only: a row that is wider than its view would also move sideways. */
+export function scrollRowIntoView(row: Element, block: ScrollLogicalPosition = 'nearest'): void {
+  const offsets: [Element, number][] = [];
+  for (let view = row.parentElement; view; view = view.parentElement) offsets.push([view, view.scrollLeft]);
+  row.scrollIntoView({ block });
+  for (const [view, scrollLeft] of offsets) view.scrollLeft = scrollLeft;
+}
+
 /** Scroll offsets have fractions on zoomed and dense screens, so the end is a matter of 2 px. */
 export function isScrolledToBottom(element: Element): boolean {
   return element.scrollHeight - element.clientHeight - element.scrollTop <= 2;

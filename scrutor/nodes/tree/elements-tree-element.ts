@@ -1,4 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { scrollRowIntoView } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { runInSlices } from '../../host/slices.ts';
@@ -203,7 +204,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   override onreveal(): void {
     const item = this.listItemElement;
     const view = this.treeOutline?.element.parentElement;
-    if (item && view) scrollIntoViewIfNeeded(item.querySelector('.gravik-html-tag-name') ?? item, view);
+    if (item && view) scrollIntoViewIfNeeded(item, view);
   }
 
   override onselect(selectedByUser?: boolean): boolean {
@@ -254,9 +255,12 @@ function* expandAll(row: TreeElement): Generator<void> {
 }
 
 /** What lies far away comes to the middle; the next row, as the arrow keys reach it, only just into view. */
-function scrollIntoViewIfNeeded(element: Element, view: Element): void {
-  const { top, bottom, height } = element.getBoundingClientRect();
+function scrollIntoViewIfNeeded(row: Element, view: Element): void {
+  const tagName = row.querySelector('.gravik-html-tag-name');
+  const { top, bottom, height } = (tagName ?? row).getBoundingClientRect();
   const bounds = view.getBoundingClientRect();
   const isFar = bottom < bounds.top - height || top > bounds.bottom + height;
-  element.scrollIntoView({ block: isFar ? 'center' : 'nearest' });
+  const block = isFar ? 'center' : 'nearest';
+  if (tagName) tagName.scrollIntoView({ block });
+  else scrollRowIntoView(row, block);
 }

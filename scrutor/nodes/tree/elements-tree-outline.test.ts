@@ -65,6 +65,18 @@ test.for([
   );
 });
 
+test('without word wrap the arrow keys leave the tree where it is sideways', async () => {
+  const { tree, select } = openTree(`<p title="${'x'.repeat(300)}"></p><b>${'x'.repeat(300)}</b><i></i>`);
+  const scroller = tree.element.parentElement!;
+  scroller.classList.add('nowrap');
+  select('p');
+  for (const key of ['ArrowRight', 'ArrowDown', 'ArrowRight', 'ArrowRight', 'ArrowDown', 'ArrowLeft']) {
+    await userEvent.keyboard(`{${key}}`);
+    await new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+    expect([key, scroller.scrollLeft]).toEqual([key, 0]);
+  }
+});
+
 test('Ctrl with an arrow moves the node, and what comes back is selected and open; a field keeps its keys', async () => {
   const { backend, page, tree, select } = openTree(list);
   const scroller = tree.element.parentElement!;

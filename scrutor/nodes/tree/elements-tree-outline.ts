@@ -126,7 +126,10 @@ export class ElementsTreeOutline extends TreeOutline {
     return Boolean(this._rootDOMNode?.isXMLNode());
   }
 
-  /** Makes all rows anew. What was open stays so; the selection stays too, or goes to what is left above it. */
+  /**
+   * Makes all rows anew. What was open stays so; the selection stays too, or goes to what is left above it, or to the
+   * element that has taken the place of the former root.
+   */
   update(): void {
     const selectedPath: DOMNode[] = [];
     for (let row = nodeRow(this.selectedTreeElement); row; row = nodeRow(row.parent))
@@ -137,7 +140,8 @@ export class ElementsTreeOutline extends TreeOutline {
     for (const node of this._omitRootDOMNode ? (root.children() ?? []) : [root]) {
       this.appendChild(this._createRow(node));
     }
-    selectedPath.some(node => this._revealAndSelect(node, false));
+    if (!selectedPath.length || selectedPath.some(node => this._revealAndSelect(node, false))) return;
+    this.selectDOMNode(root.children()?.find(child => child.nodeType() === Node.ELEMENT_NODE));
   }
 
   updateOpenCloseTags(node: DOMNode): void {
@@ -303,8 +307,10 @@ export class ElementsTreeOutline extends TreeOutline {
 
   private _onKeyDown(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
-    if (!row || isBeingEdited(event.target as Node)) return;
-    if (keyCodeOf(event) !== keyH || !KeyboardShortcut.hasNoModifiers(event)) return;
+    if (!row || isBeingEdited(event.target as Node) || !KeyboardShortcut.hasNoModifiers(event)) return;
+    // Where there is nothing to open or close, the browser would scroll sideways.
+    if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') event.preventDefault();
+    if (keyCodeOf(event) !== keyH) return;
     toggleHiddenInPage(row.node);
     consume(event, true);
   }

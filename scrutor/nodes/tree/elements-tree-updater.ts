@@ -58,18 +58,19 @@ export class ElementsTreeUpdater {
 
     const parents = new Set<DOMNode | undefined>();
     for (const { parent } of entries.values()) if (parent) parents.add(parent);
-    if (parents.has(outline.rootDOMNode)) {
-      outline.update();
-      return;
-    }
+    if (parents.has(outline.rootDOMNode)) outline.update();
+    else this._updateRows(entries, parents);
+    outline._events.dispatchEventToListeners('ElementsTreeUpdated', [...entries.keys()]);
+  }
+
+  private _updateRows(entries: ReadonlyMap<DOMNode, UpdateEntry>, parents: Set<DOMNode | undefined>): void {
     for (const [node, { isUpdated }] of entries) {
       if (!isUpdated) continue;
-      outline.getCachedTreeElement(node)?.invalidateTitle();
+      this._treeOutline.getCachedTreeElement(node)?.invalidateTitle();
       // The length of a lone text decides whether it stands in its element's row.
       if (isLoneText(node)) parents.add(node.parentNode);
     }
-    for (const parent of parents) outline.getCachedTreeElement(parent)?.updateChildren();
-    outline._events.dispatchEventToListeners('ElementsTreeUpdated', [...entries.keys()]);
+    for (const parent of parents) this._treeOutline.getCachedTreeElement(parent)?.updateChildren();
   }
 
   private _nodeModified(node: DOMNode, isUpdated: boolean, parent?: DOMNode): void {

@@ -1,3 +1,4 @@
+import { scrollRowIntoView } from '../../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithNodeNameInArray } from '../../foundation/page/nodes.ts';
 import type { TreeElement } from './tree-element.ts';
@@ -115,7 +116,7 @@ export class TreeOutline extends TreeNode {
     if (result === true) return;
     result.reveal();
     result.select(false, true);
-    result.listItemElement?.scrollIntoView({ block: 'nearest' });
+    if (result.listItemElement) scrollRowIntoView(result.listItemElement);
   }
 
   /** Leads from a tree that has only just got the focus to its first element. */

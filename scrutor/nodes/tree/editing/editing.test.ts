@@ -210,6 +210,19 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   expect([tree.selectedDOMNode()?.nodeName(), document.activeElement]).toEqual(['H1', tree.element]);
 });
 
+test('after a long editor the selected row is in view again', async () => {
+  const { backend, tree, select } = openTree(`<p></p>${'<hr>'.repeat(50)}`);
+  const row = select('p');
+  row.editor.editAsHTML();
+  backend.answer('DOM.getOuterHTML', { outerHTML: `<p>${'\n'.repeat(100)}</p>` });
+  tree.element.querySelector('textarea')!.focus();
+  const scroller = tree.element.parentElement!;
+  scroller.scrollTop = 1500;
+  await userEvent.keyboard('{Escape}');
+  const { top } = row.listItemElement!.getBoundingClientRect();
+  expect(top).toBeGreaterThanOrEqual(scroller.getBoundingClientRect().top);
+});
+
 test('markup that comes after the user has moved on opens no editor', () => {
   const { backend, select } = openTree('<p></p><hr>');
   const row = select('p');

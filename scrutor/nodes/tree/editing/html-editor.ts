@@ -66,6 +66,7 @@ export class HTMLEditor {
       offerFocus({ focus: () => outline.element.focus({ preventScroll: true }) });
       // A new title is all that the row holds.
       this._row.updateTitle();
+      if (this._row.treeOutline) this._row.reveal();
     };
     const config = new EditingConfig((_element, newText) => {
       if (newText !== markup) this._replaceNode(outline, newText);
