@@ -106,6 +106,8 @@ test('links lead to their match whichever text was searched, the plain or the pr
   file.setWorkingCopy('// new\na();cart();');
   search('cart');
   await expect.poll(place).toEqual([1, 4]);
+  file.setWorkingCopy('// new\n// newer\na();cart();');
+  expect(place()).toEqual([2, 4]);
 });
 
 test('opens files until twenty matches are shown, and a long list on request', async () => {

@@ -10,6 +10,8 @@ import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { lineFollower } from '../history/line-diff.ts';
 import { excerptOf } from './line-excerpt.ts';
 import type { SearchConfig } from './search-config.ts';
 import { type SearchResult, SearchResultsPane } from './search-scope.ts';
@@ -50,6 +52,9 @@ export class FileBasedSearchResultsPane extends SearchResultsPane {
 class FileRow extends TreeElement {
   /** Of the text that was searched, which may be the plain or the pretty-printed one. */
   private readonly _searchedMapping: FormatterSourceMapping;
+  private readonly _searchedText: string | null;
+  /** Where its lines stand in the text that the file had when somebody last asked. */
+  private _present: { text: string | null; lineOf(line: number): number | undefined };
 
   constructor(
     private readonly _result: SearchResult,
@@ -57,6 +62,9 @@ class FileRow extends TreeElement {
   ) {
     super('', null, true);
     this._searchedMapping = _result.uiSourceCode.formatterMapping();
+    const text = plainTextOf(_result.uiSourceCode);
+    this._searchedText = text;
+    this._present = { text, lineOf: line => line };
     this.selectable = false;
     this.toggleOnClick = true;
   }
@@ -103,6 +111,14 @@ class FileRow extends TreeElement {
     row.listItemElement!.classList.add('show-more-matches');
   }
 
+  /** None for a line that has gone. */
+  private _presentLine(searchedLine: number): number | undefined {
+    const text = plainTextOf(this._result.uiSourceCode);
+    if (text !== this._present.text)
+      this._present = { text, lineOf: lineFollower(this._searchedText ?? '', text ?? '') };
+    return this._present.lineOf(searchedLine);
+  }
+
   private _createMatchLink({ lineNumber, lineContent }: SearchMatch): ResourceLink {
     const { uiSourceCode } = this._result;
     const { text, ranges, column } = excerptOf(lineContent, this._patterns);
@@ -110,7 +126,10 @@ class FileRow extends TreeElement {
     Object.assign(link, { preferredPanel: 'sources', uiSourceCode });
     // Read when the link is followed: the file may show its other text by then.
     const plain = this._searchedMapping.formattedToOriginal(lineNumber, column);
-    const shown = () => uiSourceCode.formatterMapping().originalToFormatted(...plain);
+    const shown = () => {
+      const line = this._presentLine(plain[0]);
+      return line === undefined ? [] : uiSourceCode.formatterMapping().originalToFormatted(line, plain[1]);
+    };
     Object.defineProperties(link, {
       lineNumber: { get: () => shown()[0], enumerable: true },
       columnNumber: { get: () => shown()[1], enumerable: true },
@@ -127,4 +146,8 @@ class FileRow extends TreeElement {
     highlightRangesWithStyleClass(content, ranges, 'highlighted-match');
     return link;
   }
+}
+
+function plainTextOf(uiSourceCode: UISourceCode): string | null {
+  return uiSourceCode.isDirty() ? uiSourceCode.workingCopy() : uiSourceCode.plainContent();
 }
