@@ -1,5 +1,6 @@
 import { createElementWithClass, totalOffsetLeft } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
+import { offerFocus } from '../input/typing.ts';
 import { hasSelectedText } from '../text/text-selecting.ts';
 import { setTreeElementOf, TreeNode, treeElementOf } from './tree-node.ts';
 import type { TreeOutline } from './tree-outline.ts';
@@ -200,7 +201,8 @@ export class TreeElement<Represented extends object = object> extends TreeNode {
     if (!this.treeOutline || !this.selectable || this.selected) return false;
     this.treeOutline.selectedTreeElement?.deselect();
     this.selected = true;
-    if (!omitFocus) this.treeOutline.element.focus({ preventScroll: true });
+    const { element } = this.treeOutline;
+    if (!omitFocus) offerFocus({ focus: () => element.focus({ preventScroll: true }) });
     // Whoever heard of the focus may have removed the element.
     if (!this.treeOutline) {
       this.selected = false;

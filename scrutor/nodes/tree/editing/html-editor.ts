@@ -4,7 +4,7 @@ import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
 import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
-import { offerFocus } from '../../../ui/input/typing.ts';
+import { isUserTyping, offerFocus } from '../../../ui/input/typing.ts';
 import type { ElementsTreeElement } from '../elements-tree-element.ts';
 import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
 import { markupWithEntities } from '../title/entities.ts';
@@ -37,7 +37,7 @@ export class HTMLEditor {
       dropKeptKeys();
       const outline = row.treeOutline;
       if (html === undefined || row.isBeingEdited) return;
-      if (!outline?.isVisible || outline.selectedDOMNode() !== selected) return;
+      if (!outline?.isVisible || outline.selectedDOMNode() !== selected || isUserTyping()) return;
       // XML knows none of the entities' names.
       const markup = node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName());
       // As the editor gives it back.
