@@ -37,6 +37,7 @@ export interface ResourceTreeModelEvents {
   /** Seconds on the backend's clock, as for `Load`. */
   DOMContentLoaded: number;
   Load: number;
+  /** No more than a wish: the page that comes, if one does, is told by `MainFrameNavigated`. */
   WillReloadPage: undefined;
   InspectedURLChanged: string;
   SecurityOriginAdded: string;
