@@ -52,7 +52,10 @@ test('a link to an exchange opens it, whatever the list shows, and never a tab',
   await opens();
 
   phone.push({ method: 'Page.frameNavigated', params: { frame: { ...frame, loaderId: 'new' } } });
-  await links.first().click({ button: 'middle' });
-  await page.getByText('is not among the captured requests any more').waitFor();
+  for (const [index, link] of (await links.all()).entries()) {
+    await link.click({ button: index ? 'left' : 'middle' });
+    const notice = page.getByText('is not among the captured requests any more');
+    await expect.poll(() => notice.count()).toBe(index + 1);
+  }
   expect([await details.count(), page.context().pages().length]).toEqual([0, 1]);
 });

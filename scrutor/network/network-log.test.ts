@@ -30,6 +30,8 @@ test('a navigation keeps what the new document has asked for, as a page load', (
 
   expect(ids()).toEqual(['3', '4', '5']);
   expect(Velsor.networkLog.requestForId('1')).toBeUndefined();
+  const known = ['1', '3'].map(name => Velsor.networkLog.requestForURL(`http://h/${name}`)?.requestId);
+  expect(known).toEqual([undefined, '3']);
   const loads = Velsor.networkLog.requests.map(request => Velsor.networkLog.pageLoadForRequest(request));
   expect(new Set(loads).size).toBe(1);
   expect(loads[0]).toMatchObject({ url: 'http://h/3', startTime: 5, contentLoadTime: 7, loadTime: 8 });

@@ -32,6 +32,8 @@ export class PageLoad {
 export class NetworkLog {
   private _requests: NetworkRequest[] = [];
   private readonly _requestsById = new Map<string, NetworkRequest>();
+  /** Asked for each address in the texts of the console. */
+  private readonly _requestsByURL = new Map<string, NetworkRequest>();
   private _currentPageLoad?: PageLoad;
 
   constructor() {
@@ -50,9 +52,9 @@ export class NetworkLog {
     return this._requests;
   }
 
-  /** The first that has exactly this address. */
+  /** The first that was sent to exactly this address. */
   requestForURL(url: string): NetworkRequest | undefined {
-    return this._requests.find(request => request.url === url);
+    return this._requestsByURL.get(url);
   }
 
   /** For a redirected request, its newest hop. */
@@ -68,6 +70,7 @@ export class NetworkLog {
   private _add(request: NetworkRequest): void {
     this._requests.push(request);
     this._requestsById.set(request.requestId, request);
+    if (!this._requestsByURL.has(request.url)) this._requestsByURL.set(request.url, request);
     request._pageLoad = this._currentPageLoad;
   }
 
@@ -76,6 +79,7 @@ export class NetworkLog {
     const requests = this._requests;
     this._requests = [];
     this._requestsById.clear();
+    this._requestsByURL.clear();
     this._currentPageLoad = undefined;
     for (const request of requests) {
       if (request.loaderId !== mainFrame.loaderId) continue;

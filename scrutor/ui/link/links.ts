@@ -45,9 +45,10 @@ export function linkifyStringAsFragmentWithCustomLinkifier(
   return fragment;
 }
 
-/** Addresses that the inspected page has loaded, or that are a file of the workspace, open inside the tools. */
+/** Addresses that were captured, that the inspected page has loaded or that are a file open inside the tools. */
 export function isExternalURL(url: string): boolean {
-  return !resourceForURL(url) && !Velsor.workspace?.uiSourceCodeForURL(url);
+  const { networkLog, workspace } = Velsor;
+  return !resourceForURL(url) && !workspace?.uiSourceCodeForURL(url) && !networkLog?.requestForURL(url);
 }
 
 export function linkifyStringAsFragment(text: string): DocumentFragment {
