@@ -10,6 +10,7 @@ import type { NetworkRequest } from '../network/request/network-request.ts';
 import { resourceTypes } from '../network/resource-type.ts';
 import { ProgressIndicator } from '../ui/bar/progress-indicator.ts';
 import { View } from '../ui/view/view.ts';
+import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import type { RunnableCategory } from './audit-category.ts';
 import type { AuditController } from './audit-controller.ts';
 
@@ -128,6 +129,7 @@ export class AuditLauncherView extends View {
   }
 
   private _startRun(): void {
+    if (this._reloadRadio.checked && !mayLeavePage()) return;
     const indicator = new ProgressIndicator();
     this._progressIndicator = indicator;
     indicator.addEventListener('Canceled', this._leaveRun, this);

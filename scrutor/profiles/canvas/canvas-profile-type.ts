@@ -3,6 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { CanvasAgent, registerCanvasDispatcher } from '../../protocol/agents.ts';
 import { textOf } from '../../protocol/foreign.ts';
 import { StatusBarComboBox } from '../../ui/bar/status-bar-item.ts';
+import { mayLeavePage } from '../../workspace/unsaved-edits.ts';
 import { ProfileType } from '../profile-type.ts';
 import { CanvasProfileHeader } from './canvas-profile-header.ts';
 import { FramePicker } from './frame-picker.ts';
@@ -151,11 +152,11 @@ export class CanvasProfileType extends ProfileType<CanvasProfileHeader> {
   private _instrumentationChanged(): void {
     if (this.isEnabled()) {
       CanvasAgent.hasUninstrumentedCanvases((error, result) => {
-        if (error || result) Velsor.resourceTreeModel.reloadPage();
+        if ((error || result) && mayLeavePage()) Velsor.resourceTreeModel.reloadPage();
       });
     } else {
       this._abandonRecording();
-      if (this._framePicker.hasCanvases()) Velsor.resourceTreeModel.reloadPage();
+      if (this._framePicker.hasCanvases() && mayLeavePage()) Velsor.resourceTreeModel.reloadPage();
     }
     this._viewUpdated();
   }

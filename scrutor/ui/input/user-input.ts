@@ -1,4 +1,17 @@
-const inputTypes = ['keydown', 'keyup', 'mousedown', 'mouseup', 'click', 'dblclick', 'change', 'drop'];
+const inputTypes = [
+  ...['keydown', 'keyup', 'paste', 'change', 'submit'],
+  ...[
+    'pointerdown',
+    'pointerup',
+    'mousedown',
+    'mouseup',
+    'click',
+    'auxclick',
+    'dblclick',
+    'contextmenu',
+    'drop',
+  ],
+];
 
 /** Several at once when one sets off another, as a key does that clicks a button. */
 let inputs: Event[] = [];
