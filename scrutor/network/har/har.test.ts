@@ -153,15 +153,19 @@ test('bodies are fetched a few at a time', async () => {
   await done;
 });
 
-test('a request that finishes while bodies are collected gets its own, too', async () => {
-  for (const id of ['early', 'late']) send(id, { status: 200, mimeType: 'text/plain' });
-  finish('early');
+test('a request that finishes while bodies are collected gets its own, and one that is cleared keeps it', async () => {
+  for (const id of ['known', 'early', 'late']) send(id, { status: 200, mimeType: 'text/plain' });
+  for (const id of ['known', 'early']) finish(id);
+  const [known] = Velsor.networkLog.requests;
+  known.requestContent(() => {});
+  backend.answer('Network.getResponseBody', { body: 'zero' });
   const { chunks, done } = save(Velsor.networkLog.requests);
   finish('late');
+  known.dropContent();
   for (const body of ['one', 'two']) backend.answer('Network.getResponseBody', { body });
   await done;
   const { log }: Har = JSON.parse(chunks.join(''));
-  expect(log.entries.map(({ response }) => response.content.text)).toEqual(['one', 'two']);
+  expect(log.entries.map(({ response }) => response.content.text)).toEqual(['zero', 'one', 'two']);
 });
 
 test('the pieces join to the plain JSON text, in chunks that can be encoded each by itself', async () => {

@@ -12,19 +12,23 @@ export interface LoadedResource {
 
 export const notModified = 304;
 
-/** Has the backend fetch a text as the inspected page would. A failure is written to the log and answers null. */
+/** Has the backend fetch a text as the inspected page would. A failure answers null and its reason, which the log has, too. */
 export function loadThroughPage(
   url: string,
   requestHeaders: Record<string, string> | undefined,
-  callback: (resource: LoadedResource | null) => void,
+  callback: (resource: LoadedResource | null, failure?: string) => void,
 ): void {
   const take = (error: string | null, status?: unknown, headers?: unknown, content?: unknown) => {
     const statusCode = numberOf(status, 0);
     const isComplete = typeof content === 'string' || statusCode === notModified;
     const failure =
       error ?? (statusCode >= 400 ? `HTTP status code: ${statusCode}` : !isComplete && incompleteReply);
-    if (failure) console.error(`Could not load content for ${url} : ${failure}`);
-    callback(failure ? null : { statusCode, headers: headersOf(headers), content: textOf(content) });
+    if (failure) {
+      console.error(`Could not load content for ${url} : ${failure}`);
+      callback(null, failure);
+      return;
+    }
+    callback({ statusCode, headers: headersOf(headers), content: textOf(content) });
   };
   const frameId = Velsor.resourceTreeModel.mainFrame?.id ?? '';
   NetworkAgent.loadResourceForFrontend(frameId, url, requestHeaders, take);

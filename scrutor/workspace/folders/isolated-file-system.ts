@@ -1,3 +1,4 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { FolderEntry, FolderError, FolderHandle } from '../../host/folder-handle.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
 import { joinPath, splitPath } from '../paths.ts';
@@ -96,7 +97,10 @@ export class IsolatedFileSystem {
         return null;
       }
     };
-    this._inOrder([path], read, callback);
+    this._inOrder([path], read, text => {
+      if (text === null) callback(null, UIString('The file could not be read.'));
+      else callback(text);
+    });
   }
 
   /** Creates a file that is missing. */

@@ -23,7 +23,9 @@ export class CompilerSourceMappingContentProvider implements ContentProvider {
   }
 
   requestContent(callback: ContentCallback): void {
-    loadThroughPage(this._sourceURL, undefined, resource => callback(resource?.content ?? null));
+    loadThroughPage(this._sourceURL, undefined, (resource, failure) =>
+      callback(resource?.content ?? null, failure),
+    );
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
