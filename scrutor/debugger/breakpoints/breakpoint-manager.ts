@@ -97,6 +97,26 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     return this._lines.first(uiSourceCode, lineNumber);
   }
 
+  /**
+   * The file was saved with another text than the one that the page runs: says where its breakpoints stand in that.
+   * They stay at their code in the page; those that are not named have lost their line.
+   */
+  followSavedText(uiSourceCode: UISourceCode, lines: ReadonlyMap<number, Breakpoint>): void {
+    const lineOf = new Map([...lines].map(([line, breakpoint]) => [breakpoint, line]));
+    const breakpoints = this.breakpointsSetIn(uiSourceCode).filter(breakpoint => breakpoint._isLineShown());
+    this._storage.saveOnceAfter(() => {
+      // All leave before the first arrives: one may take the line of another.
+      for (const breakpoint of breakpoints) {
+        if (lineOf.has(breakpoint)) this._storage._removeBreakpoint(breakpoint);
+        else breakpoint.remove();
+      }
+      for (const breakpoint of breakpoints) {
+        const line = lineOf.get(breakpoint);
+        if (line !== undefined) breakpoint._moveTo(line);
+      }
+    });
+  }
+
   /** Wherever they show. */
   breakpointsSetIn(uiSourceCode: UISourceCode): Breakpoint[] {
     return [...(this._breakpointsByFile.get(uiSourceCode) ?? [])];

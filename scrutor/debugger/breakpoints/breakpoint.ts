@@ -35,7 +35,7 @@ export class Breakpoint {
   constructor(
     private readonly _manager: BreakpointManager,
     file: UISourceCode,
-    private readonly _lineNumber: number,
+    private _lineNumber: number,
   ) {
     this.sourceFileId = sourceFileIdOf(file);
     this._projectId = file.project().id();
@@ -62,6 +62,14 @@ export class Breakpoint {
     const mapping = this.uiSourceCode()?.formatterMapping();
     if (!mapping || this._isLineShown()) return this._lineNumber;
     return mapping.originalToFormatted(...this._plainPosition)[0];
+  }
+
+  /** For a text that was saved while the page runs another: the backend's breakpoint stays where it is. */
+  _moveTo(lineNumber: number): void {
+    this._lineNumber = lineNumber;
+    this._plainPosition = [lineNumber, 0];
+    this._manager._storage._updateBreakpoint(this);
+    if (this._uiLocations.has(primaryKey)) this._showAtPrimaryLocation();
   }
 
   /** Looked up each time: after a reload it is another object. */
@@ -201,7 +209,7 @@ export class Breakpoint {
   }
 
   /** Whether the file shows the text, plain or pretty-printed, in which the line was counted. */
-  private _isLineShown(): boolean {
+  _isLineShown(): boolean {
     return this.uiSourceCode()?.showsFormattedText() === this._isOnFormattedLine;
   }
 

@@ -165,6 +165,22 @@ test('a text from outside that the page refuses leaves the marks pale, until one
   ]);
 });
 
+test('breakpoints of a saved file are stored on its lines, and stay at their code while the page runs another text', () => {
+  const { backend, file, frame } = start('an earlier script');
+  vi.spyOn(file.project(), 'canSetFileContent').mockReturnValue(true);
+  Velsor.breakpointManager.setBreakpoint(file, 2, 'y', true);
+  settle(backend);
+  backend.commands.length = 0;
+  frame.textEditor.editRange(new TextRange(1, 0, 2, 0), '(\n\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource', 'Syntax error');
+  expect([shownMarks(), stored()]).toEqual([
+    ['(3?)', '(4?)'],
+    ['4x', '3y'],
+  ]);
+  expect(backend.commands.map(({ method }) => method)).toEqual(['Debugger.removeBreakpoint']);
+});
+
 test("a snippet's marks are never pale, and stand where its breakpoints are", () => {
   startDebugger();
   const model = Velsor.scriptSnippetModel;

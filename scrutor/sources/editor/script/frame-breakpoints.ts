@@ -99,6 +99,8 @@ export class FrameBreakpoints {
   workingCopyCommitted(): void {
     if (this._isMuted) this._uneditedMarks = this._marks.lines();
     if (!this._isOtherCode()) this._restore();
+    else if (this._isMuted && this._file.project().canSetFileContent())
+      this._manager.followSavedText(this._file, this._uneditedMarks);
   }
 
   /** Whether the page runs another text. What it runs of a snippet or of an editable copy is not looked at. */
