@@ -1,8 +1,11 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import { assets } from '../../phone/recording/home-page/addresses.ts';
+import { cartMapFiles } from '../../phone/recording/home-page/scripts.ts';
 import type { ScrutorFrontendAPI } from '../../scrutor/host/frontend-api.ts';
 import { createTestFolder, type TestFolder } from '../../scrutor/workspace/folders/testing.ts';
 import { test } from '../browser.ts';
+import { SourcesDesk, storedData } from './sources-desk.ts';
 
 declare const folder: TestFolder;
 
@@ -29,8 +32,8 @@ function installHost(create: typeof createTestFolder, texts: Record<string, stri
   Object.assign(window, { folder, ScrutorFrontendHost });
 }
 
-async function embed(page: Page): Promise<void> {
-  await page.addInitScript(`(${installHost})(${createTestFolder}, ${JSON.stringify(texts)})`);
+async function embed(page: Page, files: Record<string, string> = texts): Promise<void> {
+  await page.addInitScript(`(${installHost})(${createTestFolder}, ${JSON.stringify(files)})`);
   page.on('dialog', question => question.accept());
   await page.reload();
   await page.locator('#tab-sources').click();
@@ -126,4 +129,62 @@ test("a folder that is mapped in its dialog serves the page's scripts from the n
   await row(page, 'site').waitFor();
   const found = await openCart();
   await expect.poll(() => found.allTextContents()).toEqual([expect.stringContaining('site/js/cart.js')]);
+});
+
+test("breakpoints in a mapped source stay at their code through another program's saves", async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  // The first start of all ends with the version, and empties what a user without one has stored.
+  await page.locator('.panel.visible').waitFor();
+  await page.evaluate(urlPrefix => {
+    const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/src/' };
+    localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
+    sessionStorage.isGranted = true;
+  }, `${assets}/src/`);
+  const source = cartMapFiles.get('src/cart.ts')!;
+  await embed(page, { 'src/cart.ts': source });
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.ts:12');
+  const code = { 'const count =': 'count > 9', 'const net =': 'net < 0' };
+  const linesIn = (text: string) =>
+    Object.keys(code).map(start => text.split('\n').findIndex(line => line.trim().startsWith(start)) + 1);
+  for (const [index, condition] of Object.values(code).entries()) {
+    await desk.choose(desk.lineNumber(linesIn(source)[index]), 'Add Conditional Breakpoint');
+    await page.keyboard.insertText(condition);
+    await page.keyboard.press('Enter');
+  }
+  await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
+  // The stand-in evaluates no conditions. A later pause would bring the compiled script to the front.
+  await desk.executionLine.waitFor();
+
+  let text = source;
+  const save = async (change: (text: string) => string) => {
+    text = change(text);
+    await page.evaluate(text => {
+      folder.files.set('src/cart.ts', text);
+      window.dispatchEvent(new Event('focus'));
+    }, text);
+  };
+  const changes: ((text: string) => string)[] = [
+    text => `// One.\n// Two.\n${text}`,
+    text => text.replace(/.*freeShippingFrom.*\n/, ''),
+    text => text.replace('cart.lines.push(line);', 'cart.lines.unshift(line);\n    log(line);'),
+    text => text.replace(/( *const count = .*)/, '    if (line) {\n  $1\n    }'),
+    text => text.replace(/ *const sum[\s\S]*?return .*\n/, ''),
+    text => text.replace('const count = cart.lines.length', 'const count = cart.lines.length - 1'),
+    text => text.replace(/.*Nobody else.*\n/, '\n\n\n'),
+    text => text.replace('// Two.\n', ''),
+    text => text.replaceAll('  ', '    '),
+  ];
+  for (const change of changes) {
+    await save(change);
+    await expect.poll(() => desk.marks()).toEqual(linesIn(text).map(line => `(${line})`));
+  }
+  const stored = () => page.evaluate(() => JSON.parse(localStorage.breakpoints));
+  expect(await stored()).toMatchObject(
+    Object.values(code).map((condition, index) => ({ condition, lineNumber: linesIn(text)[index] - 1 })),
+  );
+  await save(() => source);
+  await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
 });
