@@ -52,11 +52,17 @@ test('a selection of thousands of lines is copied whole', async ({ phone, open }
     })
     .toBe(true);
   await row(3999).click({ position: { x: 500, y: 8 }, modifiers: ['Shift'] });
-  await page.keyboard.press('ControlOrMeta+C');
 
-  await page.evaluate(() => document.body.append(document.createElement('textarea')));
-  await page.locator('body > textarea').focus();
-  await page.keyboard.press('ControlOrMeta+V');
-  const pasted = await page.locator('body > textarea').inputValue();
-  expect(pasted.split('\n')).toEqual(['line 9;', ...lines.slice(10, 4000)]);
+  const copyAndPaste = async () => {
+    await page.keyboard.press('ControlOrMeta+C');
+    await page.evaluate(() => document.body.append(document.createElement('textarea')));
+    const field = page.locator('body > textarea').last();
+    await field.focus();
+    await page.keyboard.press('ControlOrMeta+V');
+    return (await field.inputValue()).split('\n');
+  };
+  expect(await copyAndPaste()).toEqual(lines.slice(9, 4000));
+  await row(3998).dblclick({ position: { x: 32, y: 8 } });
+  await page.keyboard.press('ControlOrMeta+A');
+  expect(await copyAndPaste()).toEqual([expect.stringContaining('The proxy listens on'), ...lines]);
 });

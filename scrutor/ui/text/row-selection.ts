@@ -84,8 +84,8 @@ export function rowAt<Row extends object>(
 export function selectAllRows(event: Event): void {
   const selection = getSelection();
   if (event.target !== document.body || !selection) return;
-  const list = rowsAround(selection.isCollapsed ? document.activeElement : selection.anchorNode);
-  if (!list) return;
+  const list = rowsAround(document.activeElement) ?? rowsAround(selection.anchorNode);
+  if (!list?.element.checkVisibility()) return;
   event.preventDefault();
   const range = document.createRange();
   range.selectNode(list.element);

@@ -31,7 +31,7 @@ export function hasSoftBreaks(element: Element): boolean {
 
 function shortFormOf(node: Node): ShortForm | undefined {
   const form = shortForms.get(node);
-  return form?.drawn === node.textContent ? form : undefined;
+  return form && form.drawn === node.textContent ? form : undefined;
 }
 
 /** Whether the element itself draws a text otherwise than it is. */
@@ -41,8 +41,11 @@ export function hasWholeText(element: Element): boolean {
 
 /** Like `textContent`, with whole texts. */
 export function wholeTextOf(node: Node): string {
+  if (node instanceof Text) return node.data;
+  const form = shortFormOf(node);
+  if (form) return form.whole;
   let text = '';
-  for (const { whole } of piecesOf(node)) text += whole;
+  for (let child = node.firstChild; child; child = child.nextSibling) text += wholeTextOf(child);
   return text;
 }
 

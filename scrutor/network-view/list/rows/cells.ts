@@ -42,7 +42,7 @@ export function writeText(cell: HTMLElement, text: string, subtitle = '', title 
 }
 
 /** A cell's lines side by side, or the first one. */
-export function textToCopy(cell: HTMLElement, hasSecondLine: boolean): string {
+export function textToCopy(cell: Element, hasSecondLine: boolean): string {
   const subtitle = cell.querySelector('.network-cell-subtitle')?.textContent ?? '';
   const text = wholeTextOf(cell);
   const line = text.slice(0, text.length - subtitle.length);

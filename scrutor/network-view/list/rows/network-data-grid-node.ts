@@ -5,13 +5,16 @@ import { columnOf, DataGridNode, type GridData } from '../../../grids/table/data
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import type { Linkifier } from '../../../ui/link/linkifier.ts';
 import type { NetworkLogView } from '../network-log-view.ts';
-import { requestColumns } from '../request-columns.ts';
+import { type RequestColumn, requestColumns } from '../request-columns.ts';
 import type { NetworkTimeCalculator } from '../waterfall/calculators.ts';
 import { WaterfallBar } from '../waterfall/waterfall-bar.ts';
 import { markShort, textToCopy, writeName } from './cells.ts';
 
 /** Rows read their request; the grid's data has nothing to add. */
 const noData: GridData = {};
+
+/** In which rows that are not in the page write what is copied of them. */
+const spareCells = new Map<RequestColumn, HTMLElement>();
 
 /**
  * A request in the list. There are as many rows as requests, so a row holds next to nothing while it is out
@@ -62,17 +65,24 @@ export class NetworkDataGridNode extends DataGridNode {
     return cell;
   }
 
-  /** The waterfall has no text. */
   protected override cellTextToCopy(columnIdentifier: string): string {
     const column = requestColumns.get(columnIdentifier);
+    // The waterfall has no text.
     if (!column) return '';
-    let cell = this.cellInPage(columnIdentifier)?.firstElementChild as HTMLElement | undefined;
-    if (!cell) {
-      cell = document.createElement('div');
-      column.write(cell, this);
-      this.replaceLinkifier(undefined);
+    const { useLargeRows } = this._parentView;
+    const cell = this.cellInPage(columnIdentifier)?.firstElementChild;
+    if (cell) return textToCopy(cell, useLargeRows);
+    // Its cell would also fetch the small picture.
+    if (columnIdentifier === 'name')
+      return useLargeRows ? `${this.request.name()} ${this.request.path()}` : this.request.name();
+    let spare = spareCells.get(column);
+    if (!spare) {
+      spare = document.createElement('div');
+      spareCells.set(column, spare);
     }
-    return textToCopy(cell, this._parentView.useLargeRows);
+    column.write(spare, this);
+    this.replaceLinkifier(undefined);
+    return textToCopy(spare, useLargeRows);
   }
 
   /** All rows of the list have the same cells. */
