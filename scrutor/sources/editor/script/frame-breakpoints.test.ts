@@ -181,6 +181,24 @@ test('breakpoints of a saved file are stored on its lines, and stay at their cod
   expect(backend.commands.map(({ method }) => method)).toEqual(['Debugger.removeBreakpoint']);
 });
 
+test('after a reload, which ends what was edited, each breakpoint is at its code again', () => {
+  const { backend, file, frame } = start('an earlier script');
+  insert(frame, 'new();\n\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  Velsor.breakpointManager.setBreakpoint(file, 0, '', true);
+  settle(backend);
+  expect(shownMarks()).toEqual(['0', '3', '5?']);
+  reloadPage(backend);
+  parseScript(backend, '1', file.url);
+  open(Velsor.workspace.uiSourceCodeForURL(file.url)!);
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['1', '3?'],
+    ['1', '3x'],
+  ]);
+});
+
 test("a snippet's marks are never pale, and stand where its breakpoints are", () => {
   startDebugger();
   const model = Velsor.scriptSnippetModel;

@@ -17,6 +17,9 @@ import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
  * Snippets are never muted.
  */
 export class FrameBreakpoints {
+  /** By file, the text that was edited here and went with its page. Breakpoints that come back were counted in it. */
+  private static readonly _lostTexts = new Map<string, string>();
+
   private readonly _manager = Velsor.breakpointManager;
   private readonly _marks: BreakpointMarks;
   private readonly _isSnippet: boolean;
@@ -35,6 +38,7 @@ export class FrameBreakpoints {
     this._manager.addEventListener('breakpoint-removed', this._breakpointChanged, this);
     _file.addEventListener('SourceMappingChanged', this._updateScriptFile, this);
     this._updateScriptFile();
+    this._leaveLostText();
   }
 
   dispose(): void {
@@ -72,6 +76,27 @@ export class FrameBreakpoints {
     }
     this._isMuted = true;
     this._marks.show(kept, true);
+  }
+
+  /** Brings the breakpoints from the text that is gone to the one that the page has been loaded with. */
+  private _leaveLostText(): void {
+    const [file, manager] = [this._file, this._manager];
+    const lostText = FrameBreakpoints._lostTexts.get(file.uri());
+    if (lostText === undefined) return;
+    FrameBreakpoints._lostTexts.delete(file.uri());
+    file.requestContent(text => {
+      if (text === null || text === lostText) return;
+      const newLineOf = lineFollower(lostText, text);
+      manager.changeTogether(() => {
+        const breakpoints = manager.breakpointsSetIn(file);
+        for (const breakpoint of breakpoints) breakpoint.remove();
+        for (const breakpoint of breakpoints) {
+          const line = newLineOf(breakpoint.lineNumber());
+          if (line !== undefined)
+            manager.restoreBreakpoint(file, line, breakpoint.condition(), breakpoint.enabled());
+        }
+      });
+    });
   }
 
   private _removeAll(): void {
@@ -187,6 +212,8 @@ export class FrameBreakpoints {
   private _updateScriptFile(): void {
     const hadScriptFile = this._scriptFile !== null;
     this._followScriptFile(this._file.scriptFile());
+    if (hadScriptFile && !this._scriptFile && this._file.hasUnsavedCommittedChanges())
+      FrameBreakpoints._lostTexts.set(this._file.uri(), this._file.plainContent() ?? '');
     if (this._isOtherCode()) this._mute();
     else if (hadScriptFile && !this._file.isDirty()) this._restore();
     if (this._frame.loaded) this._scriptFile?.checkMapping();
