@@ -4,9 +4,6 @@ import type { EventTable } from '../foundation/velsor-object.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { View } from '../ui/view/view.ts';
 
-/** Of every grid of the panel, as in the table of cookies; in px. */
-export const gridRowHeight = 21;
-
 /** What a row of the tree shows when it is selected. */
 export class StorageView<Events extends EventTable = object> extends View<Events> {
   constructor() {

@@ -17,6 +17,9 @@ import { listedHeightOf } from './rows/row-tree.ts';
 import { RowWindow } from './rows/row-window.ts';
 import { showSortableValues } from './sortable-data-grid.ts';
 
+/** Of a grid whose rows are read one by one, in px; by itself a grid is denser. */
+export const readingRowHeight = 21;
+
 export interface DataGridEvents {
   SelectedNode: undefined;
   DeselectedNode: undefined;

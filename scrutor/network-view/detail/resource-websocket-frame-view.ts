@@ -2,7 +2,7 @@ import './resource-websocket-frame-view.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { menuTitle } from '../../host/platform.ts';
@@ -50,7 +50,7 @@ export class ResourceWebSocketFrameView extends RequestView {
       undefined,
       (contextMenu, row) => this._onContextMenu(contextMenu, row as FrameRow),
     );
-    this._dataGrid.rowHeight = 21;
+    this._dataGrid.rowHeight = readingRowHeight;
     this._dataGrid.setName('resourceWebSocketFrameView');
     this._dataGrid.show(this.element);
   }

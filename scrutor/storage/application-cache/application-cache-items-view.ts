@@ -2,7 +2,7 @@ import './application-cache-items-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import {
@@ -11,7 +11,7 @@ import {
   type CachedResource,
   CacheStatus,
 } from '../model/application-cache-model.ts';
-import { createStorageButton, gridRowHeight, StorageView } from '../storage-view.ts';
+import { createStorageButton, StorageView } from '../storage-view.ts';
 
 type Ball = 'green-ball' | 'orange-ball' | 'red-ball';
 
@@ -63,7 +63,7 @@ export class ApplicationCacheItemsView extends StorageView {
     super();
     this._deleteButton.setEnabled(false);
     this._deleteButton.visible = false;
-    this._grid.rowHeight = gridRowHeight;
+    this._grid.rowHeight = readingRowHeight;
     this._grid.addEventListener('SortingChanged', () => this._populateDataGrid());
     this.updateStatus(_model.frameManifestStatus(_frameId));
     this.updateNetworkState(_model.onLine);

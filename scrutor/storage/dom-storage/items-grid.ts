@@ -1,10 +1,9 @@
 import './items-grid.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { isCreationRow } from '../../grids/table/editing/creation-node.ts';
 import type { StorageItem } from '../model/dom-storage-model.ts';
-import { gridRowHeight } from '../storage-view.ts';
 
 /** What the user has done in the grid. */
 export interface ItemEdits {
@@ -41,7 +40,7 @@ export class ItemsGrid {
       row => this._delete(row),
     );
     this._grid.element.classList.add('dom-storage-items');
-    this._grid.rowHeight = gridRowHeight;
+    this._grid.rowHeight = readingRowHeight;
     this._grid.setName('DOMStorageItemsView');
     // An editor of several lines reaches further down than its row.
     this._grid.element.addEventListener('focusin', ({ target }) => {

@@ -1,10 +1,9 @@
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { compareTo } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { type Entry, FileEntry, type Metadata } from '../model/file-system-entries.ts';
-import { gridRowHeight } from '../storage-view.ts';
 
 /** What decides ahead of the name, by the column. Missing metadata counts as 0. */
 const comparators = new Map<string | undefined, (a: EntryNode, b: EntryNode) => number>([
@@ -24,7 +23,7 @@ export class DirectoryContentView extends DataGrid {
       { id: 'size', title: UIString('Size'), align: 'right', weight: 9, ...column },
       { id: 'time', title: UIString('Modification Time'), weight: 27, ...column },
     ]);
-    this.rowHeight = gridRowHeight;
+    this.rowHeight = readingRowHeight;
     this.applyColumnWeights();
     this.addEventListener('SortingChanged', () => this._sort());
   }

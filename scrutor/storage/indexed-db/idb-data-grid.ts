@@ -2,13 +2,12 @@ import '../../objects/formatted-values.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
-import { DataGrid } from '../../grids/table/data-grid.ts';
+import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { KeyPath } from '../model/indexed-db-keys.ts';
 import type { Entry, Index, ObjectStore } from '../model/indexed-db-model.ts';
-import { gridRowHeight } from '../storage-view.ts';
 
 /** All its rows are in the page, so that each can grow with the object that is opened in it. */
 export function createEntriesGrid(objectStore: ObjectStore, index: Index | undefined): DataGrid {
@@ -19,7 +18,7 @@ export function createEntriesGrid(objectStore: ObjectStore, index: Index | undef
     { id: 'value', title: UIString('Value') },
   ];
   const grid = new DataGrid(columns);
-  grid.rowHeight = gridRowHeight;
+  grid.rowHeight = readingRowHeight;
   grid.renderInline();
   return grid;
 }

@@ -3,9 +3,9 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import type { CompletionsReadyCallback } from '../../grids/prompt/text-prompt.ts';
 import { TextPromptWithHistory } from '../../grids/prompt/text-prompt-with-history.ts';
-import type { DataGrid } from '../../grids/table/data-grid.ts';
+import { type DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import type { Database } from '../model/database-model.ts';
-import { gridRowHeight, StorageView } from '../storage-view.ts';
+import { StorageView } from '../storage-view.ts';
 import { createResultGrid, minColumnPercent } from './result-grid.ts';
 
 /** Proposed after the names of the tables, in this order. */
@@ -98,7 +98,7 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
         grid.renderInline();
       } else {
         result.classList.add('long');
-        result.style.height = `${rowsOfLongResult * gridRowHeight}px`;
+        result.style.height = `${rowsOfLongResult * readingRowHeight}px`;
       }
       grid.show(result);
       grid.autoSizeColumns(minColumnPercent);

@@ -7,7 +7,7 @@ import { type Cookie, CookieType } from '../../../network/cookies/cookie.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { View } from '../../../ui/view/view.ts';
 import type { ColumnDescriptor } from '../columns/columns.ts';
-import { DataGrid } from '../data-grid.ts';
+import { DataGrid, readingRowHeight } from '../data-grid.ts';
 import { DataGridNode, type GridData } from '../data-grid-node.ts';
 
 /** Cookies under a heading; without a name they stand at the top level. */
@@ -47,7 +47,7 @@ export class CookiesTable extends View {
       _refreshCallback,
       _refreshCallback && ((menu, node) => this._onContextMenu(menu, node)),
     );
-    this._dataGrid.rowHeight = 21;
+    this._dataGrid.rowHeight = readingRowHeight;
     this._dataGrid.applyColumnWeights();
     this._dataGrid.addEventListener('SortingChanged', () => this._rebuildTable());
     if (selectedCallback) this._dataGrid.addEventListener('SelectedNode', selectedCallback);
