@@ -1,4 +1,5 @@
 import './request-content-view.css';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
@@ -9,7 +10,7 @@ import { RequestView } from './request-view.ts';
 /** The base of the tabs that show the response's body. They ask for it when they are first shown. */
 export class RequestContentView extends RequestView {
   private _innerView: View | undefined;
-  private _isWaitingForContent = false;
+  private readonly _looks = new NewestOnly();
   private _refusal: string | null | undefined;
 
   constructor(request: NetworkRequest) {
@@ -59,20 +60,19 @@ export class RequestContentView extends RequestView {
   }
 
   private _ensureInnerViewShown(): void {
-    if (this._isWaitingForContent) return;
-    this._isWaitingForContent = true;
-    const show = (codeView?: CodeView) => {
-      this._isWaitingForContent = false;
+    let isWaiting = true;
+    const show = this._looks.callback((codeView?: CodeView) => {
+      isWaiting = false;
       // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
       if (!this.isShowing()) return;
       if (codeView) this.contentLoaded(codeView);
       else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
-    };
+    });
     this.request.requestContent((_content, refusal) => {
       this._refusal = refusal;
       codeViewPiece.use(show, show);
     });
-    if (this._isWaitingForContent) this.innerView = createWaitingView();
+    if (isWaiting) this.innerView = createWaitingView();
   }
 }
 

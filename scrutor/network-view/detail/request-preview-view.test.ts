@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels, type TestBackend } from '../../network/testing.ts';
@@ -82,6 +82,19 @@ test('a refusal is no empty answer: it shows its reason, and the next look asks 
     expect(view.visibleView!.element.textContent).toBe('The content could not be loaded: busy');
   }
   view.selectTab('preview');
+  backend.answer('Network.getResponseBody', { body: 'let a;' });
+  expect(view.textView!.textEditor.text()).toBe('let a;');
+});
+
+test('a body whose answer was lost is asked for once more when the tab is shown after a while', () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => now.mockRestore());
+  const view = showAlone(new RequestResponseView(requestWith({ type: Script })));
+  for (const time of [20_000, 40_000]) {
+    now.mockReturnValue(time);
+    showAlone(view);
+  }
+  expect(backend.sent('Network.getResponseBody')).toHaveLength(2);
   backend.answer('Network.getResponseBody', { body: 'let a;' });
   expect(view.textView!.textEditor.text()).toBe('let a;');
 });

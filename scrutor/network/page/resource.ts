@@ -5,7 +5,7 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
-import type { Body, FetchedContent } from '../body/body.ts';
+import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {
   type ContentCallback,
@@ -38,7 +38,10 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   private _url = '';
   private _parsedURL?: ParsedURL;
   private _messages: ConsoleMessage[] = [];
-  private readonly _content = new AskedOnce<FetchedContent>(reply => this._fetchContent(reply));
+  private readonly _content = new AskedOnce<FetchedContent>(
+    reply => this._fetchContent(reply),
+    () => longestFetch(this.request?.bodySize ?? 0),
+  );
 
   constructor(
     /** None when the frame had loaded the resource before the front-end was there. */
