@@ -3,7 +3,10 @@ import { type Settings, settings } from './settings.ts';
 /** More breakpoints than this are no choice of a user but copies of copies, and they slow everything down. */
 const MAX_BREAKPOINTS = 500_000;
 
-/** The step at index v leads from version v of the stored settings to v + 1. */
+/**
+ * The step at index v leads from version v of the stored settings to v + 1. These are the first to create their
+ * settings, so the fields that they name have to be those of the owner.
+ */
 const steps: ((registry: Settings) => void)[] = [
   ({ breakpoints }) => {
     if (breakpoints.get().length > MAX_BREAKPOINTS) breakpoints.set([]);
