@@ -1,22 +1,10 @@
-const inputTypes = [
-  ...['keydown', 'keyup', 'paste', 'change', 'submit'],
-  ...[
-    'pointerdown',
-    'pointerup',
-    'mousedown',
-    'mouseup',
-    'click',
-    'auxclick',
-    'dblclick',
-    'contextmenu',
-    'drop',
-  ],
-];
+const keyEvents = ['keydown', 'keyup', 'paste', 'change', 'submit'];
+const pressEvents = ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'auxclick', 'dblclick'];
 
 /** Several at once when one sets off another, as a key does that clicks a button. */
 let inputs: Event[] = [];
 
-for (const type of inputTypes) {
+for (const type of [...keyEvents, ...pressEvents, 'contextmenu', 'drop']) {
   window.addEventListener(type, event => (inputs = [...inputs.filter(isBeingHandled), event]), true);
 }
 
