@@ -2,6 +2,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { consume } from '../../foundation/page/events.ts';
 import { numberToStringWithSpacesPadding, trimEnd } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { setWholeText } from '../../ui/text/whole-text.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { Revision } from '../../workspace/revisions/revision.ts';
 import { type DiffRow, lineDiff } from './line-diff.ts';
@@ -73,7 +74,9 @@ class DiffTreeElement extends TreeElement {
           ? ' '.repeat(lineNumberWidth)
           : numberToStringWithSpacesPadding(line + 1, lineNumberWidth);
     }
-    createChild(element, 'span').textContent = 'text' in row ? trimEnd(row.text, longestLine) : '    …';
+    const text = createChild(element, 'span');
+    text.textContent = 'text' in row ? trimEnd(row.text, longestLine) : '    …';
+    if ('text' in row) setWholeText(text, row.text);
   }
 }
 

@@ -4,6 +4,7 @@ import { createChild, createElementWithClass } from '../../../foundation/page/el
 import { collapseWhitespace, trimMiddle } from '../../../foundation/text/text.ts';
 import { linkifyURLAsNode } from '../../../ui/link/links.ts';
 import { highlightRangesWithStyleClass } from '../../../ui/text/highlighting.ts';
+import { setWholeText } from '../../../ui/text/whole-text.ts';
 import { DOMSyntaxHighlighter } from '../../dom-syntax-highlighter.ts';
 import { inlineTextOf } from '../listed-children.ts';
 import { convertWhitespaceToEntities } from './entities.ts';
@@ -156,6 +157,7 @@ function createLink(url: string, shown: string, node: DOMNode): HTMLElement {
     'gravik-html-attribute-value',
     node.nodeName().toLowerCase() === 'a',
   );
+  setWholeText(link, shown);
   // A double click edits the attribute.
   link.preventFollowOnDoubleClick = true;
   return link;
