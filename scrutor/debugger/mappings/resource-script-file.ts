@@ -69,7 +69,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
         if (!error && isNewest()) this._source = source;
         this._editAnswered();
         if (error) LiveEditSupport.logDetailedError(error, errorData, script);
-        else LiveEditSupport.logSuccess();
+        else if (isNewest()) LiveEditSupport.logSuccess();
       });
 
     this._unansweredEdits++;
@@ -98,9 +98,9 @@ export class ResourceScriptFile extends ComparingScriptFile {
   }
 }
 
-/** Whether the file's text is the script's, which may end in a comment with its address. */
+/** Whether the file's text is the script's, which may have more comments for the debugger at its end. */
 function isSameCode(text: string, source: string): boolean {
   if (!source.startsWith(text)) return false;
-  const rest = source.slice(text.length).trim();
-  return !rest || sourceURLLine.test(rest);
+  const rest = source.slice(text.length).split('\n');
+  return rest.every(line => /^(\/\/[@#]\s|$)/.test(line.trim()));
 }

@@ -179,6 +179,7 @@ test.for([
   ['a();\n', false],
   ['a();\n//# sourceURL=app.js\n', false],
   ['a();b();', true],
+  ['a();\nb();\n//# sourceURL=app.js\n', true],
   ['', true],
 ] as const)('a file "a();" of the script %j has diverged: %s', ([scriptSource, hasDiverged]) => {
   const file = addFile(url, 'a();');
