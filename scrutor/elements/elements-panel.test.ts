@@ -199,7 +199,7 @@ test('Esc selects the match that the bar shows; in a new document the bar counts
   find('#b')();
   expect(textsOf('.crumb.selected')).toEqual(['body']);
   await userEvent.keyboard('{Escape}');
-  expect(textsOf('.crumb.selected')).toEqual(['li#b']);
+  expect([textsOf('.crumb.selected'), document.activeElement]).toEqual([['li#b'], panel.treeOutline.element]);
 
   bar.showSearchField();
   find('#b');

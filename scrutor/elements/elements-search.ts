@@ -32,7 +32,7 @@ export class ElementsSearch implements Searchable {
 
   selectCurrentMatch(): void {
     const row = this._highlightedRow;
-    if (row?.treeOutline) this._treeOutline.selectDOMNode(row.node);
+    if (row?.treeOutline) this._treeOutline.selectDOMNode(row.node, true);
   }
 
   searchCanceled(): void {
