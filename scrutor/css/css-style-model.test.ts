@@ -15,10 +15,13 @@ beforeEach(() => {
   loadPage(backend);
 });
 
-test('a refusal leaves the model disabled', () => {
+test('a refusal leaves the model disabled until the next page', () => {
   const model = new CSSStyleModel();
   backend.answer('CSS.enable', 'No');
   expect([Velsor.cssModel.isEnabled(), model.isEnabled()]).toEqual([true, false]);
+  navigate(backend);
+  backend.answer('CSS.enable');
+  expect([model.isEnabled(), backend.sent('CSS.enable')]).toEqual([true, []]);
 });
 
 test('a change of a sheet is put down to the edit or the undo in flight, and else not announced', () => {

@@ -8,6 +8,7 @@ import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts
 import { type ComputedStyleCallback, ComputedStyleLoader } from './computed-style-loader.ts';
 import { CSSDispatcher } from './css-dispatcher.ts';
 import { CSSLiveLocation } from './css-live-location.ts';
+import { CSSMetadata } from './css-metadata.ts';
 import type { CSSLocation } from './records/css-location.ts';
 import { CSSRule } from './records/css-rule.ts';
 import { CSSStyleDeclaration } from './records/css-style-declaration.ts';
@@ -102,8 +103,17 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       // Those whose replies have been lost would have the next page's own changes taken for edits.
       this._pendingCommandsMajorState.length = 0;
     });
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
+      // Refused, or lost on the way.
+      if (!this._isEnabled) this._enable();
+      if (!CSSMetadata.cssPropertiesMetainfoKeySet().size) CSSMetadata.requestCSSShorthandData();
+    });
+    this._enable();
+  }
+
+  private _enable(): void {
     CSSAgent.enable(error => {
-      if (error) return;
+      if (error || this._isEnabled) return;
       this._isEnabled = true;
       this.dispatchEventToListeners('ModelWasEnabled');
     });

@@ -69,6 +69,13 @@ test('a backend without a page leaves an empty tree, and traffic goes on', () =>
   expect(Velsor.networkLog.requests).toHaveLength(1);
 });
 
+test('a tree that was lost on the way is asked for again when the page navigates', () => {
+  backend.commands.length = 0;
+  backend.report('Page.frameNavigated', { frame: frame('main') });
+  loadPage();
+  expect(Velsor.resourceTreeModel.mainFrame?.id).toBe('main');
+});
+
 test('the tree is announced from the top, each frame with its document first', () => {
   loadPage();
   expect(events).toEqual([

@@ -100,12 +100,16 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     Velsor.console.addEventListener('console-cleared', this._consoleCleared, this);
     registerPageDispatcher(new PageDispatcher(this));
     PageAgent.enable();
+    this._askForTree();
+  }
+
+  private _askForTree(): void {
     PageAgent.getResourceTree((error, tree) => this._processTree(error, tree));
   }
 
   private _processTree(error: string | null, tree: unknown): void {
     // A proxy has no page and refuses: then there are no frames.
-    if (error || !hasFrame(tree)) return;
+    if (error || !hasFrame(tree) || this._isTreeProcessed) return;
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(textOf(tree.frame.url));
     this._addFrameTree(undefined, tree);
@@ -203,7 +207,11 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 
   _frameNavigated(payload: FramePayload): void {
-    if (!this._isTreeProcessed) return;
+    if (!this._isTreeProcessed) {
+      // There is a page after all, or the answer has been lost.
+      if (!payload.parentId) this._askForTree();
+      return;
+    }
     let frame = this._frames.get(payload.id);
     if (!frame) {
       console.error('Navigated unregistered frame.');
