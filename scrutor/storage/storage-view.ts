@@ -1,7 +1,9 @@
 import './storage-view.css';
 import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import type { EventTable } from '../foundation/velsor-object.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
+import { refusalView } from '../ui/view/empty-view.ts';
 import { View } from '../ui/view/view.ts';
 
 /** What a row of the tree shows when it is selected. */
@@ -9,6 +11,12 @@ export class StorageView<Events extends EventTable = object> extends View<Events
   constructor() {
     super();
     this.element.classList.add('storage-view', 'fill');
+  }
+
+  /** For a refused question: what is shown stays, and where nothing is, the view says why. */
+  protected showRefusal(reason: string): void {
+    if (this._children.length) Velsor.showErrorMessage(reason);
+    else refusalView(reason).show(this.element);
   }
 }
 

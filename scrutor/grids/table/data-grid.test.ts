@@ -261,6 +261,17 @@ test('keys scroll the list as soon as the grid has the focus, be there a selecte
   }
 });
 
+test('where nothing is selected, the down key begins at the first row in view that can be', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000));
+  nodes[500].selectable = false;
+  await settle();
+  grid.element.focus();
+  grid.scrollContainer.scrollTop = 10_000;
+  await settle();
+  await userEvent.keyboard('{ArrowDown}');
+  expect(grid.selectedNode).toBe(nodes[501]);
+});
+
 test('a row that fails to draw itself does not keep the others from it', async () => {
   const { grid, nodes } = showNumbers(upTo(3));
   nodes[1].createCells = () => {

@@ -303,6 +303,11 @@ export class DataGrid extends View<DataGridEvents> {
     return isAbove ? listed : this.rows.neighbour(listed, step);
   }
 
+  firstSelectableInView(): DataGridNode | undefined {
+    const first = this._window.firstInView;
+    return !first || first.selectable ? first : this.selectableNeighbourOf(first, 1);
+  }
+
   selectableNeighbourOf(node: DataGridNode, step: 1 | -1): DataGridNode | undefined {
     let next = this.neighbourOf(node, step);
     while (next && !next.selectable) next = this.neighbourOf(next, step);

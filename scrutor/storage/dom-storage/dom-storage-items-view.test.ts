@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { origin, TestPanel } from '../testing.ts';
+import { framePayload, origin, TestPanel } from '../testing.ts';
 
 const storageId = { securityOrigin: origin, isLocalStorage: true };
 
@@ -35,11 +35,57 @@ test('the grid follows what the page does, and the delete button whether there i
   shown.report('ItemUpdated', 'unknown', '?');
   shown.report('ItemRemoved', 'a');
   expect(await shown.gridRows()).toEqual(['b|two', 'c|3', '|']);
-  shown.button('Delete').click();
-  expect(shown.writes()).toEqual(['-b']);
   shown.report('ItemsCleared');
   expect(await shown.gridRows()).toEqual(['|']);
   expect(shown.button('Delete').checkVisibility()).toBe(false);
+});
+
+test('the chosen item stays the chosen one, whatever the page, a refresh or another tab does', async () => {
+  const shown = await showItems({ a: '1', b: '2', c: '3' });
+  const chosen = () => shown.panel.element.querySelector('.data .selected')?.textContent;
+  const answer = (reply: object | string) => shown.backend.answer('DOMStorage.getDOMStorageItems', reply);
+  shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.report('ItemUpdated', 'c', 'three');
+  shown.report('ItemAdded', 'd', '4');
+  shown.button('Refresh').click();
+  answer('Busy');
+  expect([await shown.gridRows(), chosen(), shown.errorMessages]).toEqual([
+    ['a|1', 'b|2', 'c|three', 'd|4', '|'],
+    'b2',
+    ['Busy'],
+  ]);
+
+  shown.choose('Cookies');
+  shown.report('ItemAdded', 'e', '5');
+  shown.choose('Local Storage', origin);
+  answer({ entries: ['c', 'b', 'e'].map(key => [key, 'new']) });
+  expect([await shown.gridRows(), chosen()]).toEqual([['b|new', 'c|new', 'e|new', '|'], 'bnew']);
+
+  // A page that writes everything anew; while the item is away, nothing else is deleted in its place.
+  shown.report('ItemsCleared');
+  shown.report('ItemAdded', 'a', '1');
+  shown.button('Delete').click();
+  expect(shown.writes()).toEqual([]);
+  shown.report('ItemAdded', 'b', 'back');
+  expect([await shown.gridRows(), chosen()]).toEqual([['a|1', 'b|back', '|'], 'bback']);
+
+  shown.backend.report('Page.frameNavigated', { frame: framePayload('main') });
+  shown.choose('Local Storage', origin);
+  answer({ entries: ['a', 'b'].map(key => [key, 'reloaded']) });
+  await shown.gridRows();
+  expect(chosen()).toBe('breloaded');
+  shown.button('Delete').click();
+  expect(shown.writes()).toEqual(['-b']);
+});
+
+test('items that were refused at the first look say why, and are there after the next', async () => {
+  const shown = new TestPanel();
+  shown.choose('Local Storage', origin);
+  shown.backend.answer('DOMStorage.getDOMStorageItems', 'Busy');
+  expect(shown.viewText).toContain('Busy');
+  shown.button('Refresh').click();
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
+  expect([await shown.gridRows(), shown.viewText]).toEqual([['a|1', '|'], 'KeyValuea1']);
 });
 
 test('a new row under a key that exists takes over its value; a renamed row takes its place', async () => {

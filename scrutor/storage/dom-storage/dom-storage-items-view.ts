@@ -4,17 +4,21 @@ import type { DOMStorage } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageView } from '../storage-view.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
 
-/** The items of one storage: read anew each time it is shown, and kept in step while it shows. */
+/** The items of one storage: read anew each time it is shown, and kept in step with the page. */
 export class DOMStorageItemsView extends StorageView implements ItemEdits {
   readonly refreshButton = createStorageButton('refresh', () => this._update());
   readonly deleteButton = createStorageButton('delete', () => this._grid?.deleteSelected());
   readonly statusBarItems = [this.refreshButton.element, this.deleteButton.element];
 
-  /** None while the items are on their way: they will hold what is announced meanwhile. */
+  /** None before the first answer: that will hold what is announced meanwhile. */
   private _grid: ItemsGrid | undefined;
   private readonly _loading = new NewestOnly();
 
-  constructor(readonly domStorage: DOMStorage) {
+  /** `_firstChosenKey` names the item to be selected at the beginning, if one was chosen before. */
+  constructor(
+    readonly domStorage: DOMStorage,
+    private readonly _firstChosenKey?: string,
+  ) {
     super();
     this.deleteButton.visible = false;
     domStorage.addEventListener('DOMStorageItemsCleared', () => this._follow(grid => grid.itemsCleared()));
@@ -29,12 +33,12 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
     );
   }
 
-  override wasShown(): void {
-    this._update();
+  get chosenKey(): string | undefined {
+    return this._grid ? this._grid.chosenKey : this._firstChosenKey;
   }
 
-  override willHide(): void {
-    this.deleteButton.visible = false;
+  override wasShown(): void {
+    this._update();
   }
 
   setItem(key: string, value: string): void {
@@ -62,20 +66,27 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   }
 
   private _update(): void {
-    this._grid?.close();
-    this._grid = undefined;
     this.domStorage.getItems(
       this._loading.callback((error, items) => {
-        if (error) return;
-        this._grid = new ItemsGrid(items, this);
-        this._grid.show(this.element);
-        this.deleteButton.visible = this._grid.hasItems;
+        if (error) {
+          this.showRefusal(error);
+          return;
+        }
+        this._grid ??= this._createGrid();
+        this._follow(grid => grid.setItems(items));
       }),
     );
   }
 
+  private _createGrid(): ItemsGrid {
+    const grid = new ItemsGrid(this, this._firstChosenKey);
+    this.detachChildViews();
+    grid.show(this.element);
+    return grid;
+  }
+
   private _follow(change: (grid: ItemsGrid) => void): void {
-    if (!this._grid || !this.isShowing()) return;
+    if (!this._grid) return;
     change(this._grid);
     this.deleteButton.visible = this._grid.hasItems;
   }

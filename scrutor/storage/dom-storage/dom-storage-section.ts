@@ -11,6 +11,8 @@ import { DOMStorageItemsView } from './dom-storage-items-view.ts';
 export class DOMStorageSection implements StorageSection {
   readonly categories: [local: StorageCategoryTreeElement, session: StorageCategoryTreeElement];
   private readonly _elements = new Map<DOMStorage, DOMStorageTreeElement>();
+  /** Of storages that have gone, by their `itemURL`: a reload of the page brings them back. */
+  private readonly _chosenKeys = new Map<string, string | undefined>();
 
   constructor(private readonly _viewArea: ViewArea) {
     this.categories = [
@@ -40,18 +42,23 @@ export class DOMStorageSection implements StorageSection {
   select(storage: DOMStorage): void {
     const element = this._elements.get(storage);
     if (element) element.revealAndSelect();
-    else new DOMStorageTreeElement(this._viewArea, storage).showView();
+    else this._createElement(storage).showView();
   }
 
   private _add(storage: DOMStorage): void {
-    const element = new DOMStorageTreeElement(this._viewArea, storage);
+    const element = this._createElement(storage);
     this._elements.set(storage, element);
     this._categoryOf(storage).appendChild(element);
+  }
+
+  private _createElement(storage: DOMStorage): DOMStorageTreeElement {
+    return new DOMStorageTreeElement(this._viewArea, storage, this._chosenKeys);
   }
 
   private _remove(storage: DOMStorage): void {
     const element = this._elements.get(storage);
     if (!element) return;
+    element.rememberChosenKey();
     const category = this._categoryOf(storage);
     // Ahead of the tree, which would choose a neighbour and have its items fetched.
     if (element.selected) category.select(true);
@@ -71,6 +78,7 @@ class DOMStorageTreeElement extends BaseStorageTreeElement {
   constructor(
     private readonly _viewArea: ViewArea,
     private readonly _storage: DOMStorage,
+    private readonly _chosenKeys: Map<string, string | undefined>,
   ) {
     super(_storage.securityOrigin || UIString('Local Files'), iconClasses(_storage.isLocalStorage));
   }
@@ -80,8 +88,12 @@ class DOMStorageTreeElement extends BaseStorageTreeElement {
   }
 
   showView(): void {
-    this._view ??= new DOMStorageItemsView(this._storage);
+    this._view ??= new DOMStorageItemsView(this._storage, this._chosenKeys.get(this.itemURL));
     this._viewArea.showView(this._view, this._view.statusBarItems);
+  }
+
+  rememberChosenKey(): void {
+    if (this._view) this._chosenKeys.set(this.itemURL, this._view.chosenKey);
   }
 }
 

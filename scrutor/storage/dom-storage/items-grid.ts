@@ -18,17 +18,17 @@ const maxTextLength = 1000;
 
 /**
  * Keys and values to be edited in place, above an empty row for a new item. What the page does to the storage
- * never disturbs an edit: the row that is being edited catches up afterwards.
+ * never disturbs an edit: the row that is being edited catches up afterwards. Nor does it choose another item.
  */
 export class ItemsGrid {
   private readonly _grid: DataGrid;
   /** A row that is being edited may be missing here, when its item has gone. */
   private readonly _rows = new Map<string, DataGridNode>();
-  private _revealFrame = 0;
 
+  /** `chosenKey` names the item that is selected as soon as it is there; without it that is the first one. */
   constructor(
-    items: StorageItem[],
     private readonly _edits: ItemEdits,
+    private _chosenKey: string | undefined,
   ) {
     const column = { editable: true, weight: 50, maxTextLength };
     this._grid = new DataGrid(
@@ -50,9 +50,26 @@ export class ItemsGrid {
       if (row.parent && !isCreationRow(row) && this._rows.get(keyOf(row)) !== row)
         row.parent.removeChild(row);
     });
+    this._grid.addEventListener('SelectedNode', () => {
+      this._chosenKey = keyOf(this._grid.selectedNode!);
+    });
     this._grid.addCreationNode(false);
-    for (const [key, value] of items) this.itemAdded(key, value);
-    if (this.hasItems) this._grid.rootNode.children[0].select();
+  }
+
+  /** Of the item that the user has chosen, also while the page has removed it. */
+  get chosenKey(): string | undefined {
+    return this._chosenKey;
+  }
+
+  /** Rows that stay keep their places. */
+  setItems(items: StorageItem[]): void {
+    const keys = new Set(items.map(([key]) => key));
+    for (const key of this._rows.keys()) if (!keys.has(key)) this.itemRemoved(key);
+    for (const [key, value] of items) {
+      this.itemAdded(key, value);
+      this.itemUpdated(key, value);
+    }
+    if (this._chosenKey === undefined && this.hasItems) this._grid.rootNode.children[0].select();
   }
 
   get hasItems(): boolean {
@@ -63,12 +80,6 @@ export class ItemsGrid {
     this._grid.show(parentElement);
   }
 
-  /** An edit that is under way ends as it does when the user clicks elsewhere. */
-  close(): void {
-    this._grid.element.querySelector<HTMLElement>('.editing')?.blur();
-    this._grid.detach();
-  }
-
   deleteSelected(): void {
     if (!this._grid.selectedNode) return;
     this._delete(this._grid.selectedNode);
@@ -76,13 +87,7 @@ export class ItemsGrid {
   }
 
   itemsCleared(): void {
-    if (this._grid.editingNode) {
-      for (const key of this._rows.keys()) this.itemRemoved(key);
-      return;
-    }
-    this._rows.clear();
-    this._grid.rootNode.removeChildren();
-    this._grid.addCreationNode(false);
+    for (const key of this._rows.keys()) this.itemRemoved(key);
   }
 
   itemRemoved(key: string): void {
@@ -97,25 +102,14 @@ export class ItemsGrid {
     const { rootNode } = this._grid;
     this._rows.set(key, row);
     rootNode.insertChild(row, rootNode.children.length - 1);
+    if (key === this._chosenKey && !this._grid.selectedNode) row.select();
   }
 
   itemUpdated(key: string, value: string): void {
     const row = this._rows.get(key);
     if (!row || storedValueOf(row) === value) return;
     row.data.value = value;
-    const { editingNode } = this._grid;
-    if (row !== editingNode) row.refresh();
-    if (editingNode) return;
-    row.select();
-    this._revealSelectionSoon();
-  }
-
-  /** Once a frame: a page may write far more often, and each scroll draws other rows. */
-  private _revealSelectionSoon(): void {
-    this._revealFrame ||= requestAnimationFrame(() => {
-      this._revealFrame = 0;
-      if (!this._grid.editingNode) this._grid.selectedNode?.reveal();
-    });
+    if (row !== this._grid.editingNode) row.refresh();
   }
 
   private _edited(row: DataGridNode, columnId: string, before: unknown): void {
@@ -133,6 +127,7 @@ export class ItemsGrid {
     }
     if (other !== row) this.itemRemoved(key);
     this._rows.set(key, row);
+    if (row.selected) this._chosenKey = key;
   }
 
   private _delete(row: DataGridNode): void {

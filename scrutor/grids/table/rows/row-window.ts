@@ -122,6 +122,12 @@ export class RowWindow {
     return isScrolledToBottom(this._scroller);
   }
 
+  /** The topmost row of which a part is in view; in a grid without a scroller of its own the first one. */
+  get firstInView(): DataGridNode | undefined {
+    this.write();
+    return this._anchor ?? this._grid.rows.displayed().next().value;
+  }
+
   scrollToEnd(): void {
     this._wantedRow = undefined;
     this._scrollTo(Number.POSITIVE_INFINITY);
