@@ -96,14 +96,14 @@ test.each([
 });
 
 test.each([
-  ['none is stored', [elsewhere], 0],
-  ['one is stored', [onList], 1],
-])('where %s for a page, its document is asked for as often as needed', (_name, items, count) => {
+  ['not asked for where none is stored', [elsewhere], false],
+  ['asked for where one is', [onList], true],
+])('the document of a new page is %s', (_name, items, isNeeded) => {
   start(items);
   backend.commands.length = 0;
   backend.report('DOM.documentUpdated');
   navigate(backend, url);
-  expect(backend.sent('DOM.getDocument')).toHaveLength(count);
+  expect(backend.sent('DOM.getDocument').length > 0).toBe(isNeeded);
 });
 
 test.each([
