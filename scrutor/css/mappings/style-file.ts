@@ -1,3 +1,4 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -13,8 +14,10 @@ export class StyleFile {
   static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
 
   private _pushTimer: number | undefined;
-  private _pushesInFlight = 0;
-  private _wasRefused = false;
+  /** Until it is answered. */
+  private _latestPush: { sentAt: number } | undefined;
+  /** Of the text that was pushed last. */
+  private _isTakenByPage = true;
   private _isAddingRevision = false;
 
   constructor(
@@ -25,10 +28,15 @@ export class StyleFile {
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
   }
 
+  /** The page has yet to answer, and still may. */
+  get isPushing(): boolean {
+    return this._latestPush !== undefined && performance.now() - this._latestPush.sentAt < longestWait;
+  }
+
   /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
   addRevision(text: string): void {
     const isAhead =
-      this._pushTimer || this._pushesInFlight || (this._wasRefused && this._uiSourceCode.isDirty());
+      this._pushTimer || this.isPushing || (!this._isTakenByPage && this._uiSourceCode.isDirty());
     if (isAhead) return;
     const isOnDisk = this._uiSourceCode.project().type() === projectTypes.FileSystem;
     this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
@@ -71,10 +79,12 @@ export class StyleFile {
     const text = file.isDirty() ? file.workingCopy() : file.plainContent();
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
-    this._pushesInFlight++;
+    const push = { sentAt: performance.now() };
+    this._latestPush = push;
+    this._isTakenByPage = false;
     this._send(text, majorChange, error => {
-      this._pushesInFlight--;
-      this._wasRefused = Boolean(error);
+      if (push === this._latestPush) this._latestPush = undefined;
+      this._isTakenByPage = !error;
       if (error) Velsor.showErrorMessage(error);
       callback?.();
     });

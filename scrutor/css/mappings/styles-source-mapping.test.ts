@@ -77,6 +77,7 @@ test.each([
   ['is in flight', 200, undefined, 'typed'],
   ['was refused', 200, 'No', 'typed'],
   ['was accepted', 200, {}, 'from the page'],
+  ['was never answered', 6000, undefined, 'typed'],
 ])('a reread that meets a push which %s', (_state, wait, reply, text) => {
   editStyleSheet(backend, 'main', true);
   main.setWorkingCopy('typed');
@@ -85,6 +86,15 @@ test.each([
   backend.answer('CSS.getStyleSheetText', { text: 'from the page' });
   expect(main.workingCopy()).toBe(text);
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual(reply === 'No' ? [['No']] : []);
+});
+
+test('a push that is never answered does not keep later edits from the file', () => {
+  main.setWorkingCopy('a { top: 0 }');
+  main.commitWorkingCopy(() => {});
+  vi.advanceTimersByTime(6000);
+  editStyleSheet(backend, 'main', true);
+  backend.answer('CSS.getStyleSheetText', { text: 'a { top: 1px }' });
+  expect(main.content()).toBe('a { top: 1px }');
 });
 
 test('what was typed before a navigation is not pushed into the next page', () => {

@@ -1,4 +1,3 @@
-import { Counts } from '../../foundation/counts.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
 import { type SourceMapping, UILocation } from '../../workspace/locations.ts';
@@ -18,9 +17,8 @@ export class StylesSourceMapping implements SourceMapping {
   static readonly MinorChangeUpdateTimeoutMs = 1000;
 
   private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
-  /** Both by the sheet's id. */
+  /** By the sheet's id. */
   private readonly _rereadTimers = new Map<string, number>();
-  private readonly _pushesInFlight = new Counts<string>();
 
   constructor(
     private readonly _cssModel: CSSStyleModel,
@@ -97,20 +95,13 @@ export class StylesSourceMapping implements SourceMapping {
   /** Of several sheets with that address only the first is changed. */
   private _setStyleContent(url: string, ...[text, majorChange, callback]: Parameters<SendText>): void {
     const [id] = this._cssModel.styleSheetIdsForURL(url);
-    if (!id) {
-      callback(`No stylesheet found: ${url}`);
-      return;
-    }
-    this._pushesInFlight.raise(id);
-    this._cssModel.setStyleSheetText(id, text, majorChange, error => {
-      this._pushesInFlight.lower(id);
-      callback(error);
-    });
+    if (id) this._cssModel.setStyleSheetText(id, text, majorChange, callback);
+    else callback(`No stylesheet found: ${url}`);
   }
 
   private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
     // What has been pushed is not read back.
-    if (this._pushesInFlight.has(id)) return;
+    if (this._styleFileOf(id)?.isPushing) return;
     if (majorChange) {
       this._reread(id);
       return;
@@ -123,9 +114,13 @@ export class StylesSourceMapping implements SourceMapping {
   private _reread(id: string): void {
     this._cancelReread(id);
     CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
-      const file = this._fileOf(this._cssModel.styleSheetHeaderForId(id));
-      if (file && !error && typeof text === 'string') this._styleFiles.get(file)?.addRevision(text);
+      if (!error && typeof text === 'string') this._styleFileOf(id)?.addRevision(text);
     });
+  }
+
+  private _styleFileOf(styleSheetId: string): StyleFile | undefined {
+    const file = this._fileOf(this._cssModel.styleSheetHeaderForId(styleSheetId));
+    return file ? this._styleFiles.get(file) : undefined;
   }
 
   private _cancelReread(id: string): void {
