@@ -187,7 +187,7 @@ function textOf({ row, field, input, isSplitPaste }: Commit): string {
   const name = row.nameElement.textContent;
   const isTyped = field === 'value' || row.isNew || isSplitPaste;
   const value = isTyped ? row.valueElement.textContent : row.value;
-  return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name}: ${value.trim()}`;
+  return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name.trim()}: ${value.trim()}`;
 }
 
 function endsInsideString(text: string): boolean {

@@ -1,9 +1,7 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { typesByAltGraph } from './alt-graph.ts';
 import { isBeingEdited } from './editing.ts';
-
-/** A backend that takes longer to answer, in ms, may never do so; the keys are then free again. */
-const longestWait = 5000;
 
 /** One for each field that is to open when the backend has answered. */
 const waits = new Set<object>();
@@ -13,7 +11,7 @@ let waitingSince = 0;
 
 /**
  * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
- * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it.
+ * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it, and so does an answer that does not come in time.
  */
 export function keepKeysForNextField(): () => void {
   if (!waits.size) {

@@ -155,6 +155,9 @@ test('a text is edited raw, and shows what the model has afterwards', async () =
   const { backend, page, select } = openTree('<p>a\u00a0b\nc</p>');
   const row = select('p');
   await userEvent.dblClick(partOf(row, '.gravik-html-text-node'));
+  await userEvent.keyboard('{Enter}');
+  expect([textOf(row), backend.sent('DOM.setNodeValue')]).toEqual(['<p>a&nbsp;b\nc</p>', []]);
+  await userEvent.dblClick(partOf(row, '.gravik-html-text-node'));
   await userEvent.keyboard('{ArrowRight}!{Enter}');
   const nodeId = page.node('p').firstChild!.id;
   expect(backend.sent('DOM.setNodeValue')).toMatchObject([{ params: { nodeId, value: 'a\u00a0b\nc!' } }]);

@@ -78,12 +78,16 @@ export class NodeEditor {
     const element = textNode && this._freshPart('.gravik-html-text-node:not(.bogus)');
     if (!element) return;
     element.textContent = textNode.nodeValue();
-    this._openField(element, element, newText =>
+    this._openField(element, element, (newText, oldText) => {
+      if (newText === oldText) {
+        row.updateTitle();
+        return;
+      }
       textNode.setNodeValue(newText, () => {
         row.treeOutline?._updateModifiedNodes();
         row.updateTitle();
-      }),
-    );
+      });
+    });
   }
 
   // Attributes
