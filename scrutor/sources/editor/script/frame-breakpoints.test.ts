@@ -119,7 +119,7 @@ test("typing on before the reply to a save loses nothing to the frame of the scr
   frame.commitEditing();
   insert(frame, '\n');
   backend.answer('Debugger.setScriptSource');
-  expect(stored()).toEqual(['1', '3x']);
+  expect(stored()).toEqual(['2', '4x']);
   frame.commitEditing();
   backend.answer('Debugger.setScriptSource');
   expect(stored()).toEqual(['3', '5x']);
@@ -167,7 +167,6 @@ test('a text from outside that the page refuses leaves the marks pale, until one
 
 test('breakpoints of a saved file are stored on its lines, and stay at their code while the page runs another text', () => {
   const { backend, file, frame } = start('an earlier script');
-  vi.spyOn(file.project(), 'canSetFileContent').mockReturnValue(true);
   Velsor.breakpointManager.setBreakpoint(file, 2, 'y', true);
   settle(backend);
   backend.commands.length = 0;
@@ -179,6 +178,15 @@ test('breakpoints of a saved file are stored on its lines, and stay at their cod
     ['4x', '3y'],
   ]);
   expect(backend.commands.map(({ method }) => method)).toEqual(['Debugger.removeBreakpoint']);
+  Velsor.createFormatter = () => ({
+    formatContent: (_type, content, callback) =>
+      callback(`\n${content}`, {
+        originalToFormatted: (line, column = 0) => [line + 1, column],
+        formattedToOriginal: (line, column = 0) => [line - 1, column],
+      }),
+  });
+  file.setFormatted(true);
+  expect(shownMarks()).toEqual(['(4?)', '(5?)']);
 });
 
 test('after a reload, which ends what was edited, each breakpoint is at its code again', () => {

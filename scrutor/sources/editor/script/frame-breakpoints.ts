@@ -54,7 +54,7 @@ export class FrameBreakpoints {
 
   /** The editor has a new text, and with it no marks. */
   textWasSet(): void {
-    if (!this._isMuted && this._isOtherCode()) this._muteOpened();
+    if (this._isOtherCode() && !this._file.isDirty()) this._muteSaved();
     else if (this._isMuted) this._marks.show(this._uneditedMarks, true);
     else this._showBreakpoints();
     this._scriptFile?.checkMapping();
@@ -124,8 +124,7 @@ export class FrameBreakpoints {
   workingCopyCommitted(): void {
     if (this._isMuted) this._uneditedMarks = this._marks.lines();
     if (!this._isOtherCode()) this._restore();
-    else if (this._isMuted && this._file.project().canSetFileContent())
-      this._manager.followSavedText(this._file, this._uneditedMarks);
+    else if (this._isMuted) this._manager.followSavedText(this._file, this._uneditedMarks);
   }
 
   /** Whether the page runs another text. What it runs of a snippet or of an editable copy is not looked at. */
@@ -180,8 +179,8 @@ export class FrameBreakpoints {
     this._marks.show(this._marks.lines(), true);
   }
 
-  /** For a file whose breakpoints already show where their code is. */
-  private _muteOpened(): void {
+  /** The breakpoints show where their code is, and know their lines in the saved text, plain or pretty. */
+  private _muteSaved(): void {
     this._isMuted = true;
     this._uneditedMarks = new Map(
       this._manager.breakpointsSetIn(this._file).map(breakpoint => [breakpoint.primaryLine(), breakpoint]),
