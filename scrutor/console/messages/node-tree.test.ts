@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { startDOMModel, TestPage } from '../../dom/testing.ts';
+import { selectedText } from '../../ui/text/selected-text.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
 
 test('a node is shown as markup once the backend has named it, and as an object if it does not', async () => {
@@ -15,4 +16,11 @@ test('a node is shown as markup once the backend has named it, and as an object 
   await expect
     .poll(() => known.querySelector('.single-node')?.textContent?.replaceAll('\u200b', ''))
     .toBe('<p id="a">text</p>');
+
+  // The browser leaves out what it takes for something to be dragged.
+  document.body.append(message.toMessageElement());
+  getSelection()!.selectAllChildren(message.toMessageElement());
+  expect(String(getSelection())).toContain('id=');
+  expect(selectedText()).toBe('<p id="a">text</p> p#a');
+  message.toMessageElement().remove();
 });
