@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { framePayload, TestPanel } from '../testing.ts';
 
@@ -33,4 +34,30 @@ test('"Clear" before the first reply deletes what that brings', () => {
   shown.backend.answer('Page.getCookies', { cookies });
   shown.backend.answer('Page.getCookies', { cookies });
   expect(shown.asked('Page.deleteCookie')).toMatchObject([{ cookieName: 'parent' }]);
+});
+
+test('quick deletions go down the list, whichever lists come meanwhile; a reload keeps the selection', async () => {
+  const { shown, row } = showCookies();
+  const list = (...names: string[]) => ({ cookies: names.map(name => cookie(name, '.shop.test')) });
+  const selected = () => shown.panel.element.querySelector('.data .selected td')?.textContent;
+  shown.backend.answer('Page.getCookies', list('a', 'b', 'c', 'd', 'e'));
+  await shown.gridRows();
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{ArrowDown}{Delete}{ArrowDown}');
+  shown.backend.answer('Page.getCookies', list('b', 'c', 'd', 'e'));
+  await userEvent.keyboard('{Delete}');
+  shown.button('Delete').click();
+  expect(shown.asked('Page.deleteCookie').map(({ cookieName }) => cookieName)).toEqual(['a', 'c', 'd']);
+  shown.answerNewest('Page.getCookies', 'Busy');
+  expect(shown.errorMessages).toEqual(['Busy']);
+  shown.backend.answer('Page.getCookies', list('b', 'e'));
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['b', 'c', 'd', 'e']);
+
+  shown.backend.report('Page.frameNavigated', {
+    frame: framePayload('main', { url: 'http://www.shop.test/' }),
+  });
+  expect(row.subtitleText).toBe('');
+  shown.choose('Cookies', 'www.shop.test');
+  await shown.gridRows();
+  expect(selected()).toBe('e');
 });

@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -12,7 +13,7 @@ import { createStorageButton, StorageView } from '../storage-view.ts';
 export class CookieItemsView extends StorageView {
   private readonly _refreshButton = createStorageButton('refresh', () => this._update());
   private readonly _clearButton = createStorageButton('clear', () => this.clear());
-  private readonly _deleteButton = createStorageButton('delete', () => this._deleteSelected());
+  private readonly _deleteButton = createStorageButton('delete', () => this._cookiesTable?.deleteSelected());
   readonly statusBarItems = [this._refreshButton, this._clearButton, this._deleteButton].map(
     button => button.element,
   );
@@ -20,6 +21,7 @@ export class CookieItemsView extends StorageView {
   private readonly _emptyView = new EmptyView(UIString('No cookies for this host.'));
   /** Made with the first reply. */
   private _cookiesTable: CookiesTable | undefined;
+  private readonly _loading = new NewestOnly();
 
   /** The row's subtitle sums up what is shown. */
   constructor(
@@ -40,10 +42,6 @@ export class CookieItemsView extends StorageView {
     this._update();
   }
 
-  override willHide(): void {
-    this._deleteButton.visible = false;
-  }
-
   /** Deletes the cookies that are shown; before any are, it asks which those will be. */
   clear(): void {
     if (this._cookiesTable) {
@@ -57,26 +55,20 @@ export class CookieItemsView extends StorageView {
     });
   }
 
-  private _deleteSelected(): void {
-    const cookie = this._cookiesTable?.selectedCookie;
-    if (!cookie) return;
-    cookie.remove();
-    this._update();
-  }
-
   private _update(): void {
-    Cookies.getCookiesAsync(cookies => this._show(cookies));
+    const answered = this._loading.callback((refusal: string | null, cookies: Cookie[]) => {
+      if (refusal === null) this._show(cookies);
+      else this.showRefusal(refusal);
+    });
+    Cookies.getCookiesAsync(
+      cookies => answered(null, cookies),
+      refusal => answered(refusal, []),
+    );
   }
 
   private _show(allCookies: Cookie[]): void {
     const { cookies, totalSize } = cookiesForDomain(allCookies, this._cookieDomain);
-    this._cookiesTable ??= new CookiesTable(
-      false,
-      () => this._update(),
-      () => {
-        this._deleteButton.visible = true;
-      },
-    );
+    this._cookiesTable ??= this._createTable();
     const table = this._cookiesTable;
     table.setCookies(cookies);
 
@@ -88,6 +80,17 @@ export class CookieItemsView extends StorageView {
       : '';
     this._clearButton.visible = hasCookies;
     this._deleteButton.visible = table.selectedCookie !== undefined;
+  }
+
+  private _createTable(): CookiesTable {
+    this.detachChildViews();
+    return new CookiesTable(
+      false,
+      () => this._update(),
+      () => {
+        this._deleteButton.visible = true;
+      },
+    );
   }
 }
 

@@ -10,7 +10,8 @@ import { CookieItemsView } from './cookie-items-view.ts';
 /** A row for each host that a frame's document has come from. */
 export class CookiesSection implements StorageSection {
   private readonly _category: StorageCategoryTreeElement;
-  private readonly _domains = new Set<string>();
+  /** Also those of former pages: a reload brings them back, with what was selected. */
+  private readonly _elements = new Map<string, CookieTreeElement>();
 
   constructor(private readonly _viewArea: ViewArea) {
     this._category = new StorageCategoryTreeElement(_viewArea, UIString('Cookies'), 'Cookies', [
@@ -23,15 +24,16 @@ export class CookiesSection implements StorageSection {
   }
 
   reset(): void {
-    this._domains.clear();
+    for (const element of this._elements.values()) element.subtitleText = '';
     this._category.removeChildren();
   }
 
   addDocumentURL(url: string): void {
     const domain = asParsedURL(url)?.host;
-    if (domain === undefined || this._domains.has(domain)) return;
-    this._domains.add(domain);
-    this._category.appendChild(new CookieTreeElement(this._viewArea, domain));
+    if (domain === undefined) return;
+    const element = this._elements.get(domain) ?? new CookieTreeElement(this._viewArea, domain);
+    this._elements.set(domain, element);
+    if (!element.parent) this._category.appendChild(element);
   }
 }
 

@@ -30,8 +30,6 @@ class CookieNode extends DataGridNode {
 export class CookiesTable extends View {
   private readonly _dataGrid: DataGrid;
   private _folders: CookieFolder[] = [];
-  /** Selected at the next rebuild, when the selected cookie has been deleted. */
-  private _nextSelectedCookie: Cookie | undefined;
 
   constructor(
     isExpandable: boolean,
@@ -68,6 +66,11 @@ export class CookiesTable extends View {
     return cookieOf(this._dataGrid.selectedNode);
   }
 
+  /** As the Delete key does. */
+  deleteSelected(): void {
+    if (this._dataGrid.selectedNode) this._onDeleteCookie(this._dataGrid.selectedNode);
+  }
+
   /** Deletes all cookies, or those of one domain, from the store. The caller asks for the new list. */
   clear(domain?: string): void {
     for (const { cookies = [] } of this._folders) {
@@ -78,8 +81,7 @@ export class CookiesTable extends View {
   }
 
   private _rebuildTable(): void {
-    const selected = this._nextSelectedCookie ?? this.selectedCookie;
-    this._nextSelectedCookie = undefined;
+    const selected = this.selectedCookie;
     const { rootNode } = this._dataGrid;
     rootNode.removeChildren();
     for (const { folderName, cookies = [] } of this._folders) {
@@ -103,12 +105,12 @@ export class CookiesTable extends View {
     cookies.sort((a, b) => sign * compare(a, b));
   }
 
+  /** The neighbour is chosen at once: the next deletion may come before the new list. */
   private _onDeleteCookie(node: DataGridNode): void {
     const cookie = cookieOf(node);
     if (!cookie) return;
-    const neighbour = node.traverseNextNode(true) ?? node.traversePreviousNode(true);
-    this._nextSelectedCookie = cookieOf(neighbour);
     cookie.remove();
+    if (node.selected) this._dataGrid.changeNodeAfterDeletion();
     this._refreshCallback?.();
   }
 
