@@ -1,4 +1,5 @@
 import './indexed-db-views.css';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -67,16 +68,15 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     return [this._gridContainer];
   }
 
-  /** Begins again with the first page. */
+  /** The page that is shown stays until it has been read again. */
   update(objectStore: ObjectStore, index?: Index): void {
     this._objectStore = objectStore;
     this._index = index;
-    this.clear();
     this._grid?.detach();
     this._grid = createEntriesGrid(objectStore, index);
+    this._appendRows(this._grid);
     this._grid.show(this._gridContainer);
-    this._shown = { startKey: parseKey(this._keyInput.value), skipCount: 0 };
-    this._load(this._shown);
+    this._load(this._position(0));
   }
 
   /** Releases the page that is shown, and one that may be on its way. */
@@ -126,29 +126,37 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
       if (page) this._showPage(page, position);
       else this._wanted = this._shown;
     };
-    this._model.loadData(
-      request,
-      this._loading.callback(arrived, page => releaseEntries(page?.entries ?? [])),
-    );
+    const answered = this._loading.callback(arrived, page => releaseEntries(page?.entries ?? []));
+    this._model.loadData(request, answered);
+    // A page may never come, and one that comes late is still welcome.
+    setTimeout(answered, longestWait);
   }
 
   private _showPage({ entries, hasMore }: EntryPage, position: Position): void {
+    const { startKey, skipCount } = position;
+    if (!entries.length && skipCount) {
+      // Behind the last entry: two quick clicks lead there, and so do deletions by the page.
+      this._load({ startKey, skipCount: skipCount - pageSize });
+      return;
+    }
     this.clear();
-    if (position.skipCount !== this._shown.skipCount) this._gridContainer.scrollTop = 0;
+    if (skipCount !== this._shown.skipCount) this._gridContainer.scrollTop = 0;
     this._entries = entries;
     this._shown = position;
-    entries.forEach((entry, offset) => {
-      this._grid?.rootNode.appendChild(new IDBDataGridNode(position.skipCount + offset, entry));
-    });
-    this._backButton.setEnabled(position.skipCount > 0);
+    if (this._grid) this._appendRows(this._grid);
+    this._backButton.setEnabled(skipCount > 0);
     this._forwardButton.setEnabled(hasMore);
+  }
+
+  private _appendRows(grid: DataGrid): void {
+    this._entries.forEach((entry, offset) => {
+      grid.rootNode.appendChild(new IDBDataGridNode(this._shown.skipCount + offset, entry));
+    });
   }
 
   /** Whether it has worked shows in the page that is read afterwards. */
   private _clearObjectStore(): void {
-    this._clearButton.setEnabled(false);
     this._model.clearObjectStore(this._databaseId, this._objectStore.name, () => {
-      this._clearButton.setEnabled(true);
       this._load(this._position(0));
       this.dispatchEventToListeners('ObjectStoreCleared');
     });

@@ -150,13 +150,14 @@ class IDBIndexTreeElement extends BaseStorageTreeElement implements NamedElement
   }
 }
 
-/** Leaves one row for each name, and the parent open. Rows that are there already stay, with their views. */
+/** Leaves one row for each name. Rows that are there already stay, with their views; the first ones open the parent. */
 function updateChildren<Structure>(
   parent: TreeElement & { children: NamedElement<Structure>[] },
   structures: Map<string, Structure>,
   create: (structure: Structure) => NamedElement<Structure>,
 ): void {
   const children: NamedElement<Structure>[] = parent.children;
+  const wasEmpty = !children.length;
   const former = new Map(children.map(child => [child.titleText, child]));
   for (const [name, structure] of structures) {
     const child = former.get(name) ?? create(structure);
@@ -167,5 +168,5 @@ function updateChildren<Structure>(
     child.clear();
     parent.removeChild(child);
   }
-  if (children.length) parent.expand();
+  if (wasEmpty && children.length) parent.expand();
 }

@@ -2,7 +2,10 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { origin, TestPanel } from '../testing.ts';
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 const database = ['IndexedDB', `d - ${origin}`];
 const index = { name: 'i', keyPath: { type: 'array', array: ['x', 'y'] }, unique: true };
@@ -41,6 +44,25 @@ test('a refresh adds and removes databases, whole numbers first, and releases wh
   shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['x', '10', '02', '2', 'x'] });
   expect(shown.namesBelow('IndexedDB').map(name => name.split(' ')[0])).toEqual(['2', '10', 'x', '02']);
   expect([shown.released(), shown.viewText]).toEqual([['first'], 'IndexedDB']);
+});
+
+test('a refresh shows new versions and stores of a listed database, and keeps the page that is shown', async () => {
+  const shown = showStore();
+  shown.button('Show next page.').click();
+  shown.backend.answer('IndexedDB.requestData', pageOf('second'));
+  shown.row(...database).collapse();
+  openMenu(shown.row(...database).listItemElement!).choose('Refresh IndexedDB');
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.backend.answer('IndexedDB.requestDatabase', {
+    databaseWithObjectStores: { version: '8', objectStores: [...objectStores, { name: 'new' }] },
+  });
+  expect([shown.row(...database).tooltip, shown.namesBelow(...database)]).toEqual([
+    'Version: 8',
+    ['s', 'new'],
+  ]);
+  expect([shown.row(...database).expanded, shown.row(...database, 's').selected]).toEqual([false, true]);
+  expect(await shown.gridRows()).toEqual(['50|"second"|Object']);
+  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }]);
 });
 
 test('names that come for an origin that has gone are dropped', () => {
@@ -82,13 +104,32 @@ test('a page that was overtaken is released, and does not replace the newer one'
   expect([await shown.gridRows(), shown.released()]).toEqual([['100|"third"|Object'], ['first', 'second']]);
 });
 
+test('quick clicks that lead behind the last entry end at the last page', async () => {
+  const shown = showStore();
+  shown.button('Show next page.').click();
+  shown.button('Show next page.').click();
+  shown.backend.answer('IndexedDB.requestData', pageOf('last'));
+  shown.backend.answer('IndexedDB.requestData', { objectStoreDataEntries: [], hasMore: false });
+  shown.backend.answer('IndexedDB.requestData', pageOf('last'));
+  expect(await shown.gridRows()).toEqual(['50|"last"|Object']);
+});
+
+test('a page that never comes leaves all buttons in use, and paging goes on from the one that is shown', () => {
+  vi.useFakeTimers();
+  const shown = showStore();
+  shown.button('Show next page.').click();
+  vi.runAllTimers();
+  expect(shown.button('Refresh').disabled).toBe(false);
+  shown.button('Show next page.').click();
+  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }, { skipCount: 50 }]);
+});
+
 test('after a failed load the page stays, and paging goes on from it', async () => {
-  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   const shown = showStore();
   shown.button('Show next page.').click();
   expect(shown.button('Refresh').disabled).toBe(true);
   shown.backend.answer('IndexedDB.requestData', 'Busy');
-  expect(logged).toHaveBeenCalledWith('IndexedDBAgent error: Busy');
+  expect(shown.errorMessages).toEqual(['Busy']);
   expect([await shown.gridRows(), shown.button('Refresh').disabled]).toEqual([['0|"first"|Object'], false]);
   shown.button('Show next page.').click();
   expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50, indexName: '' }]);

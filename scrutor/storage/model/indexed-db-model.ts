@@ -87,6 +87,7 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
     for (const origin of resourceTreeModel.securityOrigins) this._addOrigin(origin);
   }
 
+  /** Of the databases that are still there, the structure is read again. */
   refreshDatabaseNames(): void {
     for (const origin of this._databaseNamesBySecurityOrigin.keys()) this._loadDatabaseNames(origin);
   }
@@ -111,7 +112,7 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
     const { securityOrigin, name } = databaseId;
     const answer = (error: string | null, payloads: unknown, hasMore: unknown) => {
       if (error || !Array.isArray(payloads)) {
-        logFailure(error);
+        Velsor.showErrorMessage(error ?? incompleteReply);
         callback();
       } else if (this._databaseNamesBySecurityOrigin.has(securityOrigin)) {
         callback({ entries: payloads.filter(isRecord).map(entryOf), hasMore: hasMore === true });
@@ -156,8 +157,11 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
     this._databaseNamesBySecurityOrigin.set(origin, now);
     for (const name of before)
       if (!now.has(name)) this.dispatchEventToListeners('DatabaseRemoved', new DatabaseId(origin, name));
-    for (const name of now)
-      if (!before.has(name)) this.dispatchEventToListeners('DatabaseAdded', new DatabaseId(origin, name));
+    for (const name of now) {
+      const databaseId = new DatabaseId(origin, name);
+      if (before.has(name)) this.refreshDatabase(databaseId);
+      else this.dispatchEventToListeners('DatabaseAdded', databaseId);
+    }
   }
 }
 
