@@ -47,7 +47,8 @@ export interface ScrutorFrontendHostAPI {
   /** Begins a file; `append` and `close` go on with it. Answers come through `ScrutorFrontendAPI`. */
   save(url: string, content: string, forceSaveAs: boolean): void;
   append(url: string, content: string): void;
-  close(url: string): void;
+  /** Ends the file. The extension is for a page without a name, if the host chooses names by addresses. */
+  close(url: string, extension?: string): void;
   /** Ends a file as if it had never been begun. Absent in a host that has written to it already. */
   discard?(url: string): void;
   /** Absent in a host that draws no menus: the page then draws them. */
@@ -133,10 +134,10 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     runInSlices(download.handOver(), () => postTask(() => ScrutorFrontendAPI.appendedToURL(url)));
   }
 
-  close(url: string): void {
+  close(url: string, extension?: string): void {
     const download = this._downloads.get(url);
     this._downloads.delete(url);
-    download?.save(fileName(url));
+    download?.save(fileName(url, extension));
   }
 
   discard(url: string): void {
@@ -172,9 +173,10 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
 }
 
 /** The last part of the path. A query would spoil the extension; a page without a name is saved under its host. */
-export function fileName(url: string): string {
+export function fileName(url: string, extension = 'html'): string {
   const address = asParsedURL(url);
-  return address ? address.lastPathComponent || `${address.host}.html` : url.slice(url.lastIndexOf('/') + 1);
+  if (!address) return url.slice(url.lastIndexOf('/') + 1);
+  return address.lastPathComponent || `${address.host}.${extension}`;
 }
 
 /** A browser that embeds the front-end provides its own host before the page's scripts run. */

@@ -16,3 +16,19 @@ export function hasTextContent(body: Body): boolean {
 export function essenceOf(mimeType = ''): string {
   return mimeType.split(';', 1)[0].trim().toLowerCase();
 }
+
+const fileExtensions = new Map([
+  ['ecmascript', 'js'],
+  ['javascript', 'js'],
+  ['octet-stream', 'bin'],
+  ['plain', 'txt'],
+  ['svg+xml', 'svg'],
+  ['x-javascript', 'js'],
+  ['xhtml+xml', 'xhtml'],
+]);
+
+/** By which programs know a file of this type, without the dot: most types end in it. None without a type. */
+export function fileExtensionFor(mimeType: string | undefined): string | undefined {
+  const [, subtype = ''] = essenceOf(mimeType).split('/');
+  return fileExtensions.get(subtype) ?? /[a-z\d]+$/.exec(subtype)?.[0];
+}

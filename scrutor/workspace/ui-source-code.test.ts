@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
@@ -119,6 +119,20 @@ describe('commits', () => {
       [url, 'two', true],
       [url, 'three', false],
     ]);
+  });
+
+  test('are saved under a name that fits the type of an address without one', () => {
+    const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+    const root = 'http://api.test/';
+    const resourceForURL = (url: string) => (url === root ? { mimeType: 'application/json' } : undefined);
+    Object.assign(Velsor, { resourceTreeModel: { resourceForURL } });
+    onTestFinished(() => {
+      Object.assign(Velsor, { resourceTreeModel: undefined });
+    });
+    const file = addFile(root);
+    file.setWorkingCopy('{}');
+    file.saveToFileSystem(false);
+    expect(click.mock.contexts).toMatchObject([{ download: 'api.test.json' }]);
   });
 
   test('without content no file is saved, and the user is told', () => {

@@ -5,7 +5,9 @@ import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../foundation/velsor-object.ts';
 import type { ContentCallback, ContentProvider, SearchCallback } from '../network/content-provider.ts';
+import { resourceForURL } from '../network/page/url-display.ts';
 import { ResourceType } from '../network/resource-type.ts';
+import { fileExtensionFor } from '../network/text-content.ts';
 import type { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { FileText, type FormattingChange, identity } from './file-text.ts';
 import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
@@ -422,7 +424,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._isSavedWithFileManager = true;
       this.dispatchEventToListeners('SavedStateUpdated');
     });
-    Velsor.fileManager.close(this._url);
+    Velsor.fileManager.close(this._url, fileExtensionFor(resourceForURL(this._url)?.mimeType));
   }
 
   private _restoreRevisionHistory(): void {

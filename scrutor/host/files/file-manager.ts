@@ -40,19 +40,20 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
     this._saveCallbacks.set(url, callback);
   }
 
-  /** A whole file, as a download: hosts write nothing but text. */
-  saveBytes(url: string, bytes: Uint8Array<ArrayBuffer>): void {
+  /** A whole file, as a download: hosts write nothing but text. The extension is as for `close`. */
+  saveBytes(url: string, bytes: Uint8Array<ArrayBuffer>, extension?: string): void {
     const download = new Download();
     download.appendBytes(bytes);
-    download.save(fileName(url));
+    download.save(fileName(url, extension));
   }
 
   append(url: string, content: string): void {
     ScrutorFrontendHost.append(url, content);
   }
 
-  close(url: string): void {
-    ScrutorFrontendHost.close(url);
+  /** The extension is for an address that names no file, such as a site's root. */
+  close(url: string, extension?: string): void {
+    ScrutorFrontendHost.close(url, extension);
   }
 
   /** Forgets a file that has been begun. A host that cannot do so keeps what it has written by now. */

@@ -109,7 +109,7 @@ test('a resource that has gone while its menu was open is opened in a tab instea
 test('content is saved under its address; content that cannot be had makes no file', () => {
   menuFor(provider('http://a.test/a.js', resourceTypes.Script, 'let a')).choose('Save As...');
   expect(save).toHaveBeenCalledExactlyOnceWith('http://a.test/a.js', 'let a', true);
-  expect(close).toHaveBeenCalledExactlyOnceWith('http://a.test/a.js');
+  expect(close).toHaveBeenCalledExactlyOnceWith('http://a.test/a.js', undefined);
 
   menuFor(provider('http://a.test/b.js', resourceTypes.Script, null)).choose('Save');
   expect(save).toHaveBeenCalledOnce();
@@ -126,4 +126,18 @@ test('content that came as base64 is saved as its bytes', async () => {
   const file = createObjectURL.mock.calls[0][0] as Blob;
   expect([...new Uint8Array(await file.arrayBuffer())]).toEqual([0x63, 0x61, 0x66, 0xe9]);
   expect(click.mock.contexts).toMatchObject([{ download: 'a.html' }]);
+});
+
+test.for([
+  ['application/problem+json; charset=utf-8', 'api.test.json'],
+  ['text/plain', 'api.test.txt'],
+  ['image/svg+xml', 'api.test.svg'],
+  [undefined, 'api.test.html'],
+] as const)('an answer of type %s from an address without a name is saved as %s', ([mimeType, name]) => {
+  Velsor.fileManager = new FileManager();
+  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+  const answer = { ...provider('http://api.test/?page=2', resourceTypes.Document, 'AAAA'), mimeType };
+  for (const contentEncoded of [false, true])
+    menuFor({ ...answer, content: 'AAAA', contentEncoded }).choose('Save');
+  expect(click.mock.contexts).toMatchObject([{ download: name }, { download: name }]);
 });

@@ -10,6 +10,7 @@ import { type Body, encodedBytes } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { Resource } from '../../network/page/resource.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
+import { fileExtensionFor } from '../../network/text-content.ts';
 import type { ContextMenu, ContextMenuProvider } from '../menu/context-menu.ts';
 
 declare module '../../foundation/velsor.ts' {
@@ -154,12 +155,13 @@ function save(target: Savable, forceSaveAs: boolean): void {
       Velsor.showErrorMessage(UIString('Could not save %s: its content is not available.', url));
       return;
     }
+    const extension = fileExtensionFor(target.mimeType);
     const bytes = encodedBytes(target);
     if (bytes) {
-      Velsor.fileManager.saveBytes(url, bytes);
+      Velsor.fileManager.saveBytes(url, bytes, extension);
       return;
     }
     Velsor.fileManager.save(url, content, forceSaveAs);
-    Velsor.fileManager.close(url);
+    Velsor.fileManager.close(url, extension);
   });
 }
