@@ -8,8 +8,12 @@ const row = (page: Page, name: string) => page.locator('.network-item', { hasTex
 const logsPanel = (page: Page) => page.locator('.panel.logs.visible');
 
 /** Loads the window anew, with the requests for a panel's piece in the test's hands. */
-async function reloadWith(page: Page, serve: (route: Route) => Promise<void>, panel = 'logs'): Promise<void> {
-  await page.route(`**/${panel}-panel-*.js`, serve);
+async function reloadWith(
+  page: Page,
+  serve: (route: Route) => Promise<void>,
+  piece = 'logs-panel',
+): Promise<void> {
+  await page.route(`**/${piece}-*.js`, serve);
   await page.reload();
 }
 
@@ -35,7 +39,7 @@ describe('a panel that comes after the traffic', () => {
     const page = await open('scrutor.html?page=2');
     let release = () => {};
     const released = new Promise<void>(resolve => (release = resolve));
-    await reloadWith(page, route => released.then(() => route.continue()), 'sources');
+    await reloadWith(page, route => released.then(() => route.continue()), 'sources-panel');
     await row(page, 'shop.test').first().waitFor();
     await page.keyboard.press('Control+P');
     await page.keyboard.type('cart');
@@ -75,12 +79,43 @@ describe('a panel that comes after the traffic', () => {
   });
 });
 
-test('the first load holds neither the editor nor the panels that come later', () => {
+test('the details of a request that is opened before their code has come appear with it, or say that they cannot', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  const nameOf = (name: string) => row(page, name).locator('.name-column');
+  let isServed = false;
+  let release = () => {};
+  let released: Promise<void>;
+  const hold = () => (released = new Promise(resolve => (release = resolve)));
+  hold();
+  const serve = (route: Route) => released.then(() => (isServed ? route.continue() : route.abort()));
+  await reloadWith(page, serve, 'network-item-view');
+  await page.locator('.panel.network.visible').waitFor();
+  await phone.show({ url: 'http://h/first', contentType: 'text/plain', body: 'one' });
+  await phone.show({ url: 'http://h/second', contentType: 'text/plain', body: 'two' });
+  await nameOf('first').click();
+  release();
+  await page.getByText('The details could not be loaded.').waitFor();
+
+  isServed = true;
+  hold();
+  await nameOf('second').click();
+  await nameOf('first').click();
+  await nameOf('second').click();
+  release();
+  await page.locator('.network-item-view').getByText('two').waitFor();
+  expect(await page.locator('.network-item-view').count()).toBe(1);
+});
+
+test('the first load holds neither the editor, nor the details, nor the panels that come later', () => {
   const dist = new URL('../dist/', import.meta.url);
   const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
   const scripts = readdirSync(new URL('assets/', dist)).filter(name => name.endsWith('.js'));
   for (const text of [
     'cm-content',
+    'Query String Parameters',
     'Not Paused',
     'No matches found.',
     'records shown',

@@ -12,6 +12,7 @@ test('settings open by key, last over a reload, and leave everything else as it 
   await page.keyboard.press('Control+F');
   await page.keyboard.type('users');
   await page.keyboard.press('F1');
+  await page.getByLabel('Disable cache').waitFor();
   await page.keyboard.press('Tab');
   await page.keyboard.press('Space');
   expect((await phone.command('Network.setCacheDisabled')).params).toEqual({ cacheDisabled: true });

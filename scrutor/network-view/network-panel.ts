@@ -3,6 +3,7 @@ import { createChild, createElementWithClass, enableStyleClass } from '../founda
 import { consume } from '../foundation/page/events.ts';
 import { keyCodeOf } from '../foundation/page/keys.ts';
 import { isAncestor } from '../foundation/page/nodes.ts';
+import { Piece } from '../foundation/piece.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -18,8 +19,10 @@ import { restoreFocusFromElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import type { ContextMenu, ContextMenuProvider } from '../ui/menu/context-menu.ts';
+import { EmptyView } from '../ui/view/empty-view.ts';
+import type { View } from '../ui/view/view.ts';
 import { UISourceCode } from '../workspace/ui-source-code.ts';
-import { NetworkItemView } from './detail/network-item-view.ts';
+import type { NetworkItemView } from './detail/network-item-view.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns.ts';
 import { NetworkLogView } from './list/network-log-view.ts';
 import { isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
@@ -29,6 +32,9 @@ declare module '../shell/scrutor-view.ts' {
     network: NetworkPanel;
   }
 }
+
+/** The list is there before anybody can ask for the details of a row. */
+export const detailsPiece = new Piece(() => import('./detail/network-item-view.ts'));
 
 /** Width of the list beside the details of a request, until the user drags it. In pixels. */
 const briefListWidth = 300;
@@ -43,6 +49,10 @@ const leastDetailsWidth = 300;
 export class NetworkPanel extends Panel implements ContextMenuProvider {
   /** The details that were shown last. They stay behind the list until others come. */
   visibleView?: NetworkItemView;
+  /** Whose details were asked for last. */
+  private _requestInDetails?: NetworkRequest;
+  /** The details, or why there are none. */
+  private _viewInDetails?: View;
   private _isViewingRequest = false;
   private readonly _searchableView = new SearchableView(this);
   private readonly _networkLogView: NetworkLogView;
@@ -136,8 +146,23 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   private _showRequest(request: NetworkRequest): void {
     this._toggleViewingRequestMode();
     this._closeVisibleRequest();
-    this.visibleView = new NetworkItemView(request);
-    this.visibleView.show(this._viewsContainer);
+    this._requestInDetails = request;
+    const put = (view: View) => {
+      this._viewInDetails?.detach();
+      this._viewInDetails = view;
+      view.show(this._viewsContainer);
+    };
+    detailsPiece.use(
+      ({ NetworkItemView }) => {
+        if (this._requestInDetails !== request) return;
+        this.visibleView = new NetworkItemView(request);
+        put(this.visibleView);
+      },
+      () => {
+        if (this._requestInDetails === request)
+          put(new EmptyView(UIString('The details could not be loaded.')));
+      },
+    );
   }
 
   private _toggleViewingRequestMode(): void {
@@ -157,7 +182,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   private _closeVisibleRequest(): void {
     this._searchInList();
-    this.visibleView?.detach();
+    this._viewInDetails?.detach();
+    this._viewInDetails = undefined;
+    this._requestInDetails = undefined;
     this.visibleView = undefined;
   }
 

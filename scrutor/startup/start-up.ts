@@ -25,6 +25,7 @@ import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-fron
 import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
+import { detailsPiece } from '../network-view/network-panel.ts';
 import { CPUProfilerModel } from '../profiles/model/cpu-profiler-model.ts';
 import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
@@ -37,7 +38,7 @@ import { InspectElementModeController } from '../shell/inspect-element-mode-cont
 import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
-import { workspaceTabPiece } from '../shell/settings/settings-screen.ts';
+import { settingsPieces } from '../shell/settings/settings-screen.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { setToolbarColors } from '../shell/toolbar-colors.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
@@ -239,7 +240,13 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
   scrutorView.afterSelectedPanel(() => {
     Velsor.overridesSupport.revealOverridesTabIfNeeded();
     const panelPieces = descriptors.map(descriptor => descriptor.piece);
-    fetchInBackground([codeViewPiece, ...panelPieces, ...Object.values(drawerPieces), workspaceTabPiece]);
+    fetchInBackground([
+      detailsPiece,
+      ...settingsPieces,
+      codeViewPiece,
+      ...panelPieces,
+      ...Object.values(drawerPieces),
+    ]);
   });
 }
 

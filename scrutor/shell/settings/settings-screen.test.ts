@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -8,12 +8,17 @@ import { View } from '../../ui/view/view.ts';
 import type { ScrutorView } from '../scrutor-view.ts';
 import { ShortcutsScreen } from '../shortcuts-screen.ts';
 import { SettingsController } from './settings-controller.ts';
+import { settingsPieces } from './settings-screen.ts';
 
 installFocusTracking();
 
 const lastTab = settings.createSetting('lastSelectedSettingsTab', '');
 let controller: SettingsController;
 let panelField: HTMLInputElement;
+
+beforeAll(() =>
+  Promise.all(settingsPieces.map(piece => new Promise<unknown>(arrived => piece.use(arrived)))),
+);
 
 beforeEach(() => {
   document.body.replaceChildren();

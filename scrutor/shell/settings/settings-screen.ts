@@ -7,12 +7,15 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
-import { View } from '../../ui/view/view.ts';
-import { ExperimentsSettingsTab } from './experiments-settings-tab.ts';
-import { GenericSettingsTab } from './generic-settings-tab.ts';
+import { View, type ViewFactory } from '../../ui/view/view.ts';
 import { integerValidator, regexValidator } from './validators.ts';
 
-export const workspaceTabPiece = new Piece(() => import('./workspace/workspace-settings-tab.ts'));
+const generalTab = new Piece(() => import('./generic-settings-tab.ts'));
+const workspaceTab = new Piece(() => import('./workspace/workspace-settings-tab.ts'));
+const experimentsTab = new Piece(() => import('./experiments-settings-tab.ts'));
+
+/** The tabs that are fetched ahead. */
+export const settingsPieces = [generalTab, workspaceTab];
 
 /** The user's preferences. Its pages are built once; the one shown last is remembered over reloads. */
 export class SettingsScreen extends HelpScreen {
@@ -38,18 +41,27 @@ export class SettingsScreen extends HelpScreen {
     this.element.id = 'settings-screen';
     const { General, Workspace, Experiments, Shortcuts } = SettingsScreen.Tabs;
     this._tabbedPane.verticalTabLayout = true;
-    this._tabbedPane.appendTab(General, UIString('General'), new GenericSettingsTab());
-    this._tabbedPane.appendTab(Workspace, UIString('Workspace'), new View());
-    this._tabbedPane.setTabViewFactory(Workspace, (arrived, failed) =>
-      workspaceTabPiece.use(({ WorkspaceSettingsTab }) => arrived(new WorkspaceSettingsTab()), failed),
+    this._appendTab(General, UIString('General'), (arrived, failed) =>
+      generalTab.use(({ GenericSettingsTab }) => arrived(new GenericSettingsTab()), failed),
+    );
+    this._appendTab(Workspace, UIString('Workspace'), (arrived, failed) =>
+      workspaceTab.use(({ WorkspaceSettingsTab }) => arrived(new WorkspaceSettingsTab()), failed),
     );
     // Elsewhere the choices would have no effect.
-    if (experimentsSettings.experimentsEnabled())
-      this._tabbedPane.appendTab(Experiments, UIString('Experiments'), new ExperimentsSettingsTab());
+    if (experimentsSettings.experimentsEnabled()) {
+      this._appendTab(Experiments, UIString('Experiments'), (arrived, failed) =>
+        experimentsTab.use(({ ExperimentsSettingsTab }) => arrived(new ExperimentsSettingsTab()), failed),
+      );
+    }
     const shortcuts = Velsor.shortcutsScreen.createShortcutsTabView();
     this._tabbedPane.appendTab(Shortcuts, UIString('Shortcuts'), shortcuts);
     this.selectTab(this._lastSelectedTabSetting.get());
     this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
+  }
+
+  private _appendTab(id: string, title: string, factory: ViewFactory): void {
+    this._tabbedPane.appendTab(id, title, new View());
+    this._tabbedPane.setTabViewFactory(id, factory);
   }
 
   /** An id that no tab has changes nothing. */
