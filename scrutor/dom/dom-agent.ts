@@ -72,6 +72,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   private readonly _touchEmulation = new TouchEmulation();
   private _highlighter: DOMNodeHighlighter = new DefaultDOMNodeHighlighter();
   private _hideHighlightTimer: number | undefined;
+  private _isHighlighting = false;
 
   constructor() {
     super();
@@ -159,11 +160,17 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   /** Takes the node by its id, or as an object of the runtime. With neither the highlight goes. */
   highlightDOMNode(nodeId?: number, mode?: HighlightMode | '', objectId?: string): void {
     clearTimeout(this._hideHighlightTimer);
+    this._isHighlighting = Boolean(nodeId || objectId);
     this._highlighter.highlightDOMNode(nodeId ?? 0, buildHighlightConfig(mode || 'all'), objectId);
   }
 
   hideDOMNodeHighlight(): void {
     this.highlightDOMNode(0);
+  }
+
+  /** For the end of what the user was pointing at: the pointer may never leave it. */
+  endHighlight(): void {
+    if (this._isHighlighting) this.hideDOMNodeHighlight();
   }
 
   highlightDOMNodeForTwoSeconds(nodeId: number): void {
@@ -183,8 +190,9 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     );
   }
 
-  /** Without one the backend draws the highlights again. */
+  /** Without one the backend draws the highlights again. Who stops drawing takes its highlight away. */
   setHighlighter(highlighter?: DOMNodeHighlighter | null): void {
+    this.endHighlight();
     this._highlighter = highlighter ?? new DefaultDOMNodeHighlighter();
   }
 

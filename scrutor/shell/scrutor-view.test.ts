@@ -12,6 +12,8 @@ import { ScrutorView } from './scrutor-view.ts';
 
 const lastActivePanel = settings.createSetting('lastActivePanel', '');
 Velsor.dockController = new DockController();
+const endHighlight = vi.fn();
+Object.assign(Velsor, { domAgent: { endHighlight } });
 const mainWindow = new ScrutorView();
 Velsor.scrutorView = mainWindow;
 mainWindow.show(document.body);
@@ -159,4 +161,11 @@ test('the screencast takes a third of the window on any dock side, and is detach
   }
   mainWindow.hideScreencastView();
   expect([screencast.isShowing(), panelsLeft()]).toEqual([false, 0]);
+});
+
+test('what the user was pointing at in a panel is lit no longer than the panel is shown', () => {
+  mainWindow.showPanel('a');
+  endHighlight.mockClear();
+  mainWindow.showPanel('b');
+  expect(endHighlight).toHaveBeenCalledOnce();
 });

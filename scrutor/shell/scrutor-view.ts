@@ -211,6 +211,7 @@ export class ScrutorView extends View {
   private _tabSelected(): void {
     const { selectedTabId: name, visibleView } = this._tabbedPane;
     if (name === undefined) return;
+    Velsor.domAgent.endHighlight();
     this._currentPanel = visibleView instanceof Panel ? visibleView : undefined;
     this._lastActivePanelSetting.set(name);
     this._history.push(name);

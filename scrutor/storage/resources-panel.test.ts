@@ -131,6 +131,10 @@ test('the frame under the pointer is lit in the page', () => {
   }
   expect(shown.asked('DOM.highlightFrame')).toMatchObject([{ frameId: 'main', contentColor: { r: 111 } }]);
   expect(shown.asked('DOM.hideHighlight')).toHaveLength(1);
+
+  shown.row(...main).listItemElement!.dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+  shown.panel.detach();
+  expect(shown.asked('DOM.hideHighlight')).toHaveLength(2);
 });
 
 test('pictures are fetched for the rows in view only', async () => {

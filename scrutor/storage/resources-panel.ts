@@ -77,6 +77,10 @@ export class ResourcesPanel extends Panel {
     this._initialize();
   }
 
+  override willHide(): void {
+    this._frames.pointAt(null);
+  }
+
   /** The panel has no find bar. */
   canSearch(): boolean {
     return false;

@@ -98,6 +98,7 @@ export class TimelinePanel extends Panel {
     this._list,
     this._selection,
   );
+  private readonly _highlight = new QuadHighlight();
   private readonly _axis = new TimeAxis(
     this.element,
     this._list.grid,
@@ -172,6 +173,7 @@ export class TimelinePanel extends Panel {
 
   override willHide(): void {
     this._axis.hidePopover();
+    this._highlight.set(undefined);
   }
 
   private _createStatusBar(): void {
@@ -227,13 +229,12 @@ export class TimelinePanel extends Panel {
     element.addEventListener('keydown', event => this._selection.handleKeyDown(event));
 
     // Not while recording: the outline would be work for the page, and show in the records.
-    const highlight = new QuadHighlight();
     element.addEventListener('mousemove', ({ target }) =>
-      highlight.set(
+      this._highlight.set(
         controls.isRecording ? undefined : this._list.recordNamedBy(target as Node)?.highlightQuad,
       ),
     );
-    element.addEventListener('mouseout', () => highlight.set(undefined));
+    element.addEventListener('mouseout', () => this._highlight.set(undefined));
   }
 
   // Modes

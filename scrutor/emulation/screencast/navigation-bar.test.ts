@@ -10,6 +10,7 @@ const focusPage = vi.fn();
 beforeEach(() => {
   vi.useFakeTimers();
   backend = startModels();
+  Object.assign(Velsor, { workspace: { unsavedSourceCodes: () => [] } });
   focusPage.mockReset();
   bar = new NavigationBar(focusPage).element;
   document.body.append(bar);

@@ -44,6 +44,21 @@ test('each region is tinted once, and follows the scrolling page', async () => {
   expect(mirror.sent('DOM.hideHighlight')).toEqual([]);
 });
 
+test('what is lit when the mirror goes on, off or changes its size does not stay lit', async () => {
+  const mirror = new Mirror(startDevice(), '<p></p>');
+  Velsor.domAgent.setHighlighter();
+  Velsor.domAgent.highlightDOMNodeForTwoSeconds(mirror.page.id('p'));
+  await mirror.casting();
+  expect(mirror.sent('DOM.hideHighlight')).toHaveLength(1);
+
+  await mirror.showFrame(1);
+  Velsor.domAgent.highlightDOMNode(mirror.page.id('p'));
+  mirror.backend.answer('DOM.getBoxModel', { model });
+  expect(title(mirror)).toBe('p60 × 61');
+  mirror.view.doResize();
+  expect(title(mirror)).toBeUndefined();
+});
+
 test('one box is asked for at a time, and only that of the highlighted node is drawn', async () => {
   const mirror = await showMirror();
   for (const selector of ['p', 'b', 'i'])

@@ -43,8 +43,8 @@ export class FramesSection implements StorageSection {
     if (model.mainFrame) this._addFrameTree(model.mainFrame);
 
     const { element } = this._category.treeOutline!;
-    element.addEventListener('mousemove', event => this._pointAt(event.target));
-    element.addEventListener('mouseout', () => this._pointAt(null));
+    element.addEventListener('mousemove', event => this.pointAt(event.target));
+    element.addEventListener('mouseout', () => this.pointAt(null));
   }
 
   showResource(resource: Resource, line?: number, column?: number): void {
@@ -89,7 +89,8 @@ export class FramesSection implements StorageSection {
     this._treeElementForFrameId.get(resource.frameId)?.appendResource(resource);
   }
 
-  private _pointAt(target: EventTarget | null): void {
+  /** Lights the frame in the page whose row holds the target, and no other. */
+  pointAt(target: EventTarget | null): void {
     const row = treeElementOf(enclosingNodeOrSelfWithNodeName(target, 'li'));
     if (row === this._hoveredElement) return;
     this._hoveredElement?.setHovered(false);
