@@ -24,7 +24,7 @@ export class ElementsSearch implements Searchable {
 
   constructor(private readonly _treeOutline: ElementsTreeOutline) {}
 
-  /** The matches have gone with the former document. An open bar searches the new one, and leaves the tree where it is. */
+  /** The matches have gone with the former document. An open bar searches the new one, and does not jump. */
   documentUpdated(document: DOMDocument | undefined): void {
     if (document && this.currentQuery) this.performSearch(this.currentQuery, false);
     else this.searchCanceled();

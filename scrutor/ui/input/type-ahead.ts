@@ -11,7 +11,8 @@ let waitingSince = 0;
 
 /**
  * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
- * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it, and so does an answer that does not come in time.
+ * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it,
+ * and so does an answer that does not come in time.
  */
 export function keepKeysForNextField(): () => void {
   if (!waits.size) {
