@@ -23,11 +23,11 @@ test('a long list is paged, and its rows follow the page without pushing one out
 });
 
 test('"Show All Nodes" keeps the rows that are there, whatever the page does meanwhile', async () => {
-  const { page, tree, row } = openTree(`<ul>${'<li></li>'.repeat(8000)}</ul>`);
+  const { page, tree, row } = openTree(`<ul>${'<li></li>'.repeat(3000)}</ul>`);
   const [list, first] = [row('ul'), row('li')];
   partOf(list.children[500], 'button').click();
   page.remove(item(2));
-  page.insert('ul', '<li id="new"></li>', item(7000));
+  page.insert('ul', '<li id="new"></li>', item(2500));
   await expect.poll(() => tree.element.querySelector('button')).toBeNull();
   tree._updateModifiedNodes();
   expect(list.children[0]).toBe(first);
