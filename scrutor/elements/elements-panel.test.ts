@@ -108,6 +108,8 @@ test('when the page replaces its root element, the new one is selected', () => {
   const { page, panel, select } = openPanel(markup);
   select('#b');
   page.remove('html');
+  panel.treeOutline._updateModifiedNodes();
+  expect(textsOf('.crumb')).toEqual([]);
   page.insert(page.source, '<section><i></i></section>');
   panel.treeOutline._updateModifiedNodes();
   expect(textsOf('.crumb')).toEqual(['section']);

@@ -126,10 +126,7 @@ export class ElementsTreeOutline extends TreeOutline {
     return Boolean(this._rootDOMNode?.isXMLNode());
   }
 
-  /**
-   * Makes all rows anew. What was open stays so; the selection stays too, or goes to what is left above it, or to the
-   * element that has taken the place of the former root.
-   */
+  /** Makes all rows anew. What was open stays so; the selection stays too, or goes to what is left above it. */
   update(): void {
     const selectedPath: DOMNode[] = [];
     for (let row = nodeRow(this.selectedTreeElement); row; row = nodeRow(row.parent))
@@ -140,8 +137,15 @@ export class ElementsTreeOutline extends TreeOutline {
     for (const node of this._omitRootDOMNode ? (root.children() ?? []) : [root]) {
       this.appendChild(this._createRow(node));
     }
-    if (!selectedPath.length || selectedPath.some(node => this._revealAndSelect(node, false))) return;
-    this.selectDOMNode(root.children()?.find(child => child.nodeType() === Node.ELEMENT_NODE));
+    const isStillThere = selectedPath.some(node => this._revealAndSelect(node, false));
+    if (selectedPath.length && !isStillThere) this._setSelectedNode(undefined);
+  }
+
+  /** The page has changed the root's children, and may have replaced the element that held all others. */
+  _updateTopRows(): void {
+    this.update();
+    if (!this._selectEnabled || this._selectedDOMNode) return;
+    this.selectDOMNode(this._rootDOMNode?.children()?.find(child => child.nodeType() === Node.ELEMENT_NODE));
   }
 
   updateOpenCloseTags(node: DOMNode): void {

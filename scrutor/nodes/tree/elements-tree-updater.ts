@@ -58,7 +58,7 @@ export class ElementsTreeUpdater {
 
     const parents = new Set<DOMNode | undefined>();
     for (const { parent } of entries.values()) if (parent) parents.add(parent);
-    if (parents.has(outline.rootDOMNode)) outline.update();
+    if (parents.has(outline.rootDOMNode)) outline._updateTopRows();
     else this._updateRows(entries, parents);
     outline._events.dispatchEventToListeners('ElementsTreeUpdated', [...entries.keys()]);
   }
