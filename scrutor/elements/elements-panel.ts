@@ -133,7 +133,7 @@ export class ElementsPanel extends Panel {
   // The panel in the window
 
   override defaultFocusedElement(): HTMLElement {
-    return this.treeOutline.element;
+    return this.treeOutline.focusElement;
   }
 
   override searchableView(): SearchableView {

@@ -30,9 +30,11 @@ export class ElementsSearch implements Searchable {
     else this.searchCanceled();
   }
 
+  /** Whoever has searched in the middle of "Edit as HTML" goes on with that. */
   selectCurrentMatch(): void {
     const row = this._highlightedRow;
-    if (row?.treeOutline) this._treeOutline.selectDOMNode(row.node, true);
+    if (row?.treeOutline && !this._treeOutline._multilineEditing)
+      this._treeOutline.selectDOMNode(row.node, true);
   }
 
   searchCanceled(): void {

@@ -95,3 +95,16 @@ test('the menu key opens the menu of the selected row, not of what lies in the m
   expect(clicked).toEqual([row, list]);
   list.remove();
 });
+
+test('a right click in an open field leaves the row alone: the menu is that of the browser', () => {
+  const row = createChild(document.body, 'div');
+  const onMenu = vi.fn((event: MouseEvent) => consume(event));
+  row.addEventListener('contextmenu', onMenu, true);
+  row.innerHTML =
+    '<i contenteditable="plaintext-only"><b></b></i><input><textarea></textarea><input type="checkbox"><u></u>';
+  for (const target of row.querySelectorAll('b, input, textarea, u'))
+    target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, button: 2 }));
+  const [checkbox, text] = [...row.children].slice(-2);
+  expect(onMenu.mock.calls.map(([event]) => event.target)).toEqual([checkbox, text]);
+  row.remove();
+});

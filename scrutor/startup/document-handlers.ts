@@ -132,8 +132,15 @@ function handOverSelection({ target }: Event, data: DataTransfer | null): boolea
   return true;
 }
 
-/** A view that has shown a menu of its own has handled the event. */
+/** Not the code view, which has a menu of its own. */
+const fields = 'input:read-write, textarea, [contenteditable="plaintext-only"], .multiline-editor';
+
+/** A view that has shown a menu of its own has handled the event. Fields keep that of the browser, which can paste. */
 function contextMenuEventFired(event: MouseEvent): void {
+  if (event.target instanceof Element && event.target.closest(fields)) {
+    event.stopPropagation();
+    return;
+  }
   const row = rowForMenuKey(event);
   if (row) showMenuOf(row, event);
   if (isHandled(event)) event.preventDefault();

@@ -154,7 +154,11 @@ describe('the User Agent tab', () => {
     const retype = (text: string) => {
       field.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
       expect(field.readOnly).toBe(false);
-      edit(field, text, 'change');
+      field.value = text;
+      // A browser reports the change also when the user has only turned to another window.
+      field.dispatchEvent(new Event('change'));
+      expect(settings.userAgent.get()).not.toBe(text);
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
     };
     box('Spoof').click();
     retype(' Mine/1');

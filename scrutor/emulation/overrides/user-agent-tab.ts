@@ -1,7 +1,9 @@
 import { createChild } from '../../foundation/page/elements.ts';
+import { isEnterKey } from '../../foundation/page/events.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { SettingsTab } from '../../shell/settings/settings-tab.ts';
+import { watchField } from '../../ui/input/field-watch.ts';
 import { OverridesTab } from './overrides-tab.ts';
 import { userAgents } from './presets/user-agents.ts';
 
@@ -49,9 +51,13 @@ export class UserAgentTab extends OverridesTab {
       list.value = other;
       this._userAgentChanged();
     });
-    // After Enter as well: whoever then reloads the page by a key never leaves the field.
-    field.addEventListener('change', () => {
+    const store = () => {
       if (field.value !== userAgent.get()) userAgent.set(field.value);
+    };
+    watchField(field, { left: store, takenAway: () => {} });
+    // Whoever then reloads the page by a key never leaves the field.
+    field.addEventListener('keydown', event => {
+      if (isEnterKey(event)) store();
     });
     return fieldset;
   }

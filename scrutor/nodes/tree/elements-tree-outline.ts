@@ -122,6 +122,12 @@ export class ElementsTreeOutline extends TreeOutline {
     this.update();
   }
 
+  /** What keys are meant for: the editor of "Edit as HTML", if one is open, else the tree. */
+  get focusElement(): HTMLElement {
+    const editor = '.elements-tree-editor :is([contenteditable], textarea)';
+    return this.element.querySelector<HTMLElement>(editor) ?? this.element;
+  }
+
   get isXMLMimeType(): boolean {
     return Boolean(this._rootDOMNode?.isXMLNode());
   }
@@ -260,7 +266,8 @@ export class ElementsTreeOutline extends TreeOutline {
     const row = this.createTreeElementFor(node);
     if (!row) return false;
     row.reveal();
-    if (focus) offerFocus({ focus: () => this.element.focus({ preventScroll: true }) });
+    const target = row.isBeingEdited ? this.focusElement : this.element;
+    if (focus) offerFocus({ focus: () => target.focus({ preventScroll: true }) });
     if (row.selected) this._setSelectedNode(row.node);
     else row.select(true);
     return true;

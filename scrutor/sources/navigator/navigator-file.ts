@@ -6,7 +6,8 @@ import {
   startEditing,
 } from '../../ui/input/editing.ts';
 import { setCurrentFocusElement } from '../../ui/input/focus.ts';
-import { offerFocus } from '../../ui/input/typing.ts';
+import { isUserTyping, offerFocus } from '../../ui/input/typing.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { NavigatorTreeNode } from './navigator-tree-node.ts';
 import { BaseNavigatorTreeElement } from './navigator-tree-outline.ts';
@@ -195,7 +196,9 @@ export class NavigatorSourceTreeElement extends BaseNavigatorTreeElement {
     }
     this.titleText = newName;
     this.uiSourceCode.rename(newName, success => {
-      if (success) this._endRenaming(renaming, true);
+      // Whoever has gone elsewhere before the refusal came keeps the focus, and the file its former name.
+      const isUserHere = isUserActing() || renaming.list.contains(document.activeElement) || !isUserTyping();
+      if (success || !isUserHere) this._endRenaming(renaming, true);
       else if (renaming === this._renaming) this._editName(renaming);
     });
   }

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
@@ -247,6 +248,24 @@ test('renaming goes on until a name is accepted or Esc is pressed, and starts no
   await userEvent.keyboard('t');
   expect(events.at(-1)).toEqual(['ItemSearchStarted', 't']);
   expect(ended).toHaveBeenCalledTimes(3);
+});
+
+test('a name that is refused after the user has gone elsewhere takes no keys from there', async () => {
+  const { project } = await startWorkspaceWithFolder({ 'a.js': '' });
+  const { view } = createView();
+  const elsewhere = createChild(document.body, 'input');
+  const file = project.uiSourceCode('a.js')!;
+  const askProject = vi.spyOn(file, 'rename').mockImplementation(() => {});
+  view.revealUISourceCode(file, true);
+  const ended = vi.fn();
+  view.rename(file, ended);
+  await userEvent.keyboard('taken.js{Enter}');
+  elsewhere.focus();
+  const [[, answer]] = askProject.mock.calls;
+  answer(false);
+  expect([ended.mock.calls, document.activeElement]).toEqual([[[true]], elsewhere]);
+  expect(visibleRows()).toContain(' a.js');
+  elsewhere.remove();
 });
 
 test("a folder's menu acts on the last folder of its row, and offers little outside the disk", async () => {

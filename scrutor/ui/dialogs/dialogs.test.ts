@@ -1,10 +1,11 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { startModels } from '../../network/testing.ts';
 import type { Panel, ShortcutHandler } from '../../shell/panel.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
+import { EditingConfig, startEditing } from '../input/editing.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { ContextMenu } from '../menu/context-menu.ts';
@@ -119,6 +120,19 @@ test('a screen that comes while a menu is open closes by key after it, and the f
   await userEvent.keyboard('{Escape}');
   expect(HelpScreen.isVisible()).toBe(false);
   expect(document.activeElement).toBe(field);
+});
+
+test('a screen that comes by itself leaves an open field as it is, and gives the focus back to it', async () => {
+  const field = createChild(mainWindow.element, 'span');
+  const [onCommit, onCancel] = [vi.fn(), vi.fn()];
+  startEditing(field, new EditingConfig(onCommit, onCancel));
+  await userEvent.keyboard('half');
+  new HelpScreen('Detached').showModal();
+  expect(field.contains(document.activeElement)).toBe(false);
+  await userEvent.keyboard('{Escape}');
+  expect([document.activeElement, onCommit.mock.calls, onCancel.mock.calls]).toEqual([field, [], []]);
+  await userEvent.keyboard('{Enter}');
+  expect(onCommit.mock.calls[0][1]).toBe('half');
 });
 
 test('a notice about the inspected page goes when that reloads', () => {

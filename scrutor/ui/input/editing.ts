@@ -29,6 +29,8 @@ export class EditingConfig<Context = unknown> {
   /** Takes the place of the usual keys. */
   customFinishHandler?: (event: KeyboardEvent) => EditingOutcome | undefined;
   multilineOptions?: MultilineOptions;
+  /** For several lines: whether whoever goes there is done. They may look at anything else meanwhile. */
+  endsAt?: (focused: Element) => boolean;
 
   constructor(
     readonly commitHandler: CommitHandler<Context>,
@@ -62,6 +64,8 @@ export class EditingConfig<Context = unknown> {
 export interface EditingSession {
   commit(): void;
   cancel(): void;
+  /** What the field holds now. */
+  text(): string;
   /** Fits the editor of several lines into an outer width, in px. */
   setWidth(width: number): void;
 }
@@ -116,10 +120,17 @@ class EditingRun<Context> implements EditingSession {
     const options = _config.multilineOptions;
     if (options) this._editor = this._openEditor(options);
     else this._openField();
-    this._oldText = options?.initialValue ?? this._text();
+    this._oldText = options?.initialValue ?? this.text();
 
     const { signal } = this._listeners;
-    watchField(_element, { left: goal => this._left(goal), takenAway: () => this.cancel() }, signal);
+    if (this._editor) {
+      const onFocus = ({ target }: Event) => {
+        if (_config.endsAt?.(target as Element)) this._left();
+      };
+      document.addEventListener('focusin', onFocus, { signal });
+    } else {
+      watchField(_element, { left: goal => this._left(goal), takenAway: () => this.cancel() }, signal);
+    }
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
     if (pasteHandler) {
@@ -131,13 +142,18 @@ class EditingRun<Context> implements EditingSession {
   commit(): void {
     this._close();
     const { commitHandler, context } = this._config;
-    commitHandler(this._element, this._text(), this._oldText, context, this._moveDirection);
+    commitHandler(this._element, this.text(), this._oldText, context, this._moveDirection);
   }
 
   cancel(): void {
     this._setText(this._oldText);
     this._close();
     this._config.cancelHandler(this._element, this._config.context);
+  }
+
+  text(): string {
+    if (this._editor) return this._editor.text();
+    return isTextInput(this._element) ? this._element.value : this._element.textContent;
   }
 
   setWidth(width: number): void {
@@ -213,11 +229,6 @@ class EditingRun<Context> implements EditingSession {
         // The Tab key takes the focus away, which commits.
         if (!(event instanceof KeyboardEvent && event.key === 'Tab')) this.commit();
     }
-  }
-
-  private _text(): string {
-    if (this._editor) return this._editor.text();
-    return isTextInput(this._element) ? this._element.value : this._element.textContent;
   }
 
   private _setText(text: string): void {

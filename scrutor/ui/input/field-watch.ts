@@ -9,12 +9,25 @@ export interface FieldEnd {
   takenAway(): void;
 }
 
+let isCovering = false;
+
+/** For what comes up over the whole window by itself: fields wait below it as they do for another window. */
+export function coverFieldsWith(show: () => void): void {
+  isCovering = true;
+  try {
+    show();
+  } finally {
+    isCovering = false;
+  }
+}
+
 /**
  * Reports each time that the field, or whatever has the focus inside it, loses the keyboard. Another window does not
  * count: the browser gives the focus back to the field when the user returns.
  */
 export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
   const onBlur = ({ relatedTarget }: FocusEvent) => {
+    if (isCovering) return;
     const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
     if (field.contains(document.activeElement) || (goal && field.contains(goal))) return;
     if (goal || isUserActing()) {

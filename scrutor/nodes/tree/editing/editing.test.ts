@@ -213,6 +213,57 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   expect([tree.selectedDOMNode()?.nodeName(), document.activeElement]).toEqual(['H1', tree.element]);
 });
 
+test('markup whose element has gone is offered where an edit begins from the same, until Esc', async () => {
+  const { backend, page, tree, select } = openTree('<p></p><hr>');
+  const open = (tag: string, outerHTML: string) => {
+    select(tag).editor.editAsHTML();
+    backend.answer('DOM.getOuterHTML', { outerHTML });
+    return tree.element.querySelector('textarea')!;
+  };
+  const editor = open('p', '<p></p>');
+  await userEvent.type(editor, 'typed');
+  const { value } = editor;
+  page.remove('p');
+  tree._updateModifiedNodes();
+  // The user may not have noticed yet, and in the tree the next key would be a command.
+  expect([tree.editing(), document.activeElement]).toEqual([false, document.body]);
+  page.insert('body', '<p></p>');
+  tree._updateModifiedNodes();
+
+  expect(open('hr', '<hr>').value).toBe('<hr>');
+  await userEvent.keyboard('{Escape}');
+  expect(open('p', '<p></p>').value).toBe(value);
+  await userEvent.keyboard('{Escape}');
+  expect(open('p', '<p></p>').value).toBe('<p></p>');
+  expect([backend.sent('DOM.setOuterHTML'), backend.sent('DOM.removeNode')]).toEqual([[], []]);
+});
+
+test('Edit as HTML waits while the user searches or looks elsewhere, and ends where work in the panel goes on', async () => {
+  const { backend, tree, select } = openTree('<p></p><hr>');
+  const panel = tree.element.parentElement!;
+  panel.classList.add('panel');
+  const [search, style] = [
+    createChild(createChild(panel, 'div', 'toolbar-search'), 'input'),
+    createChild(panel, 'input'),
+  ];
+  const drawer = createChild(document.body, 'input');
+  onTestFinished(() => drawer.remove());
+  select('p').editor.editAsHTML();
+  backend.answer('DOM.getOuterHTML', { outerHTML: '<p></p>' });
+  const editor = tree.element.querySelector('textarea')!;
+  await userEvent.type(editor, 'typed');
+  for (const field of [search, drawer]) {
+    await userEvent.click(field);
+    expect([document.activeElement, tree.editing()]).toEqual([field, true]);
+  }
+  tree.selectDOMNode(tree.selectedDOMNode(), true);
+  expect(tree.focusElement).toBe(editor);
+  expect(backend.sent('DOM.setOuterHTML')).toEqual([]);
+  await userEvent.click(style);
+  expect([document.activeElement, tree.editing()]).toEqual([style, false]);
+  expect(backend.sent('DOM.setOuterHTML')).toHaveLength(1);
+});
+
 test('after a long editor the selected row is in view again', async () => {
   const { backend, tree, select } = openTree(`<p></p>${'<hr>'.repeat(50)}`);
   const row = select('p');

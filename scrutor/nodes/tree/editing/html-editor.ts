@@ -4,16 +4,22 @@ import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
 import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
-import { isUserTyping, offerFocus } from '../../../ui/input/typing.ts';
+import { isUserTyping } from '../../../ui/input/typing.ts';
+import { isUserActing } from '../../../ui/input/user-input.ts';
 import type { ElementsTreeElement } from '../elements-tree-element.ts';
 import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
 import { markupWithEntities } from '../title/entities.ts';
 
+/**
+ * What was typed and has not reached the page, since that has refused it or the element has gone, by the markup that it
+ * began from. The next edit that begins from the same goes on with it.
+ */
+const unsentMarkup = new Map<string, string>();
+
 /** "Edit as HTML": an editor with the whole markup of a node takes the place of its rows. */
 export class HTMLEditor {
   private _session: EditingSession | undefined;
-  /** What the backend has refused last; the next edit goes on from there. */
-  private _refusedMarkup: string | undefined;
+  private _originalMarkup = '';
 
   constructor(private readonly _row: ElementsTreeElement) {}
 
@@ -21,8 +27,13 @@ export class HTMLEditor {
     return Boolean(this._session);
   }
 
+  /** For a row that goes. The user has not closed the editor, and gets the text back. */
   cancel(): void {
-    this._session?.cancel();
+    const session = this._session;
+    if (!session) return;
+    const text = session.text();
+    if (text !== this._originalMarkup) unsentMarkup.set(this._originalMarkup, text);
+    session.cancel();
   }
 
   /** The editor comes with the markup, unless the user has turned to something else by then. */
@@ -58,33 +69,43 @@ export class HTMLEditor {
     };
     scroller?.addEventListener('mousedown', keepFocus);
 
+    const panel = element.closest('.panel') ?? outline.element;
+    /** The panel's find bar, the drawer and other panels are looked at beside the edit. */
+    const endsAt = (focused: Element) =>
+      focused !== panel &&
+      panel.contains(focused) &&
+      !element.contains(focused) &&
+      !focused.closest('.toolbar-search');
+
     const close = () => {
       this._session = outline._multilineEditing = undefined;
       scroller?.removeEventListener('mousedown', keepFocus);
       item.classList.remove('editing-as-html');
       item.draggable = true;
-      offerFocus({ focus: () => outline.element.focus({ preventScroll: true }) });
+      if (isUserActing() && !endsAt(document.activeElement!)) outline.element.focus({ preventScroll: true });
       // A new title is all that the row holds.
       this._row.updateTitle();
       if (this._row.treeOutline) this._row.reveal();
     };
     const config = new EditingConfig((_element, newText) => {
-      if (newText !== markup) this._replaceNode(outline, newText);
+      if (newText !== markup) this._replaceNode(outline, newText, markup);
       close();
     }, close);
-    const initialValue = this._refusedMarkup ?? markup;
-    this._refusedMarkup = undefined;
+    config.endsAt = endsAt;
+    this._originalMarkup = markup;
+    const initialValue = unsentMarkup.get(markup) ?? markup;
+    unsentMarkup.delete(markup);
     config.setMultilineOptions(initialValue, 'text/html', 'velsor-html', settings.domWordWrap.get(), true);
     this._session = outline._multilineEditing = startEditing(element, config);
     if (outline._visibleWidth) this._session?.setWidth(outline._visibleWidth);
   }
 
-  private _replaceNode(outline: ElementsTreeOutline, markup: string): void {
+  private _replaceNode(outline: ElementsTreeOutline, markup: string, originalMarkup: string): void {
     const edited = this._row.beforeEdit();
     const { node, parentNode, index } = edited;
     node.setOuterHTML(markup, error => {
       if (error) {
-        this._refusedMarkup = markup;
+        unsentMarkup.set(originalMarkup, markup);
         Velsor.showErrorMessage(error);
         return;
       }
