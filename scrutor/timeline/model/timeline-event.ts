@@ -97,6 +97,9 @@ export const RecordType = Object.fromEntries(recordTypes.map(type => [type, type
 /** Whoever holds a checked record may walk it by recursion. */
 const maxRecordDepth = 500;
 
+/** The last moment that a `Date` holds, in ms. Further out, neighbouring times are the same number. */
+const latestTime = 8.64e15;
+
 const noData: RecordData = Object.freeze({});
 
 /** The check at the model's door. It goes level by level, so that no nesting can exhaust the stack. */
@@ -106,8 +109,8 @@ export function isTimelineEvent(value: unknown): value is TimelineEvent {
     if (depth > maxRecordDepth) return false;
     const next: unknown[] = [];
     for (const record of level) {
-      if (!isRecord(record) || typeof record.type !== 'string' || !Number.isFinite(record.startTime))
-        return false;
+      if (!isRecord(record) || typeof record.type !== 'string' || !isTime(record.startTime)) return false;
+      if (Number.isFinite(record.endTime) && !isTime(record.endTime)) return false;
       if (record.children === undefined) continue;
       if (!Array.isArray(record.children)) return false;
       for (const child of record.children) next.push(child);
@@ -115,6 +118,10 @@ export function isTimelineEvent(value: unknown): value is TimelineEvent {
     level = next;
   }
   return true;
+}
+
+function isTime(value: unknown): boolean {
+  return typeof value === 'number' && value >= 0 && value <= latestTime;
 }
 
 /** In ms. An instant record ends where it starts. */

@@ -138,7 +138,7 @@ describe('loading', () => {
     expect([types(), messages]).toEqual([[], [malformed]]);
   });
 
-  test('a cancelled load empties the model and says nothing', async () => {
+  test('a cancelled load drops what it has brought and says nothing', async () => {
     const progress = new ProgressIndicator();
     const added = vi.fn(() => progress.cancel());
     model.addEventListener('RecordAdded', added);
@@ -151,10 +151,10 @@ describe('loading', () => {
     ['NotReadableError', ['File "a.json" is not readable']],
     ['SecurityError', ['An error occurred while reading the file "a.json"']],
     ['AbortError', []],
-  ])('a read that fails with %s empties the model', async (name, expected) => {
+  ])('a read that fails with %s leaves what was held', async (name, expected) => {
     vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(new DOMException('', name));
     await load('["v"]');
-    expect([types(), messages]).toEqual([[], expected]);
+    expect([types(), messages]).toEqual([['Held'], expected]);
   });
 
   test('from an address', async () => {
@@ -163,6 +163,6 @@ describe('loading', () => {
     expect(types()).toEqual(['Paint']);
     URL.revokeObjectURL(url.href);
     await load(url);
-    expect([types(), messages]).toEqual([[], [`An error occurred while reading the file "${url}"`]]);
+    expect([types(), messages]).toEqual([['Paint'], [`An error occurred while reading the file "${url}"`]]);
   });
 });

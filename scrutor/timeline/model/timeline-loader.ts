@@ -33,7 +33,7 @@ export class TimelineModelLoader implements OutputStream {
     }
     if (records.length && !this._hasTakenRecords) {
       this._hasTakenRecords = true;
-      this._model.reset();
+      this._model.reset(true);
     }
     for (const record of records) this._model._addRecord(record);
   }
@@ -92,12 +92,12 @@ export class TimelineModelLoader implements OutputStream {
   }
 }
 
-/** Shows how far a load is, and empties the model when it is cancelled or the file cannot be read. */
+/** Shows how far a load is, and discards what it has brought when it is cancelled or the file cannot be read. */
 export class TimelineModelLoadFromFileDelegate implements OutputStreamDelegate {
   constructor(
-    private readonly _model: TimelineModel,
     private readonly _progress: Progress,
     private readonly _finish: () => void,
+    private readonly _discard: () => void,
   ) {}
 
   onTransferStarted(): void {
@@ -108,7 +108,7 @@ export class TimelineModelLoadFromFileDelegate implements OutputStreamDelegate {
     if (this._progress.isCanceled()) {
       reader.cancel();
       this._finish();
-      this._model.reset();
+      this._discard();
     } else if (reader.fileSize()) {
       this._progress.setTotalWork(reader.fileSize());
       this._progress.setWorked(reader.loadedSize());
@@ -121,7 +121,7 @@ export class TimelineModelLoadFromFileDelegate implements OutputStreamDelegate {
 
   onError(reader: ChunkedReader, error: Error): void {
     this._finish();
-    this._model.reset();
+    this._discard();
     if (error.name !== 'AbortError') Velsor.showErrorMessage(readErrorMessage(error, reader.fileName()));
   }
 }

@@ -51,7 +51,7 @@ describe('recording', () => {
     backend.answer('Timeline.stop', 'No');
     push(backend, record('Late', 5));
     expect(types()).toEqual(['First', 'Last']);
-    expect(events).toEqual(['RecordsCleared', 'RecordingStarted', 'RecordingStopped']);
+    expect(events).toEqual(['RecordingStarted', 'RecordsCleared', 'RecordingStopped']);
   });
 
   test('asks for no stacks when they are switched off', () => {
@@ -60,13 +60,31 @@ describe('recording', () => {
     expect(backend.sent('Timeline.start')[0].params?.maxCallStackDepth).toBe(0);
   });
 
-  test('holds one reference however often it is started; a further start only clears', () => {
+  test('what is held stays until the first new record comes, which may be never', () => {
+    model._addRecord(record('Old', 1));
+    model.startRecording(true);
+    backend.answer('Timeline.start', 'No timeline here');
+    backend.answer('Timeline.stop');
+    startRecording();
+    model.stopRecording();
+    backend.answer('Timeline.stop');
+    fromConsole('started');
+    push(backend, record('Console', 2));
+    fromConsole('stopped');
+    expect([types(), events]).toEqual([
+      ['Old', 'Console'],
+      ['RecordingStarted', 'RecordingStopped', 'RecordingStarted', 'RecordingStopped'],
+    ]);
+  });
+
+  test('holds one reference however often it is started; a further start only begins anew', () => {
     model.startRecording(true);
     model.startRecording(true);
     backend.answer('Timeline.start');
-    push(backend, record('Paint', 1));
+    push(backend, record('Paint', 1), record('Paint', 2));
     model.startRecording(true);
-    expect([types(), model.state]).toEqual([[], 'recording']);
+    push(backend, record('Layout', 3), record('Layout', 4));
+    expect([types(), model.state]).toEqual([['Layout', 'Layout'], 'recording']);
     model.stopRecording();
     model.stopRecording();
     model.startRecording(true);
@@ -80,7 +98,7 @@ describe('recording', () => {
     model.startRecording(true, refused);
     backend.answer('Timeline.start', 'No timeline here');
     expect(refused.mock.calls).toEqual([['No timeline here']]);
-    expect([model.state, events]).toEqual(['idle', ['RecordsCleared']]);
+    expect([model.state, events]).toEqual(['idle', []]);
     startRecording();
     expect(model.state).toBe('recording');
   });
@@ -131,7 +149,7 @@ describe('a recording of the console', () => {
     startRecording();
     fromConsole('started');
     fromConsole('stopped');
-    expect(events).toEqual(['RecordsCleared', 'RecordingStarted']);
+    expect(events).toEqual(['RecordingStarted']);
     model.stopRecording();
     expect(waiting()).toEqual(['Timeline.stop']);
   });
@@ -155,6 +173,9 @@ describe('records', () => {
     push(
       backend,
       { ...paint, startTime: '1' },
+      { ...paint, startTime: -1 },
+      { ...paint, startTime: 8.65e15 },
+      { ...paint, children: [{ ...paint, endTime: 1e300 }] },
       { ...paint, children: {} },
       { ...paint, children: [paint, null] },
     );
@@ -179,9 +200,17 @@ test.each([
   const done = new Promise(resolve => progress.addEventListener('Done', resolve));
   model.loadFromFile(new File([JSON.stringify(['v', record('Saved', 1)])], 'a.json'), progress);
   if (waiting().includes('Timeline.start')) backend.answer('Timeline.start');
-  model.addEventListener('RecordAdded', () => push(backend, record('Live', 2)));
+  const pushLive = () => push(backend, record('Live', 2));
+  model.addEventListener('RecordAdded', pushLive);
   await done;
+  model.removeEventListener('RecordAdded', pushLive);
   push(backend, record('Live', 3));
   backend.answer('Timeline.stop');
-  expect([types(), model.state, waiting()]).toEqual([['Saved'], 'idle', []]);
+  expect([types(), model.state, waiting(), model.isFromFile]).toEqual([['Saved'], 'idle', [], true]);
+
+  // On the file's clock the page's records would be years away.
+  fromConsole('started');
+  expect(types()).toEqual(['Saved']);
+  push(backend, record('Live', 4), record('Live', 5));
+  expect([types(), model.isFromFile]).toEqual([['Live', 'Live'], false]);
 });

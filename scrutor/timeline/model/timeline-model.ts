@@ -52,6 +52,9 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   /** Outlasts "recording" until the stop is answered, unless a file has taken the recording's place. */
   private _collectionEnabled = false;
   private _isLoading = false;
+  private _isFromFile = false;
+  /** A new recording has been asked for: its first record takes the place of those that are held. */
+  private _beginsAnew = false;
 
   constructor() {
     super();
@@ -69,6 +72,11 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
     return this._state;
   }
 
+  /** Whether the records were loaded. Then they know nothing of the page that is inspected now. */
+  get isFromFile(): boolean {
+    return this._isFromFile;
+  }
+
   /** In seconds; -1 without records. */
   minimumRecordTime(): number {
     return this._minimumRecordTime;
@@ -84,12 +92,12 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   }
 
   /**
-   * Clears the records at once and records from the backend's answer on. After an earlier call it only clears;
-   * while the model is stopping or loading it does nothing.
+   * Records from the backend's answer on. The records that are held go when the first new one comes, which may be
+   * never. After an earlier call that is all it asks for; while the model is stopping or loading it does nothing.
    */
   startRecording(includeDomCounters: boolean, onRefused?: (error: string) => void): void {
     if (this._state === 'stopping' || this._isLoading) return;
-    this.reset();
+    this._beginsAnew = true;
     if (this._reference) return;
     const reference = {};
     this._reference = reference;
@@ -99,6 +107,7 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
       if (this._reference !== reference) return;
       if (!error) return this._beginCollecting();
       this._reference = undefined;
+      this._beginsAnew = false;
       this._manager.stop();
       if (this._state === 'starting') this._state = 'idle';
       else this._endCollecting();
@@ -121,7 +130,9 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   }
 
   /** A recording that runs goes on into the empty model. */
-  reset(): void {
+  reset(isForFile = false): void {
+    this._isFromFile = isForFile;
+    this._beginsAnew = false;
     this._records = [];
     this._stringPool.reset();
     this._minimumRecordTime = -1;
@@ -173,15 +184,22 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
       this._isLoading = false;
       progress.done();
     };
-    const reader = createReader(new TimelineModelLoadFromFileDelegate(this, progress, finish));
+    const formerRecords = this._records;
+    const discard = () => {
+      if (this._records !== formerRecords) this.reset();
+    };
+    const reader = createReader(new TimelineModelLoadFromFileDelegate(progress, finish, discard));
     reader.start(new TimelineModelLoader(this, reader, finish));
   }
 
   private _onRecordAdded({ data: record }: VelsorEvent<unknown>): void {
-    if (this._collectionEnabled && !this._isLoading && isTimelineEvent(record)) this._addRecord(record);
+    if (!this._collectionEnabled || this._isLoading || !isTimelineEvent(record)) return;
+    // A file has another clock, and still lies on the disk.
+    if (this._beginsAnew || this._isFromFile) this.reset();
+    this._addRecord(record);
   }
 
-  /** The console's records join those that are held. */
+  /** The console's records join those that are held, unless these are a file's. */
   private _onStarted({ data: fromConsole }: VelsorEvent<boolean>): void {
     if (fromConsole && this._state !== 'stopping') this._beginCollecting();
   }
@@ -200,6 +218,7 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   private _endCollecting(): void {
     this._state = 'idle';
     this._collectionEnabled = false;
+    this._beginsAnew = false;
     this.dispatchEventToListeners('RecordingStopped');
   }
 }
