@@ -206,6 +206,25 @@ test('details show at once, and an answer that comes late does not bring them ba
   expect(detailsTitle()).toBe('DETAILS: Paint');
 });
 
+test('records of a file name and outline no element of the page that is inspected now', async () => {
+  const clip = [0, 0, 9, 0, 9, 9, 0, 9];
+  const paint = record('Paint', 1000, 1001, { data: { clip, rootNode: 7 } });
+  const { panel, backend } = showRecords(paint);
+  const look = () => {
+    backend.commands.length = 0;
+    click('.timeline-tree-item .type');
+    find('.timeline-tree-item .type').dispatchEvent(new MouseEvent('mousemove', { bubbles: true }));
+    return backend.commands.map(({ method }) => method);
+  };
+  const asked = look();
+  expect(asked).toContain('DOM.highlightQuad');
+  expect(asked).toContain('DOM.getDocument');
+  panel.loadFromURL(URL.createObjectURL(new Blob([JSON.stringify(['version', paint])])));
+  await expect.poll(() => find<HTMLButtonElement>(recordButton).disabled).toBe(false);
+  expect(look()).not.toContain('DOM.highlightQuad');
+  expect(backend.sent('DOM.getDocument')).toEqual([]);
+});
+
 test('glue is remembered, and rests among frames', () => {
   const timer = { data: { timerId: 1 } };
   showRecords(record('TimerInstall', 1000, undefined, timer), record('TimerFire', 1100, 1101, timer));

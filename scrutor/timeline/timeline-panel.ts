@@ -229,11 +229,10 @@ export class TimelinePanel extends Panel {
     element.addEventListener('keydown', event => this._selection.handleKeyDown(event));
 
     // Not while recording: the outline would be work for the page, and show in the records.
-    element.addEventListener('mousemove', ({ target }) =>
-      this._highlight.set(
-        controls.isRecording ? undefined : this._list.recordNamedBy(target as Node)?.highlightQuad,
-      ),
-    );
+    element.addEventListener('mousemove', ({ target }) => {
+      const isPossible = !controls.isRecording && !this._model.isFromFile;
+      this._highlight.set(isPossible ? this._list.recordNamedBy(target as Node)?.highlightQuad : undefined);
+    });
     element.addEventListener('mouseout', () => this._highlight.set(undefined));
   }
 
@@ -351,7 +350,7 @@ export class TimelinePanel extends Panel {
 
   /** What the backend adds to them may come when another record has been selected. */
   private _showDetailsOf(record: TimelineRecord): void {
-    record.generatePopupContent(content => {
+    record.generatePopupContent(!this._model.isFromFile, content => {
       if (record === this._list.selectedRecord) this._detailsView.setContent(record.title, content);
     });
   }

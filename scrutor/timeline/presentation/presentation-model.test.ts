@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest';
+import { startDebugger } from '../../debugger/testing.ts';
 import { forAllRecords, type TimelineEvent } from '../model/timeline-event.ts';
 import { TimelineFrame } from '../model/timeline-frame.ts';
 import { record, stackAt, task } from '../testing.ts';
@@ -8,6 +9,7 @@ import type { TimelineRecord } from './timeline-record.ts';
 let model: TimelinePresentationModel;
 
 beforeEach(() => {
+  startDebugger();
   model = new TimelinePresentationModel();
 });
 

@@ -4,6 +4,7 @@ import { TestPage } from '../../dom/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
+import type { ResourceLink } from '../../ui/link/links.ts';
 import { UILocation } from '../../workspace/locations.ts';
 import { forAllRecords, isTimelineEvent, RecordType, type TimelineEvent } from '../model/timeline-event.ts';
 import { FrameStatistics, TimelineFrame } from '../model/timeline-frame.ts';
@@ -42,7 +43,7 @@ const legend = (content: ParentNode) => texts(content, '.timeline-aggregated-inf
 /** Grows with each further call back. */
 function contentsOf(shown: TimelineRecord): DocumentFragment[] {
   const contents: DocumentFragment[] = [];
-  shown.generatePopupContent(content => contents.push(content));
+  shown.generatePopupContent(true, content => contents.push(content));
   return contents;
 }
 
@@ -78,6 +79,21 @@ describe('the details behind a title', () => {
     expect(new Set(calls.map(call => call.detailsText()))).toEqual(new Set(['(app.js:1)', '(app.js:2)']));
     expect(linkify).toHaveBeenCalledTimes(2);
     linkify.mockRestore();
+  });
+
+  test('a link that was made before its script has come follows it from then on', () => {
+    const url = 'http://shop.test/late.js';
+    const [drawn, searched] = [5, 6].map(scriptLine =>
+      show(of('FunctionCall', { scriptName: url, scriptLine })),
+    );
+    const link = () => drawn.detailsNode()!.querySelector<ResourceLink>('a')!;
+    expect([link().uiSourceCode, searched.detailsText()]).toEqual([undefined, '(/late.js:6)']);
+    parseScript(backend, '2', url);
+    expect([link().uiSourceCode?.originURL(), link().tabIndex]).toEqual([url, -1]);
+    expect([drawn.detailsNode()!.textContent, searched.detailsText()]).toEqual([
+      '(late.js:5)',
+      '(late.js:6)',
+    ]);
   });
 
   test('text and link follow a mapping until the reset, and keep their parentheses', () => {

@@ -196,10 +196,13 @@ export class TimelineRecord {
     return shortDetailsText(this._shortDetails);
   }
 
-  /** Calls back at once with what is known, and again when the record's node or picture has come. */
-  generatePopupContent(callback: (content: DocumentFragment) => void): void {
+  /**
+   * Calls back at once with what is known, and again when the record's node or picture has come. The node is looked
+   * for only in the page that was recorded.
+   */
+  generatePopupContent(isOfPage: boolean, callback: (content: DocumentFragment) => void): void {
     this._popup ??= new RecordPopup(this, this._links);
-    this._popup.generateContent(callback);
+    this._popup.generateContent(isOfPage, callback);
   }
 
   _refreshDetails(): void {

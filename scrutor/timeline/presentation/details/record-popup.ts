@@ -20,7 +20,7 @@ export class RecordPopup {
   ) {}
 
   /** Nothing waits for an answer, which may never come: each that brings something is shown when it is there. */
-  generateContent(callback: (content: DocumentFragment) => void): void {
+  generateContent(isOfPage: boolean, callback: (content: DocumentFragment) => void): void {
     const show = () => callback(this._createContent());
     show();
     const { type, url, relatedBackendNodeId } = this._record;
@@ -31,7 +31,7 @@ export class RecordPopup {
         show();
       });
     }
-    if (relatedBackendNodeId && !this._relatedNode) {
+    if (isOfPage && relatedBackendNodeId && !this._relatedNode) {
       Velsor.domAgent.pushNodeByBackendIdToFrontend(relatedBackendNodeId, nodeId => {
         const node = Velsor.domAgent.nodeForId(nodeId);
         if (!node) return;

@@ -35,9 +35,7 @@ export function createDetailsNode(record: TimelineRecord, links: LocationLinks):
     return node;
   }
   // The parentheses stand outside the link, which writes its text anew whenever its place moves.
-  const link = links.create(value);
-  link.tabIndex = -1;
-  node.append('(', link, ')');
+  node.append('(', links.create(value, false), ')');
   return node;
 }
 
