@@ -143,6 +143,9 @@ describe('when it is rebuilt', () => {
       panes.pane.update(panes.page.node(selector), true);
       panes.backend.commands.length = 0;
     }
+    // Until then the rules are not those of the selected element.
+    panes.row('top', 'input').click();
+    expect([panes.row('top', 'input').matches(':checked'), panes.backend.commands]).toEqual([true, []]);
     vi.advanceTimersByTime(1000);
     panes.answerAll();
     expect(panes.row('top')).not.toBe(before);

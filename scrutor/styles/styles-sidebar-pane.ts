@@ -93,8 +93,12 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this._followModels();
   }
 
+  get showsSelectedNode(): boolean {
+    return this.node === this._sections.node;
+  }
+
   get mayStartEditing(): boolean {
-    return this.isShowing() && this.node === this._sections.node && !this.marks.isEditingStyle;
+    return this.isShowing() && this.showsSelectedNode && !this.marks.isEditingStyle;
   }
 
   /** A text node stands for its parent. With any other node that is no element, only a forced update empties the pane. */

@@ -57,9 +57,10 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
     checkbox.checked = !this.property.disabled;
     checkbox.addEventListener('click', event => {
       consume(event);
+      const { isSettled, pane } = this.section;
       // Until the wish can be sent, the box shows what the page has.
-      if (!this.section.isSettled) event.preventDefault();
-      this._whenSettled(row => row.writer.setDisabled(!row.property.disabled));
+      if (!isSettled || !pane.showsSelectedNode) event.preventDefault();
+      if (pane.showsSelectedNode) this._whenSettled(row => row.writer.setDisabled(!row.property.disabled));
     });
     this.listItemElement?.prepend(checkbox);
   }

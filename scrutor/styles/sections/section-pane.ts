@@ -17,7 +17,9 @@ export interface SectionPane {
   /** Its links last until the next rebuild. */
   readonly linkifier: Linkifier;
   readonly spectrumHelper: SpectrumPopupHelper;
-  /** Not while it is hidden, shows the former element for the last moment, or has an edit open. */
+  /** Not while it shows the former element, whose successor's styles are on their way. */
+  readonly showsSelectedNode: boolean;
+  /** Nor while it is hidden or has an edit open. */
   readonly mayStartEditing: boolean;
   /** Runs the cascade again over the sections that are there; the edited one makes its rows anew. */
   _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch?: boolean, callback?: () => void): void;
