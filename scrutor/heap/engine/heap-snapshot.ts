@@ -10,7 +10,7 @@ import {
   type SnapshotStaticData,
 } from '../channel/records.ts';
 import { AllocationProfile } from './allocation-profile.ts';
-import { HoldingEdges, isOwned, type Ownership, walkDepthFirst } from './analysis/depth-first-order.ts';
+import { HoldingEdges, walkDepthFirst } from './analysis/depth-first-order.ts';
 import { calculateDistances } from './analysis/distances.ts';
 import {
   buildDominatedNodes,
@@ -18,6 +18,7 @@ import {
   calculateRetainedSizes,
   type DominatedNodes,
 } from './analysis/dominators.ts';
+import { isOwned, type Ownership } from './analysis/ownership.ts';
 import { reportUnreachedNodes } from './analysis/unreached-report.ts';
 import { ClassAggregates } from './classes/class-aggregates.ts';
 import { calculateDiff, listForDiff, type SnapshotDiff } from './classes/snapshot-diff.ts';
@@ -83,7 +84,7 @@ export abstract class HeapSnapshot<
     this.retainedSizes = calculateRetainedSizes(graph, this.dominatorsTree, order);
     progress.updateStatus('Buiding dominated nodes…');
     this.dominated = buildDominatedNodes(graph, this.dominatorsTree);
-    reportUnreachedNodes(this, order);
+    if (order.reachedCount < this.nodeCount) reportUnreachedNodes(this);
     progress.updateStatus('Finished processing.');
 
     if (!HeapSnapshot.enableAllocationProfiler) return;

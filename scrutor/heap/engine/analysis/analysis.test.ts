@@ -36,7 +36,8 @@ function naiveAnalysis(nodeCount: number, edges: Edge[]) {
     edges.filter(([, type]) => type !== 'weak'),
   );
   const holding = edges.filter(
-    ([from, type, to]) => !from || (type !== 'shortcut' && (owned.has(from) || !owned.has(to))),
+    ([from, type, to]) =>
+      type !== 'weak' && (!from || (type !== 'shortcut' && (owned.has(from) || !owned.has(to)))),
   );
   const nodes = [...Array(nodeCount).keys()];
   const reached = reachedFrom([0], holding);
@@ -125,7 +126,9 @@ test('distances are from the user’s roots where those reach, and never along a
     below: 1,
     weakly: -5,
   });
-  expect(nodeNamed(snapshot, 'context').retainedSize()).toBe(30);
+  expect(nodeNamed(snapshot, 'context').retainedSize()).toBe(20);
+  expect(nodeNamed(snapshot, 'weakly').dominatorIndex()).toBe(snapshot.rootNodeIndex);
+  expect(report).toEqual([]);
   expect([...analyse(buildGraph({ root: { edges: ['Window'] }, Window: {} })).nodeDistances]).toEqual([
     -5, -5,
   ]);

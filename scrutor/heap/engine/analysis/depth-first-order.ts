@@ -1,35 +1,41 @@
 import type { HeapGraph } from '../graph/heap-graph.ts';
+import { isOwned, type Ownership } from './ownership.ts';
+import { findWeakMapTables } from './weak-map-tables.ts';
 
-/** By ordinal: a node belongs to the page when its entry has the flag. */
-export interface Ownership {
-  map: Uint8Array;
-  flag: number;
-}
-
-/** Without a map every node does. */
-export function isOwned(ownership: Ownership | null, ordinal: number): boolean {
-  return !ownership || (ownership.map[ordinal] & ownership.flag) !== 0;
-}
-
-/** Which edges keep their target alive, as far as dominators and retained sizes go. Weak ones do. */
+/** Which edges keep their target alive, as far as dominators and retained sizes go. Weak ones do not. */
 export class HoldingEdges {
+  private readonly _isWeak: Uint8Array;
   private readonly _isShortcut: Uint8Array;
+  private readonly _isInternal: Uint8Array;
+  private readonly _weakMapTables: Uint32Array;
 
   constructor(
     private readonly _graph: HeapGraph,
     private readonly _ownership: Ownership | null,
   ) {
+    this._isWeak = _graph.edgeTypeSet(['weak']);
     this._isShortcut = _graph.edgeTypeSet(['shortcut']);
+    this._isInternal = _graph.edgeTypeSet(['internal']);
+    this._weakMapTables = findWeakMapTables(_graph, _ownership);
   }
 
   /**
    * A shortcut only repeats a longer way, and what holds one of the page's objects from outside (a debugger, say)
-   * would take it from its owner. All of the root's edges count.
+   * would take it from its owner. All of the root's edges count that are not weak.
    */
   holds(fromOrdinal: number, edgeIndex: number, toOrdinal: number): boolean {
+    const type = this._graph.edgeType(edgeIndex);
+    if (this._isWeak[type]) return false;
     if (fromOrdinal === this._graph.rootOrdinal) return true;
-    if (this._isShortcut[this._graph.edgeType(edgeIndex)]) return false;
+    if (this._isShortcut[type] || (this._isInternal[type] && this._leavesToKey(fromOrdinal, edgeIndex))) {
+      return false;
+    }
     return isOwned(this._ownership, fromOrdinal) || !isOwned(this._ownership, toOrdinal);
+  }
+
+  private _leavesToKey(fromOrdinal: number, edgeIndex: number): boolean {
+    const table = this._weakMapTables[this._graph.edgeNameOrIndex(edgeIndex)];
+    return table !== 0 && table === this._graph.nodeId(this._graph.indexOf(fromOrdinal));
   }
 }
 

@@ -57,6 +57,14 @@ test('which nodes may be queried, belong to the page, or are detached', () => {
   expect(snapshot.maxJsNodeId()).toBe(99);
 });
 
+test('where nothing is known to be the page’s own, everything counts', () => {
+  const snapshot = analyse(
+    buildGraph({ root: { type: 'synthetic', size: 0, edges: ['A'] }, A: { edges: ['B'] }, B: {} }),
+  );
+  expect([...snapshot.aggregates(false, 'allObjects').keys()]).toEqual(['A', 'B']);
+  expect(snapshot.createNodesProviderForClass('B', 'allObjects').isEmpty()).toBe(false);
+});
+
 test('a concatenated string is named by its pieces, up to some 1024 characters', () => {
   const piece: TestNode = { type: 'string' };
   expect(

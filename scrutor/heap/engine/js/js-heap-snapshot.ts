@@ -1,5 +1,6 @@
 import type { RemoteJSSnapshot } from '../../channel/messages.ts';
-import type { Ownership } from '../analysis/depth-first-order.ts';
+import { markReachable } from '../analysis/mark-reachable.ts';
+import type { Ownership } from '../analysis/ownership.ts';
 import { HeapSnapshot } from '../heap-snapshot.ts';
 import type { IndexFilter } from '../providers.ts';
 import { JSHeapSnapshotEdge } from './js-edge.ts';
@@ -66,8 +67,10 @@ export class JSHeapSnapshot
     };
   }
 
-  protected userObjectsMapAndFlag(): Ownership {
-    return { map: this._flags, flag: nodeFlags.pageObject };
+  /** A snapshot may name neither a global object nor a document. Then nothing tells the page's own from the rest. */
+  protected userObjectsMapAndFlag(): Ownership | null {
+    const flag = nodeFlags.pageObject;
+    return this._flags.some(flags => flags & flag) ? { map: this._flags, flag } : null;
   }
 
   /** A global object holds its variables through hidden cells, and has a shortcut past each of them. */
@@ -120,30 +123,11 @@ export class JSHeapSnapshot
     isStart: (rootEdge: JSHeapSnapshotEdge) => boolean,
     barredTypes: string[],
   ): void {
-    const { graph, _flags: flags } = this;
-    const { firstEdgeIndexes, edgeFieldCount } = graph;
-    const isBarred = graph.edgeTypeSet(barredTypes);
-    const queue = new Uint32Array(this.nodeCount);
-    let length = 0;
-    const mark = (ordinal: number) => {
-      if (flags[ordinal] & flag) return;
-      flags[ordinal] |= flag;
-      queue[length++] = ordinal;
-    };
-
+    const starts: number[] = [];
     for (const edge of this.edgesOf(this.rootNode())) {
-      if (isStart(edge)) mark(edge.node().ordinal());
+      if (isStart(edge)) starts.push(edge.node().ordinal());
     }
-    for (let position = 0; position < length; position++) {
-      const ordinal = queue[position];
-      for (
-        let edge = firstEdgeIndexes[ordinal];
-        edge < firstEdgeIndexes[ordinal + 1];
-        edge += edgeFieldCount
-      ) {
-        if (!isBarred[graph.edgeType(edge)]) mark(graph.targetOrdinal(edge));
-      }
-    }
+    markReachable(this.graph, this._flags, flag, starts, barredTypes);
   }
 
   /** A global object is measured from its context, where it has one. */

@@ -38,7 +38,7 @@ export class JSHeapSnapshotNode extends HeapSnapshotNode {
   }
 
   isUserObject(): boolean {
-    return this._has(nodeFlags.pageObject);
+    return this._snapshot.isOwned(this.ordinal());
   }
 
   isHidden(): boolean {
