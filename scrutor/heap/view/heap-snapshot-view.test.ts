@@ -265,6 +265,11 @@ test('a search takes the classes that pass the filter and the rows that are ther
   }
   expect([counts, highlightedName(view().dataGrid)]).toEqual([[0, 0, 1], 'Map @11']);
   expect(view().element.querySelector<HTMLInputElement>('.class-name-filter')!.value).toBe('');
+
+  // Each letter is a search, and the one before may still be looking.
+  for (const query of ['@1001', '@10014']) view().performSearch(query, (_, count) => counts.push(count));
+  await idle();
+  expect([counts.at(-1), highlightedName(view().dataGrid)]).toEqual([0, 'Map @11']);
 });
 
 test('the handle sets the height of the retainers and leaves room to both grids', async () => {

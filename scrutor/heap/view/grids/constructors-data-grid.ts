@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../../foundation/newest-only.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { DataGridNode } from '../../../grids/table/data-grid-node.ts';
 import type { SortKey } from '../../../grids/table/rows/key-order.ts';
@@ -15,6 +16,7 @@ export class HeapSnapshotConstructorsDataGrid extends HeapSnapshotClassDataGrid<
   private _lastKey: string | undefined;
   private _isRequestInProgress = false;
   private _objectIdToSelect: number | undefined;
+  private readonly _wantedObject = new NewestOnly();
 
   constructor() {
     super([
@@ -56,18 +58,28 @@ export class HeapSnapshotConstructorsDataGrid extends HeapSnapshotClassDataGrid<
     });
   }
 
-  /** Without a snapshot it does not call back, and marks the object when the snapshot has come. */
+  /**
+   * Without a snapshot it does not call back, and marks the object when the snapshot has come. Nor does it for an
+   * object that somebody asks for another one after.
+   */
   override highlightObjectByHeapSnapshotId(id: number, callback: (found: boolean) => void): void {
     if (!this.snapshot) {
       this._objectIdToSelect = id;
       return;
     }
-    this.snapshot.nodeClassName(id, className =>
-      this._whenRowsAreThere(() => {
-        const row = this._classRows.find(({ _name }) => _name === className);
-        if (row) row.revealNodeBySnapshotObjectId(id, callback);
-        else callback(false);
-      }),
+    const { _wantedObject: wanted } = this;
+    const reveal = (className: string | null) => {
+      const classRow = this._classRows.find(({ _name }) => _name === className);
+      const found = wanted.callback((row: DataGridNode | undefined) => {
+        if (row) this.highlightNode(row);
+        callback(row !== undefined);
+      });
+      if (classRow) classRow.retrieveChildBySnapshotObjectId(id, found);
+      else found(undefined);
+    };
+    this.snapshot.nodeClassName(
+      id,
+      wanted.callback(className => this._whenRowsAreThere(wanted.callback(() => reveal(className)))),
     );
   }
 

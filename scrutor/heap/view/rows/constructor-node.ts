@@ -17,14 +17,6 @@ export class HeapSnapshotConstructorNode extends HeapSnapshotClassNode {
     super(grid, className);
   }
 
-  /** Opens the class at the object, and marks that. */
-  revealNodeBySnapshotObjectId(snapshotObjectId: number, callback: (found: boolean) => void): void {
-    this.retrieveChildBySnapshotObjectId(snapshotObjectId, row => {
-      if (row) this._dataGrid.highlightNode(row);
-      callback(row !== undefined);
-    });
-  }
-
   protected createProvider(): NodesProviderProxy {
     return this._snapshot.createNodesProviderForClass(this._name, this._aggregatesKey);
   }
