@@ -1,5 +1,6 @@
 import '../ui/theme.css';
 import { startDebugger } from '../debugger/testing.ts';
+import { DOMAgent } from '../dom/dom-agent.ts';
 import { Piece } from '../foundation/piece.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -19,6 +20,7 @@ export function startProfilerModels(): TestBackend {
   settings.createSetting('selectedProfileType', '').set('CPU');
   Velsor.panels?.clear();
   Velsor.fileManager = new FileManager();
+  Velsor.domAgent = new DOMAgent();
   Velsor.dockController = new DockController();
   Velsor.scrutorView = new ScrutorView();
   Velsor.scrutorView.show(document.body);
