@@ -195,6 +195,15 @@ test('keys go to the page, but for the one of the address field', async () => {
     press('keydown', { key: 'ArrowUp', shiftKey: true, ctrlKey: true }),
     isBeingEdited(mirror.canvas),
   ]).toEqual([true, true]);
+  // The browser would search the window with "/", and select all of it.
+  expect([
+    press('keydown', { key: '/' }),
+    press('keypress', { key: '/', charCode: 47 }),
+    press('keydown', { key: 'a', ctrlKey: true }),
+    press('keydown', { key: 'Tab' }),
+  ]).toEqual([true, false, false, true]);
+  mirror.backend.commands.length = 0;
+  press('keydown', { key: 'ArrowUp', shiftKey: true, ctrlKey: true });
   press('keypress', { key: 'A', charCode: 65 });
   expect(press('keydown', { key: 'l', ctrlKey: true })).toBe(false);
   expect(document.activeElement).toBe(mirror.find('input'));

@@ -195,7 +195,7 @@ export class ScreencastView extends View {
   }
 
   private _handleKeyEvent(event: KeyboardEvent): void {
-    consume(event);
+    consume(event, isTextKey(event));
     if (this._glassPaneMessage()) return;
     if (KeyboardShortcut.makeKeyFromEvent(event) === addressKey) {
       event.preventDefault();
@@ -205,6 +205,14 @@ export class ScreencastView extends View {
     forwardKey(event);
     this._picture.canvas.focus();
   }
+}
+
+/**
+ * Of the keys that a browser takes, those that mean something in a text: characters, with which Firefox would search
+ * the window, and the one that selects all of it. A prevented "keydown" would have no "keypress", which has the text.
+ */
+function isTextKey({ type, key, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  return type === 'keypress' || (type === 'keydown' && key.toLowerCase() === 'a' && (ctrlKey || metaKey));
 }
 
 /** Before the backend and the mirror take turns as highlighter: the one who picks would never hear of the end. */
