@@ -65,6 +65,10 @@ test.for<[string, Exchange, string]>([
   expect(await groupsOf(exchange(`http://a.test/${query}`, fields))).toBe(expected);
 });
 
+test.for(['data:text/css,a{}', 'blob:http://a.test/1', 'file:///a.css'])('%s needs no cache', async url => {
+  expect(await groupsOf(exchange(url))).toBe('');
+});
+
 test('a polled address counts once in each list', async () => {
   const paths = ['poll?x', 'b', 'a', 'poll?x', 'b', 'poll?x'];
   const result = await runRule(

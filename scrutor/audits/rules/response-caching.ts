@@ -4,9 +4,11 @@ import { parseHTTPDate } from './http-date.ts';
 /** 304 is among them because what was asked for is cacheable. */
 const CacheableResponseCodes: ReadonlySet<number | undefined> = new Set([200, 203, 206, 300, 301, 304, 410]);
 
-/** Whether a cache could keep the answer at all. */
-export function isCacheableResource({ requestMethod, statusCode }: NetworkRequest): boolean {
-  return (requestMethod === 'GET' || requestMethod === 'HEAD') && CacheableResponseCodes.has(statusCode);
+/** Whether a cache could keep the answer at all. What an address holds in itself, as "data:" does, never needs one. */
+export function isCacheableResource({ scheme, requestMethod, statusCode }: NetworkRequest): boolean {
+  const isFetched = scheme === 'http' || scheme === 'https';
+  const isRead = requestMethod === 'GET' || requestMethod === 'HEAD';
+  return isFetched && isRead && CacheableResponseCodes.has(statusCode);
 }
 
 /** What the headers of a response say to caches. They are read once, for all the checks of a rule. */

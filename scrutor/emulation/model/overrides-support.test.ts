@@ -86,6 +86,18 @@ test('a reload is suggested when the accepted screen comes, goes or changes its 
     warningAfter(() => settings.overrideDeviceMetrics.set(false)),
     warningAfter(() => settings.emulateViewport.set(false)),
   ]).toEqual([none, refused, reload, none, reload, reload, none]);
+
+  const navigate = () => {
+    Velsor.resourceTreeModel.dispatchEventToListeners('MainFrameNavigated', {
+      childFrames: [],
+      resources: [],
+    } as never);
+    return Velsor.overridesSupport.warningMessage();
+  };
+  expect(warningAfter(() => settings.overrideDeviceMetrics.set(true))).toEqual(reload);
+  expect(navigate()).toBe(none);
+  expect(warningAfter(() => settings.deviceMetrics.set('320x700x1'), 'no')).toBe(refused);
+  expect(navigate()).toBe(refused);
 });
 
 test('a page on a device is told only what switches off', () => {

@@ -67,6 +67,9 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
     );
     follow(this._emulateTouchEventsChanged, settings.emulateTouchEvents);
     follow(this._cssMediaChanged, settings.overrideCSSMedia, settings.emulatedCSSMedia);
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
+      if (this._warningMessage === reloadAdvice()) this._updateWarningMessage('');
+    });
   }
 
   /** Sends those that are off as well: the backend may still hold what another window asked for. */
@@ -172,11 +175,7 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
       (hasSize && hasViewport !== this._emulateViewportEnabled);
     this._deviceMetricsOverrideEnabled = hasSize;
     this._emulateViewportEnabled = hasViewport;
-    this._updateWarningMessage(
-      needsReload
-        ? UIString('You might need to reload the page for proper user agent spoofing and viewport rendering.')
-        : '',
-    );
+    this._updateWarningMessage(needsReload ? reloadAdvice() : '');
   }
 
   private _geolocationPositionChanged(): void {
@@ -216,4 +215,8 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
     this._warningMessage = message;
     this.dispatchEventToListeners('OverridesWarningUpdated');
   }
+}
+
+function reloadAdvice(): string {
+  return UIString('You might need to reload the page for proper user agent spoofing and viewport rendering.');
 }
