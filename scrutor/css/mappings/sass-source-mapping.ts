@@ -34,7 +34,7 @@ export class SASSSourceMapping implements SourceMapping {
   private readonly _sheets = new Map<string, GeneratedSheet>();
   private readonly _sourceMaps = new SourceMapCache();
   /** By the sheet's address, while a regenerated text is on its way to the page. */
-  private readonly _ownPushes = new Counts<string>();
+  private _ownPushes = new Counts<string>();
   private readonly _poller: GeneratedSheetPoller;
 
   constructor(
@@ -139,8 +139,9 @@ export class SASSSourceMapping implements SourceMapping {
 
   private _updateCSSRevision(file: UISourceCode, text: string): void {
     const { url } = file;
-    this._ownPushes.raise(url);
-    this._stylesMapping.addAndPushRevision(file, text, () => this._ownPushes.lower(url));
+    const pushes = this._ownPushes;
+    pushes.raise(url);
+    this._stylesMapping.addAndPushRevision(file, text, () => pushes.lower(url));
     const sheet = this._sheets.get(url);
     if (!sheet) return;
     this._sourceMaps.forget(sheet.mapURL);
@@ -148,6 +149,8 @@ export class SASSSourceMapping implements SourceMapping {
   }
 
   private _reset(): void {
+    // An answer may never come.
+    this._ownPushes = new Counts();
     this._sheets.clear();
     this._sourceMaps.clear();
     this._poller.reset();
