@@ -28,7 +28,6 @@ export class ConsolePrompt {
     this.element.id = 'console-prompt';
     this.element.className = 'source-code';
     this.element.contentEditable = 'plaintext-only';
-    this.element.spellcheck = false;
     parent.append(this.element);
 
     this.prompt.setSuggestBoxEnabled('generic-suggest');

@@ -41,7 +41,6 @@ export class UserAgentTab extends OverridesTab {
     list.add(new Option(UIString('Other'), other));
     field.type = 'text';
     field.ariaLabel = UIString('User agent');
-    field.spellcheck = false;
     if (userAgent.get()) this._show(userAgent.get());
 
     list.addEventListener('change', () => this._userAgentChanged());

@@ -36,7 +36,6 @@ export class NavigationBar {
     });
     this._urlField = createChild(this.element, 'input');
     this._urlField.type = 'text';
-    this._urlField.spellcheck = false;
     this._urlField.ariaLabel = UIString('Address');
     this._urlField.addEventListener('keyup', event => this._urlKeyUp(event), true);
     new ProgressTracker(createChild(this.element, 'div', 'progress'));

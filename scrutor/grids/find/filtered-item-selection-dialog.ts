@@ -41,7 +41,6 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
   constructor(private readonly _delegate: SelectionDialogContentProvider) {
     super();
     this._promptElement.type = 'text';
-    this._promptElement.spellcheck = false;
     this._promptElement.autocomplete = 'off';
     this._promptElement.addEventListener('input', () => this._onInput());
     this._promptElement.addEventListener('keydown', event => this._onKeyDown(event));

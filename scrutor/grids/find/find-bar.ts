@@ -262,7 +262,6 @@ function createField(parent: Element, placeholder: string): HTMLInputElement {
   const field = createChild(parent, 'input', 'search-replace');
   field.type = 'text';
   field.placeholder = placeholder;
-  field.spellcheck = false;
   field.autocomplete = 'off';
   return field;
 }

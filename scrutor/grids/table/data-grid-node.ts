@@ -228,8 +228,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     if (value instanceof Node) {
       content.appendChild(value);
     } else {
-      content.textContent = this.cellText(columnIdentifier);
-      setWholeText(content, String(this.data[columnIdentifier] ?? ''));
+      this.writeCellText(content, columnIdentifier);
       if (this.dataGrid!.columns.get(columnIdentifier)?.longText) content.title = content.textContent;
     }
     if (columnIdentifier === this.dataGrid!.disclosureColumnIdentifier) {
@@ -239,11 +238,12 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     return cell;
   }
 
-  /** The column's data as its cell shows it. */
-  cellText(columnIdentifier: string): string {
+  /** Shows the column's data in a cell. A text that is too long for the column is still copied whole. */
+  writeCellText(content: Element, columnIdentifier: string): void {
     const text = String(this.data[columnIdentifier] ?? '');
     const limit = this.dataGrid?.columns.get(columnIdentifier)?.maxTextLength;
-    return limit && text.length > limit ? `${text.slice(0, limit)}…` : text;
+    content.textContent = limit && text.length > limit ? `${text.slice(0, limit)}…` : text;
+    setWholeText(content, text);
   }
 
   /** The whole row as it is copied, whether it is in the page or not: a line of cells. */

@@ -311,7 +311,6 @@ function createToolbarWithClassNameFilter(grid: HeapSnapshotClassDataGrid): HTML
   const input = createChild(createChild(toolbar, 'div', 'filter-text-filter'), 'input', 'class-name-filter');
   input.type = 'text';
   input.placeholder = UIString('Class filter');
-  input.spellcheck = false;
   input.addEventListener('input', () => grid.changeNameFilter(input.value));
   grid.contentEvents.addEventListener('NameFilterChanged', ({ data: text }) => {
     if (input.value !== text) input.value = text;

@@ -43,7 +43,7 @@ export class SearchView extends View {
     super();
     this.element.classList.add('search-view', 'vbox', 'fill');
     const { query, ignoreCase, isRegex } = this._configSetting.get();
-    Object.assign(this._search, { type: 'text', size: 30, spellcheck: false, value: textOf(query) });
+    Object.assign(this._search, { type: 'text', size: 30, value: textOf(query) });
     this._search.placeholder = UIString('Search sources');
     this._ignoreCaseCheckbox.checked = ignoreCase;
     this._regexCheckbox.checked = isRegex;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { wholeTextOf } from '../../ui/text/whole-text.ts';
 import { framePayload, origin, TestPanel } from '../testing.ts';
 
 const storageId = { securityOrigin: origin, isLocalStorage: true };
@@ -131,7 +132,7 @@ test.for([
   expect([await shown.gridRows(), shown.writes()]).toEqual([rows, writes]);
 });
 
-test('a long value is cut in its cell, and edited whole', async () => {
+test('a long value is cut in its cell, and edited and copied whole', async () => {
   const value = `${'x'.repeat(1500)}\r\n  second\nlast`;
   const shown = await showItems({ a: value });
   const cut = [`a|${'x'.repeat(1000)}…`, '|'];
@@ -139,6 +140,7 @@ test('a long value is cut in its cell, and edited whole', async () => {
   shown.edit(0, 1);
   await userEvent.keyboard('{ArrowRight}!{Enter}');
   expect([await shown.gridRows(), shown.writes()]).toEqual([cut, [`a=${value}!`]]);
+  expect(wholeTextOf(shown.cell(0, 1))).toBe(`${value}!`);
 });
 
 test('a text of several lines is in view whole when its edit begins', async () => {

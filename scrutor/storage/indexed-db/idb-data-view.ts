@@ -58,7 +58,6 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     super();
     this.element.classList.add('indexed-db-data-view');
     this._keyInput.placeholder = UIString('Start from key');
-    this._keyInput.spellcheck = false;
     this._keyInput.addEventListener('input', () => this._move(0));
     this._clearButton.setEnabled(!_index);
     this.update(_objectStore, _index);

@@ -44,7 +44,6 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
     this.element.classList.add('database-query-view', 'source-code');
     const field = createChild(this._promptRow, 'div', 'database-query-prompt');
     field.contentEditable = 'plaintext-only';
-    field.spellcheck = false;
     createChild(field, 'br');
     this.prompt.renderAsBlock();
     this.prompt.attach(field).addEventListener('keydown', event => this._promptKeyDown(event));

@@ -49,7 +49,7 @@ function stopEditing(grid: DataGrid): void {
   if (!row) return;
   for (const cell of row._element?.cells ?? []) {
     const column = grid.columns.get(columnOf(cell) ?? '');
-    if (column?.editable) fieldOf(cell).textContent = row.cellText(column.identifier);
+    if (column?.editable) row.writeCellText(fieldOf(cell), column.identifier);
   }
   grid.dispatchEventToListeners('EditingEnded', row);
 }

@@ -18,7 +18,6 @@ export function editCondition(
   );
   const field = createChild(box, 'input', 'monospace');
   field.type = 'text';
-  field.spellcheck = false;
   field.autocomplete = 'off';
   field.id = label.htmlFor = 'source-frame-breakpoint-condition';
   editor.addDecoration(lineNumber, box);

@@ -17,7 +17,6 @@ export class TextFilterUI extends VelsorObject<FilterUIEvents> implements Filter
     this._input.type = 'text';
     this._input.id = 'filter-input-field';
     this._input.placeholder = UIString('Filter');
-    this._input.spellcheck = false;
     this._input.addEventListener('mousedown', () => setCurrentFocusElement(this._input));
     const evaluate = () => this._valueChanged();
     this._input.addEventListener('input', evaluate);
