@@ -81,6 +81,20 @@ describe('the log', () => {
     expect(walk(3, () => log.stepToDrawingCall(true))).toBe('2 D2 F2');
   });
 
+  test.each([
+    ['the frame', 0, 'D2', 3],
+    ['a group', 1, 'D1', 1],
+    ['a call', 2, '1', 0],
+  ])('keeps the selected call when its only frame goes, with %s selected', (_, rowsBelow, name, index) => {
+    const log = logOf('-d-E');
+    log.selectFirst();
+    let row = log.grid.selectedNode!;
+    for (let step = 0; step < rowsBelow; step++) [row] = row.children;
+    row.revealAndSelect();
+    log.flattenSingleFrame();
+    expect([nameOf(log.grid.selectedNode!), log.selectedCallIndex()]).toEqual([name, index]);
+  });
+
   test('writes calls and accesses, and makes a link once however often its row is drawn', () => {
     const linkify = vi.spyOn(Linkifier.prototype, 'linkifyLocation');
     const values = [

@@ -35,15 +35,18 @@ export class CallLog {
     });
   }
 
-  /** A log of one frame needs no row for it. */
+  /** A log of one frame needs no row for it. The selected call stays the same. */
   flattenSingleFrame(): void {
     const root = this.grid.rootNode;
     if (root.children.length !== 1) return;
     const [frame] = root.children;
     const groups = frame.children;
+    const selected = this.grid.selectedNode;
     frame.removeChildren();
     root.removeChild(frame);
     for (const group of groups) root.appendChild(group);
+    // A row that moves loses the selection; the frame stood for the last call of its last group.
+    if (!this.grid.selectedNode) (selected === frame ? groups.at(-1) : selected)?.revealAndSelect();
   }
 
   /** A frame or a group stands for its last call. -1 while nothing is selected. */
