@@ -141,7 +141,7 @@ describe("the tree of the shop's page", () => {
     await window.keyboard.press('h');
     await expect.poll(() => tree.read('li.selected')).toContain('class="__velsor-hide-shortcut__"');
     await window.keyboard.press('h');
-    await expect.poll(() => tree.read('li.selected')).not.toContain('__velsor');
+    await expect.poll(() => tree.read('li.selected')).not.toContain('class');
   });
 
   test('has a piece in the console, which opens and leads to its place in the panel', async ({ open }) => {

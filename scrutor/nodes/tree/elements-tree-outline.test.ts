@@ -65,6 +65,13 @@ test.for([
   );
 });
 
+test('a dragged row is plain markup for whoever else it is dropped on', () => {
+  const { row } = openTree('<a href="/b/c">d</a>');
+  const dataTransfer = new DataTransfer();
+  row('a').listItemElement!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }));
+  expect(dataTransfer.getData('text/plain')).toBe('<a href="/b/c">d</a>');
+});
+
 test('without word wrap the arrow keys leave the tree where it is sideways', async () => {
   const { tree, select } = openTree(`<p title="${'x'.repeat(300)}"></p><b>${'x'.repeat(300)}</b><i></i>`);
   const scroller = tree.element.parentElement!;
