@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Velsor } from '../foundation/velsor.ts';
 import { useMessages } from './embedder.ts';
-import { TempFile } from './files/temp-file.ts';
 import {
   ScrutorFrontendHost,
   type ScrutorFrontendHostAPI,
@@ -32,12 +31,4 @@ test('an embedder gets messages and acknowledges them', () => {
   ]);
   for (const id of [1, 2, 2]) host.embedderMessageAck(id, 'no');
   expect(acknowledged.mock.calls).toEqual([['no']]);
-});
-
-test('a temporary file gives back what was written, or nothing', async () => {
-  const file = new TempFile();
-  const read = () => new Promise<string | undefined>(resolve => file.read(resolve));
-  expect(await read()).toBeUndefined();
-  file.write('{"ä":1}');
-  expect(await read()).toBe('{"ä":1}');
 });

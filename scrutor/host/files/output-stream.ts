@@ -13,6 +13,16 @@ export interface OutputStream {
   close(): void;
 }
 
+/** Each piece is made once the one before it is written. Closes the stream at the end. */
+export function writePieces(stream: OutputStream, pieces: Iterator<string>): void {
+  const writeNext = () => {
+    const piece = pieces.next();
+    if (piece.done) stream.close();
+    else stream.write(piece.value, writeNext);
+  };
+  writeNext();
+}
+
 /** Writes to a file of the user's machine. */
 export class FileOutputStream implements OutputStream {
   fileName = '';

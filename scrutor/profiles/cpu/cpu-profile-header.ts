@@ -1,15 +1,14 @@
 import { toISO8601Compact } from '../../foundation/text/dates.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { Velsor } from '../../foundation/velsor.ts';
 import {
   ChunkedFileReader,
   type ChunkedReader,
   type OutputStreamDelegate,
 } from '../../host/files/chunked-reader.ts';
-import { FileOutputStream, type OutputStream } from '../../host/files/output-stream.ts';
-import { TempFile } from '../../host/files/temp-file.ts';
+import { FileOutputStream, type OutputStream, writePieces } from '../../host/files/output-stream.ts';
 import { type CPUProfile, isCPUProfile } from '../model/cpu-profile.ts';
+import { textOfProfile } from '../model/cpu-profile-text.ts';
 import { ProfileHeader } from '../profile-header.ts';
 import { ProfileSidebarTreeElement } from '../sidebar/sidebar-items.ts';
 import { CPUProfileView } from './cpu-profile-view.ts';
@@ -22,8 +21,6 @@ export class CPUProfileHeader
   implements OutputStream, OutputStreamDelegate
 {
   private _record: CPUProfile | undefined;
-  /** Only of what the backend has sent: a file is saved already. */
-  private _tempFile: TempFile | undefined;
   /** Chosen at the first save. */
   private _fileName: string | undefined;
   private _reader: ChunkedFileReader | undefined;
@@ -35,7 +32,6 @@ export class CPUProfileHeader
 
   setProtocolProfile(profile: CPUProfile): void {
     this._record = profile;
-    this._saveProfileDataToTempFile(profile);
   }
 
   override createSidebarTreeElement(): ProfileSidebarTreeElement {
@@ -48,38 +44,17 @@ export class CPUProfileHeader
 
   // Saving
 
+  /** Only what the backend has sent: a file is saved already. */
   override canSaveToFile(): boolean {
-    return Boolean(this._tempFile);
+    return Boolean(this.protocolProfile());
   }
 
   override saveToFile(): void {
     this._fileName ??= `CPU-${toISO8601Compact(new Date())}${this.profileType().fileExtension()}`;
     const stream = new FileOutputStream();
     stream.open(this._fileName, accepted => {
-      if (accepted) this._tempFile!.read(text => this._writeFile(stream, text));
+      if (accepted) writePieces(stream, textOfProfile(this._record!));
     });
-  }
-
-  private _writeFile(stream: FileOutputStream, text: string | undefined): void {
-    if (text) {
-      stream.write(text);
-    } else {
-      stream.discard();
-      Velsor.showErrorMessage(UIString("Failed to save '%s'.", this.title));
-    }
-    stream.close();
-  }
-
-  private _saveProfileDataToTempFile(profile: CPUProfile): void {
-    let text: string;
-    try {
-      text = JSON.stringify(profile);
-    } catch {
-      // Some browsers read deeper stacks than they can write. Such a profile can still be looked at.
-      return;
-    }
-    this._tempFile = new TempFile();
-    this._tempFile.write(text);
   }
 
   // Loading

@@ -1,10 +1,11 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { parseScript } from '../../debugger/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { TempFile } from '../../host/files/temp-file.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
 import { ColorGenerator } from '../flame/color-generator.ts';
 import { CPUFlameChartDataProvider } from '../flame/cpu-flame-chart-data.ts';
+import type { CPUProfile } from '../model/cpu-profile.ts';
+import { textOfProfile } from '../model/cpu-profile-text.ts';
 import { MeasuredProfile } from '../model/measured-profile.ts';
 import { ProfilesPanel } from '../profiles-panel.ts';
 import { launcherButton, loadFile, showProfiles, sidebarRows, startProfilerModels } from '../testing.ts';
@@ -139,41 +140,41 @@ describe("the page's own profiles", () => {
 });
 
 describe('files', () => {
-  /** A recorded profile, and what its saving asks of the file manager. */
-  function recordToSave() {
+  test('hold the record as it came, under the name of the first save', () => {
     const { backend, type, toggle } = showCPU();
     toggle();
     toggle();
     backend.answer('Profiler.stop', { profile });
-    const calls: string[] = [];
+    let text = '';
+    const closed: string[] = [];
     const { fileManager } = Velsor;
     fileManager.save = (_name, _text, _ask, accepted) => accepted?.(true);
-    fileManager.append = (name, text) => {
-      calls.push(text);
+    fileManager.append = (name, piece) => {
+      text += piece;
       fileManager.appendedToURL(name);
     };
-    fileManager.discard = () => calls.push('discard');
-    fileManager.close = name => calls.push(name);
-    return { header: type.getProfile(1)!, calls };
-  }
-
-  test('hold the record as it came, under the name of the first save', async () => {
-    const { header, calls } = recordToSave();
+    fileManager.close = name => closed.push(name);
     onTestFinished(() => void vi.useRealTimers());
     for (const minute of [4, 5]) {
       vi.setSystemTime(new Date(2031, 0, 2, 3, minute));
-      header.saveToFile();
-      await expect.poll(() => calls).toEqual([JSON.stringify(profile), 'CPU-20310102T030400.cpuprofile']);
-      calls.length = 0;
+      text = '';
+      type.getProfile(1)!.saveToFile();
+      expect(JSON.parse(text)).toEqual(profile);
     }
+    expect(closed).toEqual(new Array(2).fill('CPU-20310102T030400.cpuprofile'));
   });
 
-  test('are not handed over empty when the copy is lost', () => {
-    const { header, calls } = recordToSave();
-    vi.spyOn(TempFile.prototype, 'read').mockImplementationOnce(callback => callback());
-    header.saveToFile();
-    expect(calls).toEqual(['discard', expect.stringMatching(/^CPU-/)]);
-    expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
+  test('are written in pieces, with stacks of any depth and members of any kind', () => {
+    const long = profileOf(['main work', 'deep '.repeat(10_000)], { deep: { url: '"'.repeat(100) } });
+    const shallow = { id: 1, children: [null, 7, 'text', [], {}, { children: 'none' }, { children: [] }] };
+    const [pieces, [text]] = [long, { ...profile, head: shallow }].map(record => [
+      ...textOfProfile(record as CPUProfile),
+    ]);
+    expect(Math.max(...pieces.map(piece => piece.length))).toBeLessThan(1_001_000);
+    const nodesOf = (record: CPUProfile) =>
+      new MeasuredProfile(record).nodes.map(({ depth, functionName, url }) => [depth, functionName, url]);
+    expect(nodesOf(JSON.parse(pieces.join('')))).toEqual(nodesOf(long));
+    expect(JSON.parse(text).head).toEqual(shallow);
   });
 
   test('are loaded, and then not offered for saving', async () => {

@@ -1,5 +1,5 @@
 import { toISO8601Compact } from '../../foundation/text/dates.ts';
-import type { OutputStream } from '../../host/files/output-stream.ts';
+import { type OutputStream, writePieces } from '../../host/files/output-stream.ts';
 import type { TimelineEvent } from './timeline-event.ts';
 
 /** How much of a file is read or written in one task. */
@@ -17,13 +17,7 @@ export class TimelineSaver {
 
   /** One chunk for each acknowledgement of the stream, which is closed at the end. The list must not change. */
   save(records: readonly TimelineEvent[], version: string): void {
-    const chunks = chunksOf(records, version);
-    const writeNext = () => {
-      const chunk = chunks.next();
-      if (chunk.done) this._stream.close();
-      else this._stream.write(chunk.value, writeNext);
-    };
-    writeNext();
+    writePieces(this._stream, chunksOf(records, version));
   }
 }
 
