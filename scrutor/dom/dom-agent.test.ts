@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../network/testing.ts';
 import { touchHandlersScript } from './page-functions.ts';
@@ -46,6 +47,22 @@ test.each([
   expect(heard).toEqual([80, 80]);
   navigate();
   expect(methods()).toEqual([]);
+});
+
+test('a document that has not come for long is asked for once more by the next who wants it', () => {
+  vi.useFakeTimers();
+  const heard = vi.fn();
+  for (const wait of [longestWait, 1]) {
+    Velsor.domAgent.requestDocument(heard);
+    vi.advanceTimersByTime(wait);
+  }
+  expect(methods()).toEqual(['DOM.getDocument']);
+  Velsor.domAgent.requestDocument(heard);
+  expect(methods()).toEqual(['DOM.getDocument', 'DOM.getDocument']);
+  page.load();
+  expect(heard).not.toHaveBeenCalled();
+  page.load();
+  expect(heard).toHaveBeenCalledTimes(3);
 });
 
 test.each([['No'], [{}], [{ root: {} }]])(

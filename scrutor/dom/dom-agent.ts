@@ -1,4 +1,5 @@
 import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
@@ -66,7 +67,10 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
 
   private readonly _nodes = new Map<number, DOMNode>();
   private _document: DOMDocument | undefined;
-  private readonly _documentQuestion = new AskedOnce<DOMDocument>(reply => this._loadDocument(reply));
+  private readonly _documentQuestion = new AskedOnce<DOMDocument>(
+    reply => this._loadDocument(reply),
+    () => longestWait,
+  );
   private readonly _documentReplies = new NewestOnly();
   private readonly _search = new NodeSearch();
   private readonly _touchEmulation = new TouchEmulation();
