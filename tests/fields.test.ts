@@ -1,0 +1,127 @@
+import type { Page } from 'playwright';
+import { expect } from 'vitest';
+import { test } from './browser.ts';
+import type { ScriptedPhone } from './scripted-phone.ts';
+import { SourcesDesk, storedData } from './sources/sources-desk.ts';
+import { Resources } from './storage/resources.ts';
+
+const nodeRow = (page: Page, markup: string) =>
+  page.locator('#elements-content li', { hasText: markup }).first();
+
+/** At the bracket, where no link is. */
+async function selectHeader(page: Page): Promise<void> {
+  await page.locator('#tab-elements').click();
+  await nodeRow(page, '<header').click({ position: { x: 18, y: 8 } });
+  await page.locator('.styles-pane .selector').first().waitFor();
+}
+
+const atHeader = (open: (page: Page) => Promise<void>) => async (page: Page) => {
+  await selectHeader(page);
+  await open(page);
+};
+
+async function editAsHTML(page: Page): Promise<void> {
+  await page.keyboard.press('F2');
+  await page.locator('.elements-tree-editor .cm-content').waitFor();
+}
+
+/** The text of the field that has the focus; '' when no field has it. */
+const typed = (page: Page) =>
+  page.evaluate(() => {
+    const element = document.activeElement;
+    if (element instanceof HTMLInputElement) return element.value;
+    return element?.matches('[contenteditable]') ? element.textContent : '';
+  });
+
+/** What a browser reports when another of its windows comes to the front, and then this one again. */
+const lookAtAnotherWindow = (page: Page) =>
+  page.evaluate(() => {
+    const field = document.activeElement!;
+    const report = (type: string, target: EventTarget = field) =>
+      target.dispatchEvent(new FocusEvent(type, { bubbles: type.startsWith('focus') && type !== 'focus' }));
+    if (field instanceof HTMLInputElement) field.dispatchEvent(new Event('change', { bubbles: true }));
+    for (const type of ['blur', 'focusout']) report(type);
+    for (const type of ['blur', 'focus']) report(type, window);
+    for (const type of ['focus', 'focusin']) report(type);
+  });
+
+const changes = ({ received }: ScriptedPhone) =>
+  received.filter(({ method, params }) =>
+    /^DOM\.(set|remove)|^DOMStorage\.(set|remove)|half/.test(`${method} ${JSON.stringify(params)}`),
+  );
+
+test.for<[string, (page: Page) => Promise<unknown>]>([
+  ['an attribute', atHeader(page => page.keyboard.press('Enter'))],
+  ['markup', atHeader(editAsHTML)],
+  ['a selector', atHeader(page => page.locator('.styles-pane .simple-selector').first().click())],
+  ['the box model', atHeader(page => page.locator('.metrics .padding > .top').dblclick())],
+  [
+    'a condition',
+    async page => {
+      const desk = new SourcesDesk(page);
+      await desk.openFile('cart.ts');
+      await desk.choose(desk.lineNumber(1), 'Add Conditional Breakpoint');
+    },
+  ],
+  [
+    'a stored value',
+    async page => {
+      const panel = await Resources.open(page);
+      await panel.choose('Local Storage', 'shop.test');
+      await panel.view.locator('tr.revealed td').nth(1).dblclick();
+    },
+  ],
+])(
+  '%s that is half typed waits for the user to come back, and nobody stores it when the page navigates',
+  async ([, openField], { phone, open }) => {
+    const page = await open(storedData);
+    await openField(page);
+    await page.keyboard.type('hal');
+    await lookAtAnotherWindow(page);
+    await page.keyboard.type('fx');
+    await page.keyboard.press('Backspace');
+    expect(await typed(page)).toContain('half');
+
+    await page.keyboard.press('F5');
+    await expect.poll(() => typed(page), { timeout: 10_000 }).toBe('');
+    for (const key of ['x', 'h', 'Backspace', 'Delete', 'Enter']) await page.keyboard.press(key);
+    // Whatever the keys have sent has come before its answer.
+    await selectHeader(page);
+    expect(changes(phone)).toEqual([]);
+  },
+);
+
+test('Edit as HTML stays open while the user searches, logs and looks elsewhere; a reload loses no word of it', async ({
+  phone,
+  open,
+}) => {
+  const page = await open(storedData);
+  await selectHeader(page);
+  await editAsHTML(page);
+  await page.keyboard.type('half ');
+  const markup = await typed(page);
+  expect(markup).toMatch(/^half <header/);
+
+  await page.locator('.elements-tree-editor .cm-line').first().click({ button: 'right' });
+  expect(await page.locator('.soft-context-menu').count()).toBe(0);
+  await page.keyboard.press('Control+F');
+  await page.keyboard.type('footer');
+  await page.keyboard.press('Enter');
+  await page.locator('.highlighted-search-result').first().waitFor();
+  await page.keyboard.press('Escape');
+  expect(await typed(page)).toBe(markup);
+
+  await page.getByTitle('Show console.').click();
+  await page.locator('.drawer .console-view').waitFor();
+  await page.getByTitle('Hide drawer.').click();
+  await page.locator('#tab-network').click();
+  await page.locator('#tab-elements').click();
+  await expect.poll(() => typed(page)).toBe(markup);
+
+  await page.keyboard.press('F5');
+  await expect.poll(() => typed(page), { timeout: 10_000 }).toBe('');
+  await selectHeader(page);
+  await editAsHTML(page);
+  expect(await typed(page)).toBe(markup);
+  expect(changes(phone)).toEqual([]);
+});
