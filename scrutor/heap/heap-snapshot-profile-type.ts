@@ -88,8 +88,9 @@ export class HeapSnapshotProfileType
     this.getProfile(uid)?.transferChunk(chunk);
   }
 
+  /** The backend has let go of its snapshots, and knows nothing of files. */
   resetProfiles(): void {
-    this._reset();
+    this._removeProfiles(this._profiles.filter(header => !header.fromFile()));
   }
 
   _snapshotReceived(header: HeapProfileHeader): void {

@@ -144,11 +144,15 @@ export class ProfileType<
     this._base.dispatchEventToListeners('profiles-changed');
   }
 
-  /** Removes all headers, without showing any on the way. */
+  /** Removes all headers. */
   _reset(): void {
-    this.panel.leaveProfilesOf(this);
-    for (const header of [...this._profiles])
-      this._base.dispatchEventToListeners('remove-profile-header', header);
+    this._removeProfiles([...this._profiles]);
+  }
+
+  /** Without showing any on the way. */
+  protected _removeProfiles(headers: Header[]): void {
+    this.panel.leaveProfiles(headers);
+    for (const header of headers) this._base.dispatchEventToListeners('remove-profile-header', header);
   }
 
   /**

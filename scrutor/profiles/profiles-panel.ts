@@ -201,9 +201,11 @@ export class ProfilesPanel extends Panel {
     }
   }
 
-  /** For a type that is about to remove all its profiles: the tree would select, and so open, one after the other. */
-  leaveProfilesOf(type: ProfileType): void {
-    if (this.sidebarTree!.selectedTreeElement?.hasAncestor(type.treeElement)) this._selectLauncher();
+  /** For a type that is about to remove these profiles: the tree would select, and so open, one after the other. */
+  leaveProfiles(headers: ProfileHeader[]): void {
+    const selected = this.sidebarTree!.selectedTreeElement;
+    if (headers.some(({ sidebarElement: row }) => row === selected || row.hasAncestor(selected)))
+      this._selectLauncher();
   }
 
   private _clearProfiles(): void {

@@ -117,6 +117,27 @@ test('base and filter offer the finished snapshots, and a choice stays with its 
   expect(namesOf(view().dataGrid)).toEqual(['Owner', 'A', 'B', 'C', 'D']);
 });
 
+test('a file is no neighbour of what the backend has taken, and outlives its reset', async () => {
+  await takeSnapshot(1, { A: 11 });
+  await openFile('saved', { Stored: 901 });
+  await takeSnapshot(2, { A: 11, B: 21 });
+  expect([optionsOf('base'), optionsOf('filter')]).toEqual([
+    ['[S1]', 'saved', 'S2'],
+    ['[All objects]', 'Objects allocated before S1', 'Objects allocated between S1 and S2'],
+  ]);
+  await choose('filter', 'Objects allocated between S1 and S2');
+  expect(namesOf(view().dataGrid)).toEqual(['B']);
+
+  panel._showProfile(type.getProfiles()[1]);
+  await idle();
+  expect(optionsOf('filter')).toEqual(['[All objects]', 'Objects allocated before saved']);
+  backend.report('HeapProfiler.resetProfiles');
+  expect([sidebarRows(), namesOf(view().dataGrid)]).toEqual([
+    [expect.stringMatching(/^\[saved/)],
+    ['Owner', 'Stored'],
+  ]);
+});
+
 test('a deleted object has its retainers in the base, is revealed there, and goes with it', async () => {
   await takeSnapshot(1, { Kept: 11, Gone: 13 });
   await takeSnapshot(2, { New: 21, Kept: 11 });
@@ -152,7 +173,7 @@ test('a row of a file is revealed in that file, and the backend hears nothing of
   expect(inspected()).toEqual([{ heapObjectId: 11 }, { heapObjectId: 5 }]);
 
   await openFile('saved', { Stored: 11 });
-  expect(optionsOf('base')).toEqual(['[S1]', 'saved']);
+  expect(optionsOf('base')).toEqual(['S1', '[saved]']);
   await selectObject('Stored', 11);
   expect(inspected()).toHaveLength(2);
   const { dataGrid, retainmentDataGrid } = view();

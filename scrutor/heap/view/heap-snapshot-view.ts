@@ -56,9 +56,7 @@ export class HeapSnapshotView extends View implements ProfileView {
   private _current = this.views[0];
   private readonly _retainers = new RetainersPane(this);
   private readonly _baseSelector: BaseSelector;
-  private readonly _filterSelector = new AllocationFilterSelector(range =>
-    this.constructorsDataGrid.setSelectionRange(range),
-  );
+  private readonly _filterSelector: AllocationFilterSelector;
   /** The header whose snapshot the comparison has, or waits for. */
   private _comparedWith: HeapProfileHeader | undefined;
   private readonly _trackingOverviewGrid: HeapTrackingOverviewGrid | undefined;
@@ -72,6 +70,9 @@ export class HeapSnapshotView extends View implements ProfileView {
     super();
     this.element.classList.add('heap-snapshot-view', 'vbox');
     this._baseSelector = new BaseSelector(profile, () => this._updateBase());
+    this._filterSelector = new AllocationFilterSelector(profile, range =>
+      this.constructorsDataGrid.setSelectionRange(range),
+    );
     this._rowActions = new RowActions(panel, this.element, snapshot => this._headerOf(snapshot));
     if (profile._profileSamples) this._trackingOverviewGrid = this._createTrackingOverview();
     for (const { title, grid } of this.views) {

@@ -18,9 +18,10 @@ export class BaseSelector {
 
   /** Until the user chooses: the snapshot before this one, and the first one for a file. */
   get base(): HeapProfileHeader | undefined {
-    const { _headers: headers, _profile: profile } = this;
-    const previous = profile.fromFile() ? undefined : headers[headers.indexOf(profile) - 1];
-    return this._chosen ?? previous ?? headers[0];
+    const { _profile: profile } = this;
+    const related = relatedTo(profile, this._headers);
+    const previous = profile.fromFile() ? undefined : related[related.indexOf(profile) - 1];
+    return this._chosen ?? previous ?? related[0];
   }
 
   /** Takes the finished headers of the type. */
@@ -44,11 +45,15 @@ export class AllocationFilterSelector {
   /** The later of the two snapshots. */
   private _chosen: HeapProfileHeader | undefined;
 
-  constructor(private readonly _changed: (range: NodeIdRange | undefined) => void) {}
+  constructor(
+    private readonly _profile: HeapProfileHeader,
+    private readonly _changed: (range: NodeIdRange | undefined) => void,
+  ) {}
 
   /** Takes the finished headers of the type. Tells when the choice has gone, or begins at another snapshot now. */
-  setHeaders(headers: HeapProfileHeader[]): void {
+  setHeaders(allHeaders: HeapProfileHeader[]): void {
     const before = this._range();
+    const headers = relatedTo(this._profile, allHeaders);
     this._headers = headers;
     if (this._chosen && !headers.includes(this._chosen)) this._chosen = undefined;
     const labels = headers.map(({ title }, index) =>
@@ -79,6 +84,14 @@ export class AllocationFilterSelector {
     const previous: HeapProfileHeader | undefined = this._headers[this._index() - 1];
     return { minNodeId: previous?.maxJSObjectId ?? 0, maxNodeId: this._chosen.maxJSObjectId ?? 0 };
   }
+}
+
+/**
+ * Ids of objects tell their age only within one session of the backend. What it has taken is of one; which one a file
+ * is from nobody knows, so files are related to files.
+ */
+function relatedTo(profile: HeapProfileHeader, headers: HeapProfileHeader[]): HeapProfileHeader[] {
+  return headers.filter(header => header.fromFile() === profile.fromFile());
 }
 
 function setOptions(comboBox: StatusBarComboBox, labels: string[], selectedIndex: number): void {

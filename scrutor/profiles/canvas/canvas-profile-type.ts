@@ -97,7 +97,7 @@ export class CanvasProfileType extends ProfileType<CanvasProfileHeader> {
       header => (!frameId || header.frameId === frameId) && (!traceLogId || header.traceLogId === traceLogId),
     );
     // Else the tree would select, and so replay, one after the other.
-    if (removed.length && removed.length === this._profiles.length) this.panel.leaveProfilesOf(this);
+    if (removed.length === this._profiles.length) this.panel.leaveProfiles(removed);
     for (const header of removed) header.sidebarElement.ondelete();
   }
 
