@@ -14,6 +14,7 @@ export class ClassSearch {
   private _results: HeapSnapshotGridNode[] = [];
   private _nameSearch: { query: string; report: ReportCount } | undefined;
   private readonly _idSearch = new NewestOnly();
+  private _isRepeating = false;
 
   get resultCount(): number {
     return this._results.length;
@@ -41,12 +42,17 @@ export class ClassSearch {
     else grid.highlightObjectByHeapSnapshotId(id, answer);
   }
 
-  /** The rows are others now: takes back the matches of a search for names, and searches again. */
+  /**
+   * The rows are others now: takes back the matches of a search for names, and searches again. Whoever jumps to
+   * a result when told their number stays where he is: the user has not searched, but sorted, say.
+   */
   repeat(grid: HeapSnapshotSortableDataGrid): void {
     if (!this._nameSearch) return;
     const { query, report } = this._nameSearch;
+    this._isRepeating = true;
     report(-this._results.length);
     this.perform(grid, query, report);
+    this._isRepeating = false;
   }
 
   cancel(): void {
@@ -60,7 +66,7 @@ export class ClassSearch {
   /** Past the last result comes the first. */
   jumpTo(index: number): void {
     const count = this._results.length;
-    if (!count) return;
+    if (!count || this._isRepeating) return;
     this.currentIndex = index < 0 ? count - 1 : index % count;
     this._results[this.currentIndex].revealAndSelect();
   }

@@ -12,7 +12,7 @@ import { HeapSnapshotProfileType } from '../heap-snapshot-profile-type.ts';
 import { HeapProfilerDispatcher } from '../model/heap-profiler-dispatcher.ts';
 import { buildSnapshot } from '../testing.ts';
 import type { HeapSnapshotView } from './heap-snapshot-view.ts';
-import { highlightedName, namesOf, rowNamed, settle, WatchedWorker } from './testing.ts';
+import { clickHeader, highlightedName, namesOf, rowNamed, settle, WatchedWorker } from './testing.ts';
 
 let panel: ProfilesPanel;
 let backend: TestBackend;
@@ -291,6 +291,27 @@ test('a search takes the classes that pass the filter and the rows that are ther
   for (const query of ['@1001', '@10014']) view().performSearch(query, (_, count) => counts.push(count));
   await idle();
   expect([counts.at(-1), highlightedName(view().dataGrid)]).toEqual([0, 'Map @11']);
+});
+
+test('sorting and filtering leave the selected object and its retainers, also under an open find bar', async () => {
+  await takeSnapshot(1, { A: 11, Map: 13, WeakMap: 15 });
+  panel.searchableView().showSearchField();
+  await userEvent.fill(document.querySelector('.profiles .search-replace')!, 'map');
+  await selectObject('WeakMap', 15);
+  const selected = view().dataGrid.selectedNode;
+
+  clickHeader(view().dataGrid, 'count');
+  await idle();
+  clickHeader(view().dataGrid, 'object');
+  await idle();
+  await userEvent.fill(view().element.querySelector('.class-name-filter')!, 'm');
+  await idle();
+  expect([view().dataGrid.selectedNode, rowNamed(view().dataGrid, 'WeakMap @15')]).toEqual([
+    selected,
+    selected,
+  ]);
+  expect(namesOf(view().retainmentDataGrid)).toEqual(['WeakMap in Owner @5']);
+  expect(document.querySelector('.profiles .search-results-matches')!.textContent).toBe('3 matches');
 });
 
 test('the handle sets the height of the retainers and leaves room to both grids', async () => {

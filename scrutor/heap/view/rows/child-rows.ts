@@ -36,8 +36,12 @@ export class ChildRows<Item> {
   private readonly _fetched = new Map<number, Child>();
   /** Ascending. Absent until a reply has told how long the list is. */
   private _gaps: Gap[] | undefined;
-  /** Rows that were open at the last sort. Each is put back, with all that is open below it, when its item comes. */
+  /**
+   * Rows that were open or selected at the last sort. Each is put back, with all that is open below it, when its item
+   * comes.
+   */
   private readonly _savedChildren = new Map<ChildKey, HeapSnapshotGridNode>();
+  private _selectedChild: HeapSnapshotGridNode | undefined;
   private _sorting: 'no' | 'running' | 'again' = 'no';
   private _isDisposed = false;
 
@@ -116,11 +120,13 @@ export class ChildRows<Item> {
     this._row._dataGrid.recursiveSortingLeave();
   }
 
-  /** Takes all children out, and keeps the open ones. */
+  /** Takes all children out, and keeps the open ones and the selected one. */
   private _saveChildren(): void {
     this._dropSavedChildren();
+    this._selectedChild = undefined;
     for (const { key, row } of this._fetched.values()) {
-      if (row.expanded && !this._savedChildren.has(key)) this._savedChildren.set(key, row);
+      if (row.selected) this._selectedChild = row;
+      if ((row.expanded || row.selected) && !this._savedChildren.has(key)) this._savedChildren.set(key, row);
       else row.dispose();
     }
     this._row.removeChildren();
@@ -171,7 +177,11 @@ export class ChildRows<Item> {
     const row = saved ?? this._row._createChildNode(item);
     this._fetched.set(position, { key, row });
     this._row.insertChild(row, index);
-    saved?.sort();
+    if (!saved) return;
+    if (saved.expanded) saved.sort();
+    else saved.forgetChildren();
+    // Nothing is new for those who follow the selection.
+    if (saved === this._selectedChild && !saved._dataGrid.selectedNode) saved.select(true);
   }
 
   private _unlessDisposed<Answer extends unknown[]>(
