@@ -1,3 +1,4 @@
+import { bisect } from '../../foundation/lists.ts';
 import { barHeight, type ChartScale } from './chart-scale.ts';
 import { colorGenerator } from './color-generator.ts';
 import type { FlameChartTimelineData } from './flame-chart-data.ts';
@@ -8,6 +9,8 @@ const textPadding = 2;
 const textBaseline = 4;
 /** Fewer letters of a name say nothing. */
 const shortestPrefix = 4;
+/** Names up to this length are measured whole. */
+const ordinaryLength = 100;
 
 /**
  * Draws the bars in view, with one fill for each colour. Returns the entries that are wide enough for a label.
@@ -63,7 +66,7 @@ export function drawBars(
 export function drawLabels(
   context: CanvasRenderingContext2D,
   { entryOffsets, entryTotalTimes, entryLevels, entryTitles, entryDeoptFlags }: FlameChartTimelineData,
-  { height, origin, timeToPixel }: ChartScale,
+  { width, height, origin, timeToPixel }: ChartScale,
   entries: number[],
   fontFamily: string,
 ): void {
@@ -81,14 +84,14 @@ export function drawLabels(
     const offset = entryOffsets[entry];
     const left = Math.max(Math.floor(offset * timeToPixel) + origin, 0) + textPadding;
     const right = Math.ceil((offset + entryTotalTimes[entry]) * timeToPixel) + origin;
-    const text = fitLabel(entryTitles[entry], right - left, dotsWidth, measure);
+    const text = fitLabel(entryTitles[entry], Math.min(right - left, width), dotsWidth, measure);
     if (text) context.fillText(text, left, height - textBaseline - entryLevels[entry] * barHeight);
   }
 }
 
 /**
  * Shortens a title to the room. A name of several parts keeps its last ones, any other its start; empty when
- * nothing useful fits.
+ * nothing useful fits. A name may be as long as a file, so nothing is measured that cannot fit.
  */
 export function fitLabel(
   title: string,
@@ -97,21 +100,22 @@ export function fitLabel(
   measure: (text: string) => number,
 ): string {
   if (room < dotsWidth) return '';
-  const titleWidth = measure(title);
-  if (room > titleWidth) return title;
+  // No letter is narrower than a pixel.
+  const start = title.slice(0, Math.max(room, ordinaryLength));
+  const startWidth = measure(start);
+  if (start === title && room > startWidth) return title;
   const available = room - dotsWidth;
 
   if (!/[.$]/.test(title)) {
-    let length = Math.floor((title.length * available) / titleWidth);
+    let length = Math.floor((start.length * available) / startWidth);
     if (!(length + 1 >= shortestPrefix)) return '';
     while (measure(title.slice(0, length)) > available) length--;
     return `${title.slice(0, length)}…`;
   }
-  for (const { index } of title.matchAll(/[.$]/g)) {
-    const suffix = title.slice(index + 1);
-    if (available > measure(suffix)) return `…${suffix}`;
-  }
-  let length = 0;
-  while (measure(title.slice(0, length + 1)) < available) length++;
-  return `${title.slice(0, length)}…`;
+  const end = title.slice(-room);
+  const suffixes = Array.from(end.matchAll(/[.$]/g), ({ index }) => end.slice(index + 1));
+  const longest = bisect(suffixes, suffix => measure(suffix) >= available);
+  if (longest < suffixes.length) return `…${suffixes[longest]}`;
+  const prefixes = Array.from(title.slice(0, room), (_, at) => title.slice(0, at + 1));
+  return `${prefixes[bisect(prefixes, prefix => measure(prefix) < available) - 1] ?? ''}…`;
 }

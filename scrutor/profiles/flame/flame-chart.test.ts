@@ -3,7 +3,7 @@ import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { showGrid } from '../../grids/table/testing.ts';
 import { paintedRuns, pixelAt } from '../../ui/view/testing.ts';
 import { profileOf, times } from '../cpu/testing.ts';
-import type { CPUProfile } from '../model/cpu-profile.ts';
+import type { CPUProfile, CPUProfileNode } from '../model/cpu-profile.ts';
 import { MeasuredProfile } from '../model/measured-profile.ts';
 import { fitLabel } from './bars.ts';
 import { ColorGenerator } from './color-generator.ts';
@@ -95,11 +95,23 @@ test.each([
   expect(fitLabel(title, room, 10, text => 10 * text.length)).toBe(label);
 });
 
+test.each(['.', '$', ''])('of a name of 14 KB with %j in it, little is measured', separator => {
+  const name = `shop${separator}`.repeat(3000);
+  let measured = 0;
+  const label = fitLabel(name, 900, 10, text => {
+    measured += text.length;
+    return 6 * text.length;
+  });
+  expect(label.length).toBeGreaterThan(140);
+  expect(6 * label.length).toBeLessThanOrEqual(900);
+  expect(measured).toBeLessThan(name.length);
+});
+
 describe('the chart', () => {
   /** 100 ms on 1,000 px after the padding; the canvas is 300 px high. */
-  function showChart() {
+  function showChart(members: Record<string, Partial<CPUProfileNode>> = { b: { scriptId: '3' } }) {
     const stacks = [...times(20, 'a'), ...times(30, 'a b'), ...times(10, ''), ...times(40, 'c')];
-    const chart = new FlameChart(providerOf(profileOf(stacks, { b: { scriptId: '3' } })));
+    const chart = new FlameChart(providerOf(profileOf(stacks, members)));
     showGrid(chart, 1015, 380);
     chart.element.parentElement!.style.position = 'relative';
     chart.update();
@@ -174,6 +186,15 @@ describe('the chart', () => {
     expect(pointAt(516, 290)).toEqual([undefined, 'default']);
     expect(pointAt(400, 10)).toEqual([undefined, 'default']);
     expect(selected).toEqual(['b', 'a']);
+  });
+
+  test('keeps its box small, with the line behind a long address', () => {
+    const place = { url: `data:text/javascript,${'x'.repeat(20_000)}`, lineNumber: 7 };
+    const { chart, send } = showChart({ b: place });
+    send('mousemove', 216, 280);
+    const box = chart.element.querySelector<HTMLElement>('.entry-info')!;
+    expect(box.offsetHeight).toBeLessThan(150);
+    expect(box.textContent).toMatch(/data:text.*…x+:7/);
   });
 
   test('zooms around the pointer, and moves sideways up to the ends', () => {

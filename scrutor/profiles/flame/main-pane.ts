@@ -1,5 +1,6 @@
 import { createChild } from '../../foundation/page/elements.ts';
 import { constrain } from '../../foundation/text/numbers.ts';
+import { trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { wheelDeltas, wheelNotch } from '../../grids/time/overview-window.ts';
 import { type Calculator, TimelineGrid } from '../../grids/time/timeline-grid.ts';
@@ -19,6 +20,9 @@ export interface FlameChartEvents<Entry> {
 
 /** In px; more than the characters of a ruler's label take on average, its gap to the line included. */
 const labelCharacterWidth = 7;
+
+/** In characters. A `data:` address, or a name made by a compiler, would cover the chart. */
+const longestInfo = 150;
 
 interface Drag {
   startX: number;
@@ -109,7 +113,7 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
     for (const { title, text } of rows) {
       const row = table.insertRow();
       createChild(row, 'td', 'title').textContent = title;
-      createChild(row, 'td').textContent = text;
+      createChild(row, 'td').textContent = trimMiddle(text, longestInfo);
     }
   }
 

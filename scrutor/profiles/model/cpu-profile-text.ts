@@ -1,7 +1,7 @@
 import { isRecord } from '../../protocol/foreign.ts';
 import type { CPUProfile } from './cpu-profile.ts';
 
-/** In characters. Making as much text takes some 20 ms. */
+/** In characters. Making as much text takes some 10 ms. */
 const pieceLength = 1_000_000;
 
 /**
