@@ -5,6 +5,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { HandlerRegistry } from '../../ui/link/handler-registry.ts';
 import { View } from '../../ui/view/view.ts';
+import { IsolatedFileSystemManager } from '../../workspace/folders/isolated-file-system-manager.ts';
 import type { ScrutorView } from '../scrutor-view.ts';
 import { ShortcutsScreen } from '../shortcuts-screen.ts';
 import { SettingsController } from './settings-controller.ts';
@@ -29,6 +30,7 @@ beforeEach(() => {
     mirvashElement: () => mainWindow.element,
   }) as unknown as ScrutorView;
   Velsor.shortcutsScreen = new ShortcutsScreen();
+  Velsor.isolatedFileSystemManager = new IsolatedFileSystemManager();
   Velsor.openAnchorLocationRegistry = new HandlerRegistry(settings.createSetting('test-handler', ''));
   lastTab.set('general');
   controller = new SettingsController();
@@ -72,6 +74,18 @@ test('by keyboard: Space ticks, Enter and Esc close, and the focus goes back whe
     await userEvent.keyboard(key);
     expect([shownTitle(), document.activeElement]).toEqual([undefined, panelField]);
   }
+});
+
+test('the arrow keys go through the tabs, and Tab leads from there into their pages and back', async () => {
+  controller.showSettingsScreen('general');
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}');
+  expect(shownTitle()).toBe('Shortcuts');
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement?.textContent).toBe('Full list of keyboard shortcuts and gestures');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{ArrowUp}');
+  expect(shownTitle()).toBe('Workspace');
+  await userEvent.keyboard('{Enter}');
+  expect([shownTitle(), document.activeElement]).toEqual([undefined, panelField]);
 });
 
 test('closes by key after its focused control has gone with another tab', async () => {

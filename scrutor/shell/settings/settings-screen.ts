@@ -80,6 +80,11 @@ export class SettingsScreen extends HelpScreen {
     super.wasShown();
   }
 
+  /** From here the arrow keys lead to the other tabs, and the Tab key into the page of this one. */
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this._tabbedPane.selectedTabElement;
+  }
+
   /** Space ticks boxes here. */
   override isClosingKey(keyCode: number): boolean {
     const { Enter, Esc } = KeyboardShortcut.Keys;

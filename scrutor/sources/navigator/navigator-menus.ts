@@ -62,7 +62,9 @@ export function appendFolderItems(
   });
 }
 
+/** Only where the host can hand out folders. */
 export function appendAddFolderItem(menu: ContextMenu): void {
+  if (!Velsor.isolatedFileSystemManager.supportsFileSystems()) return;
   menu.appendSeparator();
   menu.appendItem(menuTitle('Add Folder to Workspace', 'Add folder to workspace'), () =>
     Velsor.isolatedFileSystemManager.addFileSystem(),

@@ -275,6 +275,9 @@ test("a folder's menu acts on the last folder of its row, and offers little outs
   const addFolder = 'Add Folder to Workspace';
   expect(openMenu(view.element).labels).toEqual([addFolder]);
   expect(openMenu(rowTitled('h')).labels).toEqual([addFolder]);
+  const supported = vi.spyOn(Velsor.isolatedFileSystemManager, 'supportsFileSystems').mockReturnValue(false);
+  expect(openMenu(rowTitled('h')).labels).toEqual([]);
+  supported.mockRestore();
 
   const merged = openMenu(rowTitled('site/src'));
   expect(merged.labels).toEqual(['Refresh', 'New File', 'Exclude Folder', '-', addFolder]);

@@ -41,10 +41,12 @@ export class WorkspaceSettingsTab extends SettingsTab {
     );
     const folders = this._appendSection(UIString('Folders'));
     this._listContainer = createChild(folders, 'p', 'settings-list-container');
-    createChild(folders, 'div', 'settings-button-row').append(
-      createTextButton(UIString('Add folder…'), () => this._manager.addFileSystem()),
-      this._editButton,
-    );
+    if (this._manager.supportsFileSystems()) {
+      createChild(folders, 'div', 'settings-button-row').append(
+        createTextButton(UIString('Add folder…'), () => this._manager.addFileSystem()),
+        this._editButton,
+      );
+    }
     this._manager.addEventListener('FileSystemAdded', ({ data }) => this._folderAdded(data.path()));
     this._manager.addEventListener('FileSystemRemoved', ({ data }) => this._folderRemoved(data.path()));
     this._reset();

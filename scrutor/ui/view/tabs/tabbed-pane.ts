@@ -1,5 +1,6 @@
 import './tabbed-pane.css';
 import { createChild, createElementWithClass, removeChildren } from '../../../foundation/page/elements.ts';
+import { consume } from '../../../foundation/page/events.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { invokeOnceAfterBatchUpdate } from '../../text/batch-update.ts';
 import { EmptyView } from '../empty-view.ts';
@@ -61,7 +62,10 @@ export class TabbedPane extends View<TabbedPaneEvents> {
 
   /** Tabs may be narrowed to fit. */
   shrinkableTabs = false;
-  /** Tabs stand below one another: all are shown, as wide as they come. */
+  /**
+   * Tabs stand below one another: all are shown, as wide as they come. The Tab key reaches the selected one, and the
+   * arrow keys lead from there to the others.
+   */
   verticalTabLayout = false;
   /** Whether tabs can be closed when `appendTab` is not told. */
   closeableTabs = false;
@@ -69,6 +73,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   constructor() {
     super();
     this.element.classList.add('tabbed-pane');
+    this._tabsElement.addEventListener('keydown', event => this._selectByKey(event));
   }
 
   private _createDropDown(): HTMLSelectElement {
@@ -79,8 +84,24 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     return select;
   }
 
+  private _selectByKey(event: KeyboardEvent): void {
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (!step || !this.verticalTabLayout) return;
+    const next = this._tabs[this._tabs.indexOf(this._currentTab!) + step];
+    if (next) {
+      this.selectTab(next.id, true);
+      next.tabElement.focus();
+    }
+    consume(event, true);
+  }
+
   get visibleView(): View | undefined {
     return this._currentTab?.view;
+  }
+
+  /** In the strip. */
+  get selectedTabElement(): HTMLElement | undefined {
+    return this._currentTab?.tabElement;
   }
 
   get selectedTabId(): string | undefined {
@@ -169,6 +190,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     }
     this._hideCurrentTab();
     tab.tabElement.classList.add('selected');
+    if (this.verticalTabLayout) tab.tabElement.tabIndex = 0;
     tab.view.show(this._contentElement);
     this._currentTab = tab;
     this._tabsHistory = [tab, ...this._tabsHistory.filter(other => other !== tab)];
@@ -179,8 +201,10 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   }
 
   private _hideCurrentTab(): void {
-    this._currentTab?.tabElement.classList.remove('selected');
-    this._currentTab?.view.detach();
+    if (!this._currentTab) return;
+    this._currentTab.tabElement.classList.remove('selected');
+    this._currentTab.tabElement.tabIndex = -1;
+    this._currentTab.view.detach();
     this._currentTab = undefined;
   }
 
