@@ -57,6 +57,21 @@ describe('window', () => {
     expect(log.entries).toHaveLength(1);
   });
 
+  test('says that an address is none, and that the browser has no workers', async ({ open }) => {
+    const page = await open('scrutor.html?ws=phone:port/1');
+    const reason = page.locator('.help-window-main .error-message');
+    expect(await reason.innerText()).toBe('“ws://phone:port/1” is not an address.');
+    const missing = 'The connection needs a worker, and the browser did not start one.';
+    const address = new URL('scrutor.html?page=1', page.url()).href;
+    // Some browsers refuse at once, in others an error without a word follows.
+    await page.route('**/socket-worker-*.js', route => route.abort());
+    await page.goto(address);
+    expect(await reason.innerText()).toBe(missing);
+    await page.addInitScript('delete window.Worker');
+    await page.goto(address);
+    expect(await reason.innerText()).toBe(missing);
+  });
+
   test('gives the reason that the phone gave, once', async ({ phone, open }) => {
     // A command that waits is refused when the socket closes: so the page shows that it has heard of the end.
     phone.ignore('Network.corvaneStartSendingLogs');

@@ -1,8 +1,9 @@
 import type { queryParamsObject } from '../foundation/settings/query-parameters.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
-import { BackendSocket } from '../protocol/socket/backend-socket.ts';
+import { BackendSocket, workerIsMissing } from '../protocol/socket/backend-socket.ts';
 import { RemoteDebuggingTerminatedScreen } from '../ui/dialogs/termination-screen.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -20,21 +21,36 @@ export function socketAddress(parameters: typeof queryParamsObject, ownHost: str
   return undefined;
 }
 
-export function connect(address: string, opened: () => void): BackendSocket {
-  const socket = new BackendSocket(address, {
-    received: message => ScrutorBackend.dispatch(message),
-    failed: reason => console.error(reason),
-    opened: () => {
-      ScrutorFrontendHost.sendMessageToBackend = message => socket.send(message);
-      opened();
-    },
-    closed: () => {
-      ScrutorBackend.connectionClosed();
-      const reason = socket._detachReason ?? 'websocket_closed';
-      // The backend's own word has been shown.
-      if (socket._detachReason === undefined) new RemoteDebuggingTerminatedScreen(reason).showModal();
-      Velsor.workerManager?.connectionClosed(reason);
-    },
-  });
+/** Nothing comes of an address that is none, or of a browser without workers: the user is told. */
+export function connect(address: string, opened: () => void): BackendSocket | undefined {
+  if (!URL.canParse(address)) {
+    showTerminated(UIString('“%s” is not an address.', address));
+    return undefined;
+  }
+  const closed = (reason = socket?._detachReason ?? 'websocket_closed') => {
+    ScrutorBackend.connectionClosed();
+    // The backend's own word has been shown.
+    if (socket?._detachReason === undefined) showTerminated(reason);
+    Velsor.workerManager?.connectionClosed(reason);
+  };
+  let socket: BackendSocket | undefined;
+  try {
+    socket = new BackendSocket(address, {
+      received: message => ScrutorBackend.dispatch(message),
+      failed: reason => console.error(reason),
+      opened: () => {
+        ScrutorFrontendHost.sendMessageToBackend = message => socket!.send(message);
+        opened();
+      },
+      closed,
+    });
+  } catch (error) {
+    console.error(error);
+    closed(workerIsMissing());
+  }
   return socket;
+}
+
+function showTerminated(reason: string): void {
+  new RemoteDebuggingTerminatedScreen(reason).showModal();
 }

@@ -1,4 +1,5 @@
 import { safely } from '../../foundation/safely.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { runInSlices } from '../../host/slices.ts';
 import type { SocketReport } from './socket-worker.ts';
 
@@ -9,8 +10,13 @@ export interface SocketUser {
   received(message: string): void;
   /** A `closed` follows. */
   failed(reason: unknown): void;
-  closed(): void;
+  /** With a reason where the connection never stood a chance. */
+  closed(reason?: string): void;
 }
+
+/** For a browser that blocks workers: some throw, in others an error follows. */
+export const workerIsMissing = () =>
+  UIString('The connection needs a worker, and the browser did not start one.');
 
 /**
  * The one connection to the backend, held by a worker: a phone sends hundreds of messages a second, and receiving
@@ -34,7 +40,8 @@ export class BackendSocket {
     };
     this._worker.onerror = event => {
       _user.failed(event.message);
-      _user.closed();
+      // Only a worker that never ran has nothing to say.
+      _user.closed(event.message ? undefined : workerIsMissing());
     };
     this._worker.postMessage(_address);
   }
