@@ -179,14 +179,27 @@ export function fileName(url: string, extension = 'html'): string {
   return address.lastPathComponent || `${address.host}.${extension}`;
 }
 
+/** Of these operations the absence itself says something. */
+const meantToBeAbsent = ['sendMessageToEmbedder', 'discard', 'showContextMenu'];
+
 /** A browser that embeds the front-end provides its own host before the page's scripts run. */
 export const ScrutorFrontendHost: ScrutorFrontendHostAPI = installHost(
   (globalThis as { ScrutorFrontendHost?: ScrutorFrontendHostAPI }).ScrutorFrontendHost,
 );
 
 function installHost(provided: ScrutorFrontendHostAPI | undefined): ScrutorFrontendHostAPI {
-  if (!provided) return new ScrutorFrontendHostStub();
+  const plainPage = new ScrutorFrontendHostStub();
+  if (!provided) return plainPage;
   Object.assign(globalThis, { ScrutorFrontendAPI });
+  completeHost(provided, plainPage);
   // Without this operation the host is too old; start-up tells the user.
   return provided.sendMessageToEmbedder ? useMessages(provided) : provided;
+}
+
+/** A host may have what it likes. What it lacks is done as without a host, or not at all. */
+function completeHost(host: ScrutorFrontendHostAPI, plainPage: ScrutorFrontendHostStub): void {
+  for (const name of Object.getOwnPropertyNames(ScrutorFrontendHostStub.prototype)) {
+    if (name in host || meantToBeAbsent.includes(name)) continue;
+    Reflect.set(host, name, Reflect.get(plainPage, name).bind(plainPage));
+  }
 }

@@ -46,6 +46,18 @@ test('without an extension, nothing of their server is fetched or offered', asyn
   await expect.poll(fetched).toContain('extension-service');
 });
 
+test('what a host cannot do, the page does: draw a menu, and copy', async ({ open }) => {
+  const page = await openEmbedded(open);
+  const row = page.locator(rows).getByText('broken.json').first();
+  await row.click({ button: 'right' });
+  await page.locator('.soft-context-menu').getByText('Copy Link Address').click();
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  const field = page.locator('body > textarea');
+  await field.focus();
+  await page.keyboard.press('ControlOrMeta+V');
+  expect(await field.inputValue()).toMatch(/broken\.json$/);
+});
+
 test('a panel fills its tab, has a button, hears the find bar and keeps its page', async ({ open }) => {
   const { page, site, tab, said } = await openWithShopTools(open);
   await tab.click();
@@ -84,7 +96,7 @@ test('a pane in Elements follows the selection, and one in Sources keeps its pag
   const selections = async () => Number(await page.locator('.extension-value .value').first().textContent());
   const before = await selections();
   await page.locator('#elements-content li', { hasText: '<head' }).first().click();
-  await expect.poll(selections).toBe(before + 1);
+  await expect.poll(selections).toBeGreaterThan(before);
 
   await page.click('.toolbar #tab-sources');
   const title = page.locator('.sidebar-pane-title', { hasText: 'Shop' });

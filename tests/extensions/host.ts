@@ -9,12 +9,7 @@ const installHost = `if (window === top) {
   window.scripts = {};
   window.ScrutorFrontendHost = {
     setInjectedScriptForOrigin(origin, script) { scripts[origin] = script; },
-    platform: () => 'linux',
-    port: () => 'unknown',
-    getSelectionBackgroundColor: () => '#6e86ff',
-    getSelectionForegroundColor: () => '#ffffff',
-    loaded() {}, isUnderTest() {}, inspectedURLChanged() {}, setZoomFactor() {},
-    sendMessageToEmbedder() {}, sendMessageToBackend() {}, supportsFileSystems() {},
+    sendMessageToEmbedder() {},
   };
 }`;
 

@@ -26,6 +26,8 @@ export const shopTools = {
       let selections = 0;
       const show = () => pane.setObject({ selections: ++selections, shop: { open: true } }, 'Selected');
       velsor.panels.elements.onSelectionChanged.addListener(show);
+      // What is selected already is no change.
+      show();
     });
     velsor.panels.sources.createSidebarPane('Shop', pane => pane.setPage('pane.html'));
 
