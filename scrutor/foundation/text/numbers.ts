@@ -13,18 +13,33 @@ export function toFixedIfFloating(value: string): string {
   return number % 1 ? number.toFixed(3) : String(number);
 }
 
+/** Each serves for the times below its end; lengths and ends are seconds. */
+const timeUnits = [
+  { name: 'ms', length: 0.001, end: 1, decimals: 0 },
+  { name: 's', length: 1, end: 60, decimals: 2 },
+  { name: 'min', length: 60, end: 3600, decimals: 1 },
+  { name: 'hrs', length: 3600, end: 86_400, decimals: 1 },
+  { name: 'days', length: 86_400, end: Infinity, decimals: 1 },
+];
+
 export function secondsToString(seconds: number, higherResolution?: boolean): string {
+  return formatSeconds(seconds, ({ length, decimals }) => (higherResolution && length < 1 ? 3 : decimals));
+}
+
+/** As `secondsToString`, with as many decimals more as tell times apart that lie `step` seconds from each other. */
+export function secondsToStringByStep(seconds: number, step: number): string {
+  // The small part: rounding must not cost a decimal.
+  return formatSeconds(seconds, ({ length, decimals }) =>
+    constrain(Math.ceil(Math.log10(length / step) - 1e-6), decimals, 20),
+  );
+}
+
+function formatSeconds(seconds: number, decimalsFor: (unit: (typeof timeUnits)[number]) => number): string {
   if (!Number.isFinite(seconds)) return '-';
   if (seconds === 0) return '0';
-
-  const ms = seconds * 1000;
-  if (ms < 1000) return higherResolution ? UIString('%.3f\u2009ms', ms) : UIString('%.0f\u2009ms', ms);
-  if (seconds < 60) return UIString('%.2f\u2009s', seconds);
-  const minutes = seconds / 60;
-  if (minutes < 60) return UIString('%.1f\u2009min', minutes);
-  const hours = minutes / 60;
-  if (hours < 24) return UIString('%.1f\u2009hrs', hours);
-  return UIString('%.1f\u2009days', hours / 24);
+  const unit = timeUnits.find(({ end }) => seconds < end)!;
+  const value = unit.length < 1 ? seconds * 1000 : seconds / unit.length;
+  return UIString(`%.${decimalsFor(unit)}f\u2009${unit.name}`, value);
 }
 
 export function bytesToString(bytes: number): string {

@@ -44,6 +44,28 @@ test.each([
   expect(numbers.secondsToString(seconds)).toBe(expected.replace(' ', '\u2009'));
 });
 
+test('on a ruler no two lines read the same, however close they lie', () => {
+  for (const [start, step] of [
+    [0, 0.0002],
+    [72, 5],
+    [900, 0.002],
+    [3590, 5],
+    [86_000, 200],
+    [30 * 86_400, 600],
+  ]) {
+    const labels = Array.from({ length: 20 }, (_, index) =>
+      numbers.secondsToStringByStep(start + index * step, step),
+    );
+    expect(new Set(labels).size, labels.join()).toBe(20);
+  }
+  expect([60, 65, 1800].map(time => numbers.secondsToStringByStep(time, 5))).toEqual([
+    '1.00\u2009min',
+    '1.08\u2009min',
+    '30.00\u2009min',
+  ]);
+  expect(numbers.secondsToStringByStep(120, 60)).toBe('2.0\u2009min');
+});
+
 test.each([
   [1023, '1023 B'],
   [1024, '1.0 KB'],

@@ -1,5 +1,5 @@
 import { createElementWithClass } from '../../foundation/page/elements.ts';
-import { secondsToString } from '../../foundation/text/numbers.ts';
+import { secondsToStringByStep } from '../../foundation/text/numbers.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { type OverviewGridEvents, OverviewWindow, WindowSelector } from './overview-window.ts';
 import { type Calculator, TimelineGrid } from './timeline-grid.ts';
@@ -83,7 +83,7 @@ export class OverviewGrid {
 export function wholeTimeCalculator(totalTime: number, width: number): Calculator {
   return {
     computePosition: time => (time * width) / totalTime,
-    formatTime: (time, hires) => secondsToString(time / 1000, hires),
+    formatTime: (time, step) => secondsToStringByStep(time / 1000, step / 1000),
     minimumBoundary: () => 0,
     zeroTime: () => 0,
     maximumBoundary: () => totalTime,

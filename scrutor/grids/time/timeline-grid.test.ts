@@ -40,6 +40,11 @@ test.each([
   expect(labels[0]).toBe(firstLabel);
 });
 
+test('of labels that are longer than a step, every other one is left out', () => {
+  const labels = draw({ ...range(0, 1), formatTime: time => `${time.toFixed(8)} min` });
+  expect(labels.filter(Boolean)).toHaveLength(5);
+});
+
 test('reuses its elements, and has none without a range or a width', () => {
   draw(range(0, 6));
   const dividers = [...grid.dividersElement.children];

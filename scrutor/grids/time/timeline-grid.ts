@@ -12,8 +12,8 @@ import {
 export interface Calculator {
   /** In px from the left edge of the grid. */
   computePosition(time: number): number;
-  /** Labels a time that is counted from `minimumBoundary`. */
-  formatTime(time: number, hires?: boolean): string;
+  /** Labels a time that is counted from `minimumBoundary`. Times that lie `step` apart must not read the same. */
+  formatTime(time: number, step: number): string;
   /** The time at the left edge. */
   minimumBoundary(): number;
   /** Dividers stand at whole steps from here. */
@@ -78,6 +78,7 @@ export class TimelineGrid {
 
     let divider = this.dividersElement.firstElementChild as HTMLElement | null;
     let labelDivider = this.dividersLabelBarElement.firstElementChild as HTMLElement | null;
+    let lastLabelPosition = -Infinity;
     for (let i = 0; i < count; i++) {
       const time = first + step * i;
       const position = calculator.computePosition(time);
@@ -87,10 +88,13 @@ export class TimelineGrid {
 
       divider ??= createChild(this.dividersElement, 'div', 'resources-divider');
       labelDivider ??= this._createLabelDivider();
-      const label = calculator.formatTime(time - calculator.minimumBoundary());
+      const label = calculator.formatTime(time - calculator.minimumBoundary(), step);
+      const labelStart = position - label.length * characterWidth;
       // "34.70 s" must not read ".70 s".
-      const isCut = paddingLeft !== undefined && label.length * characterWidth > position;
-      labelDivider.firstElementChild!.textContent = isCut ? '' : label;
+      const isCut = paddingLeft !== undefined && labelStart < 0;
+      const hasRoom = !isCut && labelStart > lastLabelPosition;
+      labelDivider.firstElementChild!.textContent = hasRoom ? label : '';
+      if (hasRoom && label) lastLabelPosition = position;
       divider.style.left = labelDivider.style.left = `${(100 * position) / width}%`;
       divider = divider.nextElementSibling as HTMLElement | null;
       labelDivider = labelDivider.nextElementSibling as HTMLElement | null;

@@ -18,7 +18,9 @@ export function windowSummary(
   const times = timeByCategory(mainThreadTasks, calculator.minimumBoundary(), calculator.maximumBoundary());
   content.append(generatePieChart(times).element);
   if (!frames) {
-    const ends = [0, calculator.boundarySpan()].map(offset => calculator.formatTime(offset, true));
+    const ends = [calculator.minimumBoundary(), calculator.maximumBoundary()].map(time =>
+      secondsToString(time - calculator.zeroTime(), true),
+    );
     return { title: UIString('%s – %s', ...ends), content };
   }
   content.append(generatePopupContentForFrameStatistics(frames));

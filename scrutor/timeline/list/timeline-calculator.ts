@@ -1,4 +1,4 @@
-import { secondsToString } from '../../foundation/text/numbers.ts';
+import { secondsToStringByStep } from '../../foundation/text/numbers.ts';
 import type { Calculator } from '../../grids/time/timeline-grid.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';
 import type { TimelineRecord } from '../presentation/timeline-record.ts';
@@ -86,8 +86,8 @@ export class TimelineCalculator implements Calculator {
   }
 
   /** Takes a time since the start of the window, and tells it as one since the first record. */
-  formatTime(value: number, hires?: boolean): string {
-    return secondsToString(value + this._minimumBoundary - this.zeroTime(), hires);
+  formatTime(value: number, step: number): string {
+    return secondsToStringByStep(value + this._minimumBoundary - this.zeroTime(), step);
   }
 
   minimumBoundary(): number {

@@ -1,4 +1,4 @@
-import { secondsToString } from '../../foundation/text/numbers.ts';
+import { secondsToStringByStep } from '../../foundation/text/numbers.ts';
 import type { Calculator } from '../../grids/time/timeline-grid.ts';
 import { endTimeInSeconds, startTimeInSeconds, type TimelineEvent } from '../model/timeline-event.ts';
 
@@ -35,8 +35,8 @@ export class TimelineOverviewCalculator implements Calculator {
     };
   }
 
-  formatTime(value: number, hires?: boolean): string {
-    return secondsToString(value, hires);
+  formatTime(value: number, step: number): string {
+    return secondsToStringByStep(value, step);
   }
 
   minimumBoundary(): number {

@@ -1,4 +1,4 @@
-import { secondsToString } from '../../../foundation/text/numbers.ts';
+import { secondsToString, secondsToStringByStep } from '../../../foundation/text/numbers.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { Calculator } from '../../../grids/time/timeline-grid.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
@@ -159,8 +159,8 @@ export abstract class NetworkTimeCalculator extends NetworkBaseCalculator {
     return { left, right, tooltip };
   }
 
-  override formatTime(seconds: number): string {
-    return secondsToString(seconds);
+  override formatTime(seconds: number, step?: number): string {
+    return step === undefined ? secondsToString(seconds) : secondsToStringByStep(seconds, step);
   }
 }
 
