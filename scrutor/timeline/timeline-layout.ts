@@ -25,7 +25,8 @@ export interface TimelineParts {
 const detailsWidth = 340;
 const detailsHeight = 200;
 const countersHeight = 150;
-const leastRecordsHeight = 40;
+const leastRecordsHeight = headerHeight + 3 * rowHeight;
+const leastCountersHeight = 70;
 
 /** Arranges the panel's views, and keeps the three time axes (overview, bars, counters) beginning at one edge. */
 export class TimelineLayout {
@@ -49,6 +50,7 @@ export class TimelineLayout {
     const [detailsSplit, memorySplit] = [this._detailsSplit, this._memorySplit];
     detailsSplit.element.classList.remove('fill');
     detailsSplit.setMainElementConstraints(undefined, leastRecordsHeight);
+    memorySplit.setMainElementConstraints(undefined, leastRecordsHeight);
     detailsSplit.installResizer(details.titleElement());
     detailsSplit.show(panelElement);
     findBar.show(detailsSplit.mainElement);
@@ -70,6 +72,9 @@ export class TimelineLayout {
   showCounters(areShown: boolean): void {
     if (areShown === this._showsCounters) return;
     this._showsCounters = areShown;
+    const leastHeight = leastRecordsHeight + (areShown ? leastCountersHeight : 0);
+    this._detailsSplit.setMainElementConstraints(undefined, leastHeight);
+    this._detailsSplit.doResize();
     if (areShown) this._memorySplit.showBoth();
     else this._memorySplit.showOnlyFirst();
   }

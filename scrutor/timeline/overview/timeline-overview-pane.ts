@@ -5,7 +5,7 @@ import { View } from '../../ui/view/view.ts';
 import { isEventDivider } from '../model/record-styles.ts';
 import { forAllRecords, type TimelineEvent } from '../model/timeline-event.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';
-import { createEventDivider } from '../presentation/event-dividers.ts';
+import { createEventDividers } from '../presentation/event-dividers.ts';
 import type { TimelineOverviewBase } from './timeline-overview-base.ts';
 import { TimelineOverviewCalculator } from './timeline-overview-calculator.ts';
 
@@ -81,18 +81,19 @@ export class TimelineOverviewPane extends View<TimelineOverviewPaneEvents> {
     this.dispatchEventToListeners('Updated');
   }
 
-  /** One for each thousandth of the width: the first that has arrived. */
+  /** At most one for each thousandth of the width. */
   private _updateEventDividers(): void {
+    const startOf = (record: TimelineEvent) =>
+      this._overviewCalculator.computeBarGraphPercentages(record).start;
+    const dividers = createEventDividers(
+      this._eventDividers,
+      1001,
+      record => startOf(record) * 10,
+      ({ style }, record) => {
+        style.left = `${startOf(record)}%`;
+      },
+    );
     this._overviewGrid.removeEventDividers();
-    const dividers: HTMLElement[] = [];
-    for (const record of this._eventDividers) {
-      const { start } = this._overviewCalculator.computeBarGraphPercentages(record);
-      const key = Math.round(start * 10);
-      // Without a span the key is not a number.
-      if (!(key >= 0 && key <= 1000) || dividers[key]) continue;
-      dividers[key] = createEventDivider(record.type);
-      dividers[key].style.left = `${start}%`;
-    }
     this._overviewGrid.addEventDividers(dividers);
   }
 

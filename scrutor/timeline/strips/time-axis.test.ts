@@ -53,7 +53,7 @@ test.for([
   expect(detailsTitle()).toContain(`(${count} frames)`);
 });
 
-test('a double click fills the view with a frame at once, until the tree is built anew', () => {
+test('a double click fills the view with a frame at once, and the window stays in every mode', () => {
   showRecords(...frames(3));
   selectMode('Frames');
   findAll('.timeline-frame-strip')[1].dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
@@ -63,17 +63,22 @@ test('a double click fills the view with a frame at once, until the tree is buil
     'DETAILS: 20.000 ms – 40.000 ms (1 frames)',
   ]);
   selectMode('Events');
-  expect([counter(), findAll('.timeline-frame-strip')]).toEqual(['4 of 8 records shown', []]);
+  expect([counter(), findAll('.timeline-frame-strip')]).toEqual(['1 of 8 records shown', []]);
 });
 
-test('a column of pixels has one line for events, the first', () => {
-  const stamp = (message: string, time: number) =>
-    record('TimeStamp', time, undefined, { data: { message } });
-  showRecords(stamp('one', 1000), stamp('two', 1000.1), stamp('three', 2000));
-  expect(findAll('.timeline-axis .resources-event-divider').map(line => line.title)).toEqual([
-    'one',
-    'three',
-  ]);
+test('of time stamps that crowd a few lines are left, faint; the marks of a load all stay', () => {
+  const stamp = (time: number) => record('TimeStamp', time, undefined, { data: { message: `${time}` } });
+  const paint = record('MarkFirstPaint', 1007);
+  showRecords(
+    ...Array.from({ length: 15 }, (_, index) => stamp(1000 + 2 * index)),
+    paint,
+    stamp(1200),
+    stamp(2000),
+  );
+  const lines = findAll('.timeline-axis .resources-event-divider').map(
+    ({ title, classList }) => `${title}${classList.contains('crowded') ? ' faint' : ''}`,
+  );
+  expect(lines).toEqual(['1000 faint', 'First paint', '1016 faint', '1200', '2000']);
 });
 
 test('a bar of the CPU shades the rest and explains itself; a refresh takes the popover away', async () => {

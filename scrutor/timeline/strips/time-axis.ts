@@ -7,7 +7,7 @@ import { Popover } from '../../ui/dialogs/popover.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
 import type { TimelineCalculator } from '../list/timeline-calculator.ts';
 import type { TimelineFrame } from '../model/timeline-frame.ts';
-import { createEventDivider } from '../presentation/event-dividers.ts';
+import { createEventDividers } from '../presentation/event-dividers.ts';
 import type { TimelinePresentationModel } from '../presentation/presentation-model.ts';
 import { generatePopupContentForFrame, type UtilizationBarInfo } from '../presentation/summaries.ts';
 import { FrameBars } from './frame-bars.ts';
@@ -83,15 +83,15 @@ export class TimeAxis {
 
   /** At most one for a column of pixels. */
   private _createEventDividers(width: number): HTMLElement[] {
-    const dividers = new Map<number, HTMLElement>();
-    for (const record of this._presentationModel.eventDividerRecords()) {
-      const position = Math.round(this._calculator.computePosition(record.startTime));
-      if (position < 0 || position >= width || dividers.has(position)) continue;
-      const divider = createEventDivider(record.type, record.title);
-      divider.style.left = `${position}px`;
-      dividers.set(position, divider);
-    }
-    return [...dividers.values()];
+    return createEventDividers(
+      this._presentationModel.eventDividerRecords(),
+      width,
+      record => this._calculator.computePosition(record.startTime),
+      (divider, record, x) => {
+        divider.title = record.title;
+        divider.style.left = `${x}px`;
+      },
+    );
   }
 
   private _tasksOf(bar: Element): UtilizationBarInfo | undefined {
