@@ -13,6 +13,7 @@ export class TimeWindow extends VelsorObject<{ MovedByUser: undefined }> {
   /** 0 for "from the first record". */
   private _start = 0;
   private _end = Number.POSITIVE_INFINITY;
+  private _isChosen = false;
 
   /** The overview's control, which is that of the mode, converts between times and places on it. */
   constructor(
@@ -24,7 +25,7 @@ export class TimeWindow extends VelsorObject<{ MovedByUser: undefined }> {
     _overviewPane.addEventListener('Updated', this.updateOverview, this);
     _overviewPane.addEventListener('WindowChanged', () => {
       const times = _overviewControl().windowTimes(_overviewPane.windowLeft(), _overviewPane.windowRight());
-      this.setTimes(times.startTime, times.endTime);
+      this.choose(times.startTime, times.endTime);
       this.dispatchEventToListeners('MovedByUser');
     });
   }
@@ -43,7 +44,21 @@ export class TimeWindow extends VelsorObject<{ MovedByUser: undefined }> {
     return time < this._end;
   }
 
+  /** For the user: such a window stays until the user chooses another, or the records go. */
+  choose(start: number, end: number): void {
+    this.setTimes(start, end);
+    this._isChosen = true;
+  }
+
+  /** Opens any other window to the whole recording. True when that has made a difference. */
+  openUnlessChosen(): boolean {
+    if (this._isChosen || this._end === Number.POSITIVE_INFINITY) return false;
+    this.reset();
+    return true;
+  }
+
   setTimes(start: number, end: number): void {
+    this._isChosen = false;
     this._start = start;
     this._end = end;
     this.filter.setWindowTimes(start, end);

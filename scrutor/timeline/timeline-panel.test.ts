@@ -19,6 +19,7 @@ import {
   showTimeline,
   startRecording,
   stopRecording,
+  type,
 } from './list/testing.ts';
 import { push, record, task } from './testing.ts';
 
@@ -71,6 +72,44 @@ test('the window is the whole recording, until the rows fill the list', () => {
   expect(times()).toEqual([1, 1.492]);
   stopRecording(backend);
   expect(times()).toEqual([1, 1.091]);
+});
+
+test('a filter and a search look beyond a window that nobody has chosen', () => {
+  const stamps = Array.from({ length: 50 }, (_, index) =>
+    record('TimeStamp', 1000 + index * 10, undefined, { data: { message: `stamp ${index}.` } }),
+  );
+  const record50 = (backend: TestBackend) => {
+    startRecording(backend);
+    push(backend, ...stamps);
+    stopRecording(backend);
+  };
+  const filter = (text: string) => type('.filter-text-filter input', text);
+  const find49 = () => type('.toolbar-search input', 'stamp 49');
+  const matches = () => find('.search-results-matches').textContent;
+
+  const { panel, backend } = showTimeline();
+  record50(backend);
+  expect(counter()).toBe('10 of 50 records shown');
+  filter('stamp 49');
+  expect(rows()).toEqual(['stamp 49.']);
+  // The filter stays for the next recording.
+  record50(backend);
+  expect(rows()).toEqual(['stamp 49.']);
+  filter('');
+
+  record50(backend);
+  panel.searchableView().showSearchField();
+  find49();
+  expect([matches(), selectedRow()]).toEqual(['1 of 1', 'stamp 49.']);
+  filter('stamp 4');
+  filter('');
+  press('Home');
+  panel.searchableView().handleFindNextShortcut();
+  expect([matches(), selectedRow()]).toEqual(['1 of 1', 'stamp 49.']);
+
+  dragBy(find('.overview-grid-window-resizer-right'), -500);
+  find49();
+  expect(matches()).toBe('0 of 0');
 });
 
 test('a refusal is told to who asked for the recording, and leaves a reload to be recorded', () => {

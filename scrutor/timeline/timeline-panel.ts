@@ -97,6 +97,7 @@ export class TimelinePanel extends Panel {
     this._filters,
     this._list,
     this._selection,
+    () => this._openWindow(),
   );
   private readonly _highlight = new QuadHighlight();
   private readonly _axis = new TimeAxis(
@@ -209,8 +210,11 @@ export class TimelinePanel extends Panel {
       this._list.selectedRecord = undefined;
       this._refreshAll();
     });
-    this._filters.addEventListener('TextChanged', () => this._search.searchCanceled());
-    this._filters.addEventListener('Changed', this._refreshRows, this);
+    this._filters.addEventListener('TextChanged', () => this._search.reset());
+    this._filters.addEventListener('Changed', () => {
+      this._openWindow();
+      this._refreshRows();
+    });
     this._filters.addEventListener('Toggled', () => this.doResize());
   }
 
@@ -312,13 +316,13 @@ export class TimelinePanel extends Panel {
 
   private _onRecordsCleared(): void {
     this._resetPanel();
+    this._window.reset();
     this._automaticallySizeWindow = true;
     this._refreshAll();
   }
 
   private _repopulateRecords(): void {
     this._resetPanel();
-    this._automaticallySizeWindow = false;
     for (const record of this._model.records) this._addRecord(record);
   }
 
@@ -326,7 +330,6 @@ export class TimelinePanel extends Panel {
   private _resetPanel(): void {
     this._presentationModel.reset();
     this._invalidateRows();
-    this._window.reset();
     this._list.reset();
     this._search.reset();
     this._axis.reset();
@@ -342,8 +345,14 @@ export class TimelinePanel extends Panel {
   }
 
   private _fillViewWith(startTime: number, endTime: number): void {
-    this._window.setTimes(startTime, endTime);
+    this._window.choose(startTime, endTime);
     this._refreshAll();
+  }
+
+  /** Who looks for something looks in the whole recording, unless the user has chosen a part of it. */
+  private _openWindow(): void {
+    this._automaticallySizeWindow = false;
+    if (this._window.openUnlessChosen()) this._refreshAll();
   }
 
   // Details
@@ -416,6 +425,10 @@ export class TimelinePanel extends Panel {
   }
 
   private _closeInOnScreenful(): void {
+    if (this._filters.hasText || this._search.hasQuery) {
+      this._automaticallySizeWindow = false;
+      return;
+    }
     const screenful = this._list.screenful();
     // Rows that the user opens afterwards must not move the window.
     if (screenful || this._isComplete()) this._automaticallySizeWindow = false;

@@ -85,6 +85,44 @@ test('the wheel leads out again, however far it has zoomed in', () => {
   expect(edges()).toEqual([0, 500]);
 });
 
+test('arrow keys zoom around the middle of the window, and move it', () => {
+  const press = (key: string) =>
+    !overview.element.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }));
+  drag(100, 300);
+  expect(document.activeElement).toBe(overview.element);
+  for (const [key, window] of [
+    ['ArrowUp', [150, 250]],
+    ['ArrowRight', [186, 286]],
+    ['ArrowLeft', [150, 250]],
+    ['ArrowDown', [100, 300]],
+  ] as const)
+    expect([press(key), edges()]).toEqual([true, window]);
+  expect(press('Enter')).toBe(false);
+});
+
+test('small steps add up where the owner shows whole things only', () => {
+  // Some of them share a px.
+  const show = () => {
+    const [left, right] = [Math.floor(overview.windowLeft * 999), Math.ceil(overview.windowRight * 999)];
+    overview.setWindow(left / 999, right / 999);
+  };
+  let isShowing = false;
+  overview.addEventListener('WindowChanged', () => {
+    if (isShowing) return;
+    isShowing = true;
+    show();
+    isShowing = false;
+  });
+  const shown = () => [overview.windowLeft, overview.windowRight].map(edge => Math.round(edge * 999));
+  overview.setWindow(0.49, 0.51);
+  for (let step = 0; step < 60; step++) turnWheel({ deltaY: -100 });
+  expect(shown()).toEqual([499, 500]);
+  for (let step = 0; step < 4; step++) turnWheel({ deltaX: 25 });
+  expect(shown()).toEqual([500, 501]);
+  for (let step = 0; step < 3; step++) turnWheel({ deltaY: 100 });
+  expect(shown()[1] - shown()[0]).toBeGreaterThan(1);
+});
+
 test('disabled, it can still be moved; a reset enables it without a word', () => {
   overview.setWindow(0.2, 0.5);
   overview.setResizeEnabled(false);

@@ -1,5 +1,6 @@
 import './overview-grid.css';
 import { createChild, totalOffsetLeft } from '../../foundation/page/elements.ts';
+import { consume } from '../../foundation/page/events.ts';
 import { constrain } from '../../foundation/text/numbers.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { installDragHandle } from '../../ui/input/dragging.ts';
@@ -17,10 +18,17 @@ const minSelectableSize = 14;
 const minZoomedSize = 1e-6;
 /** A dragged edge this close to the side of the strip snaps to it, in px. */
 const snapDistance = 10;
-/** Px of sideways movement for each unit of the wheel. */
+/** Px of sideways movement for each unit of the wheel, unless that would pass over what was never shown. */
 const windowScrollSpeedFactor = 0.3;
 /** What one notch of a wheel counts. */
 export const wheelNotch = 120;
+/** How much wider or narrower a key makes the window: from half an hour to one frame in some twenty steps. */
+const keyZoomFactor = 2;
+
+interface Edges {
+  left: number;
+  right: number;
+}
 
 /**
  * A stretch of a strip that the user makes, moves, resizes and zooms. Its edges are fractions of the width of
@@ -32,6 +40,11 @@ export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
   windowRight = 1;
 
   private _enabled = true;
+  /**
+   * Where wheel and keys have brought the window, and where its owner has put it then, who may show whole things
+   * only. The next step goes on from the first, or small steps would never get anywhere.
+   */
+  private _lastStep?: { wanted: Edges; shown: Edges };
   private readonly _windowElement: HTMLElement;
   private readonly _rulersElement: HTMLElement;
   private readonly _leftResizeElement: HTMLElement;
@@ -59,6 +72,10 @@ export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
       passive: false,
     });
     _parentElement.addEventListener('dblclick', () => this.setWindow(0, 1), true);
+    _parentElement.tabIndex = 0;
+    // A press that begins a drag moves no focus by itself.
+    _parentElement.addEventListener('pointerdown', () => _parentElement.focus({ preventScroll: true }));
+    _parentElement.addEventListener('keydown', event => this._onKeyDown(event));
   }
 
   /** The whole width again, and enabled. No event tells of it. */
@@ -92,11 +109,42 @@ export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
 
   /** Makes the window wider by the factor, within its limits; the reference point keeps its place in it. */
   zoom(factor: number, referencePoint: number): void {
-    const formerSize = Math.max(this.windowRight - this.windowLeft, minZoomedSize);
+    const former = this._edgesToZoom(factor);
+    const formerSize = Math.max(former.right - former.left, minZoomedSize);
     const size = constrain(factor * formerSize, minZoomedSize, 1);
-    const left = referencePoint + (this.windowLeft - referencePoint) * (size / formerSize);
-    const windowLeft = constrain(left, 0, 1 - size);
-    this.setWindow(windowLeft, windowLeft + size);
+    const left = constrain(
+      referencePoint + (former.left - referencePoint) * (size / formerSize),
+      0,
+      1 - size,
+    );
+    this._step({ left, right: left + size });
+  }
+
+  /** Moves the window sideways by notches of a wheel, to the right where they are above 0. */
+  private _scroll(notches: number): void {
+    const { windowLeft, windowRight, _parentElement } = this;
+    const speed = (wheelNotch * windowScrollSpeedFactor) / _parentElement.clientWidth;
+    const { left, right } = this._wantedEdges();
+    const delta = constrain(notches * Math.min(speed, windowRight - windowLeft), -left, 1 - right);
+    this._step({ left: left + delta, right: right + delta });
+  }
+
+  private _step(wanted: Edges): void {
+    this.setWindow(wanted.left, wanted.right);
+    this._lastStep = { wanted, shown: { left: this.windowLeft, right: this.windowRight } };
+  }
+
+  private _wantedEdges(): Edges {
+    const step = this._lastStep;
+    const isThere = step?.shown.left === this.windowLeft && step.shown.right === this.windowRight;
+    return isThere ? step.wanted : { left: this.windowLeft, right: this.windowRight };
+  }
+
+  /** On the way back nothing has to be made up for. */
+  private _edgesToZoom(factor: number): Edges {
+    const wanted = this._wantedEdges();
+    const isFurther = wanted.right - wanted.left < this.windowRight - this.windowLeft === factor < 1;
+    return isFurther ? wanted : { left: this.windowLeft, right: this.windowRight };
   }
 
   private _draw(): void {
@@ -178,11 +226,20 @@ export class OverviewWindow extends VelsorObject<OverviewGridEvents> {
       this.zoom(1.1 ** (-y / wheelNotch), position / clientWidth);
     }
     if (x) {
-      const { windowLeft: left, windowRight: right } = this;
-      const delta = constrain(-Math.round(x * windowScrollSpeedFactor) / clientWidth, -left, 1 - right);
-      this.setWindow(left + delta, right + delta);
+      this._scroll(-x / wheelNotch);
       event.preventDefault();
     }
+  }
+
+  private _onKeyDown(event: KeyboardEvent): void {
+    if (event.altKey || event.ctrlKey || event.metaKey || event.shiftKey) return;
+    const center = (this.windowLeft + this.windowRight) / 2;
+    if (event.key === 'ArrowLeft') this._scroll(-1);
+    else if (event.key === 'ArrowRight') this._scroll(1);
+    else if (event.key === 'ArrowUp') this.zoom(1 / keyZoomFactor, center);
+    else if (event.key === 'ArrowDown') this.zoom(keyZoomFactor, center);
+    else return;
+    consume(event, true);
   }
 }
 

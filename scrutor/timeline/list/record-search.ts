@@ -26,9 +26,16 @@ export class RecordSearch implements Searchable {
     private readonly _filters: Pick<FilterControls, 'hasText'>,
     private readonly _list: Pick<RecordList, 'rowOf'>,
     private readonly _selection: Pick<RecordSelection, 'select'>,
+    /** Before another query is searched. */
+    private readonly _willSearch: () => void,
   ) {}
 
+  get hasQuery(): boolean {
+    return this._searchRegExp !== undefined;
+  }
+
   performSearch(query: string, shouldJump: boolean): void {
+    this._willSearch();
     this._searchRegExp = createPlainTextSearchRegex(query, 'i');
     this._searchResults = undefined;
     this._updateSearchHighlight(true, shouldJump);
@@ -52,7 +59,7 @@ export class RecordSearch implements Searchable {
     this._searchResults = undefined;
   }
 
-  /** The records have gone; the query stays for those that come. */
+  /** The results have gone; the query stays for the records to come. */
   reset(): void {
     this._clearHighlight();
     this._searchResults = undefined;

@@ -13,7 +13,7 @@ import { TimelinePanel } from '../timeline-panel.ts';
 let root: View | undefined;
 
 /** A new panel over a new backend. Ten rows fit in whole. */
-export function showTimeline({ mode = 'Events', glue = false } = {}): {
+export function showTimeline({ mode = 'Events' } = {}): {
   panel: TimelinePanel;
   backend: TestBackend;
 } {
@@ -21,7 +21,7 @@ export function showTimeline({ mode = 'Events', glue = false } = {}): {
   const backend = startTimelineManager(startWorkspace());
   Velsor.dockController = new DockController();
   settings.createSetting('timelineOverviewMode', '').set(mode);
-  settings.createSetting('timelineGlueRecords', false).set(glue);
+  settings.createSetting('timelineGlueRecords', false).set(false);
   for (const category of Object.values(categories())) category.hidden = false;
   root = new View();
   root.markAsRoot();
@@ -45,11 +45,11 @@ export function stopRecording(backend: TestBackend): void {
 
 /** A new panel that has recorded these, with the window over all of them. */
 export function showRecords(...records: TimelineEvent[]): ReturnType<typeof showTimeline> {
-  const shown = showTimeline({ glue: true });
+  const shown = showTimeline();
   startRecording(shown.backend);
   push(shown.backend, ...records);
   stopRecording(shown.backend);
-  click('.glue-async-status-bar-item');
+  find('.overview-grid').dispatchEvent(new MouseEvent('dblclick'));
   return shown;
 }
 

@@ -64,10 +64,22 @@ test('frames share a bar, which shows the longest', () => {
   const { control, canvas } = draw(frames);
   expect(paintedRuns(canvas, { y: 58 }, 255)).toHaveLength(50);
   const [[x]] = paintedRuns(canvas, { y: 30 }, 255);
-  expect(control.windowTimes(x / 200, x / 200)).toEqual({
+  expect(control.windowTimes(x / 200, (x + 3) / 200)).toEqual({
     startTime: frames[20].startTime,
     endTime: frames[21].endTime,
   });
+});
+
+test('each frame has a place of its own, however many share a bar', () => {
+  const frames = framesOf(Array.from({ length: 10_007 }, () => 1 / 64));
+  const { control } = draw(frames);
+  for (const { startTime, endTime } of frames) {
+    const { left, right } = control.windowBoundaries(startTime, endTime);
+    expect(control.windowTimes(left, right)).toEqual({ startTime, endTime });
+    const middle = (left + right) / 2;
+    expect(control.windowTimes(middle, middle)).toEqual({ startTime, endTime });
+  }
+  expect(control.windowTimes(1, 1).startTime).toBe(frames.at(-1)!.startTime);
 });
 
 test('a window begins and ends with a bar', () => {

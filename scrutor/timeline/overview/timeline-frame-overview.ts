@@ -6,8 +6,10 @@ import { createCategoryFills } from './fill-styles.ts';
 import { drawFPSMarks } from './frame-rate-marks.ts';
 import { TimelineOverviewBase, type WindowBoundaries, type WindowTimes } from './timeline-overview-base.ts';
 
-/** A run of frames, from the start of the first to the end of the last. */
-interface FrameBar extends WindowTimes {
+/** Stands for the frames from `first` up to, but not including, `end`. */
+interface FrameBar {
+  first: number;
+  end: number;
   longest: TimelineFrame;
 }
 
@@ -29,7 +31,7 @@ const slowFrameLength = 1 / 30;
 
 /**
  * Draws frames side by side, each as high as it is long, and those of other threads in a band above them. There is
- * no time axis: a window begins and ends with a bar.
+ * no time axis: a window begins and ends with a frame, also inside a bar that stands for many.
  */
 export class TimelineFrameOverview extends TimelineOverviewBase {
   override readonly hasTimeAxis = false;
@@ -39,12 +41,13 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
   private readonly _framesById = new Map<string, TimelineFrame>();
 
   // As drawn last.
-  private _barTimes: FrameBar[] = [];
+  private _frames: readonly TimelineFrame[] = [];
+  private _bars: FrameBar[] = [];
   private _actualOuterBarWidth = 0;
   private _actualPadding = 0;
 
   override reset(): void {
-    this._barTimes = [];
+    this._bars = [];
     this._mainThreadFrames = [];
     this._backgroundFrames = [];
     this._framesById.clear();
@@ -64,7 +67,7 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
     this.resetCanvas();
     const hasBackground = this._backgroundFrames.length > 0;
     this._layOutBars(hasBackground ? this._backgroundFrames : this._mainThreadFrames);
-    const frames = this._barTimes.map(bar => bar.longest);
+    const frames = this._bars.map(bar => bar.longest);
     // What is too slow reaches into this band. It must leave room for bars in the band of the other threads.
     const topPadding = Math.min(Math.round(6 * devicePixelRatio), 9);
 
@@ -80,46 +83,59 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
 
   /** Right of the last bar, both times are infinite. */
   override windowTimes(windowLeft: number, windowRight: number): WindowTimes {
-    const bars = this._barTimes;
-    if (!bars.length) return super.windowTimes(windowLeft, windowRight);
+    const frames = this._frames;
+    if (!this._bars.length) return super.windowTimes(windowLeft, windowRight);
     const { width } = this._canvas;
-    const leftOffset = windowLeft * width - outerPadding + this._actualPadding;
-    const rightOffset = windowRight * width - outerPadding;
-    const first = Math.floor(Math.max(leftOffset, 0) / this._actualOuterBarWidth);
-    const last = constrain(Math.floor(rightOffset / this._actualOuterBarWidth), 0, bars.length - 1);
-    if (first >= bars.length) return { startTime: Infinity, endTime: Infinity };
-    return {
-      startTime: bars[first].startTime,
-      endTime: rightOffset + openEndMargin > width ? Infinity : bars[last].endTime,
-    };
+    const first = Math.floor(this._frameNumberAt(windowLeft * width) + this._gap);
+    if (first >= frames.length) return { startTime: Infinity, endTime: Infinity };
+    const last = constrain(Math.floor(this._frameNumberAt(windowRight * width)), first, frames.length - 1);
+    const isOpen = windowRight * width - outerPadding + openEndMargin > width;
+    return { startTime: frames[first].startTime, endTime: isOpen ? Infinity : frames[last].endTime };
   }
 
+  /** Each boundary lies in the middle of the gap between two frames. */
   override windowBoundaries(startTime: number, endTime: number): WindowBoundaries {
-    if (!this._barTimes.length) return { left: 0, right: 1 };
+    const frames = this._frames;
+    if (!this._bars.length) return { left: 0, right: 1 };
+    const boundaryBefore = (frame: number) =>
+      frame && this._screenPositionOf(frame - this._gap / 2) / this._canvas.width;
     return {
-      left: this._windowBoundaryFromTime(startTime, bar => bar.endTime <= startTime),
-      right: this._windowBoundaryFromTime(endTime, bar => bar.startTime < endTime),
+      left: startTime === Infinity ? 1 : boundaryBefore(bisect(frames, frame => frame.endTime <= startTime)),
+      right: endTime === Infinity ? 1 : boundaryBefore(bisect(frames, frame => frame.startTime < endTime)),
     };
   }
 
-  /** The boundary lies in the gap behind the last bar that lies before the time. */
-  private _windowBoundaryFromTime(time: number, liesBefore: (bar: FrameBar) => boolean): number {
-    if (time === Infinity) return 1;
-    const index = bisect(this._barTimes, liesBefore);
-    return index && (this._barNumberToScreenPosition(index) - this._actualPadding / 2) / this._canvas.width;
+  /** Between two frames, as a share of the place that one has. */
+  private get _gap(): number {
+    return this._actualPadding / this._actualOuterBarWidth;
+  }
+
+  /** With the share of the frame that lies left of `x`. The outer padding belongs to the frame beside it. */
+  private _frameNumberAt(x: number): number {
+    const place = Math.max(0, x - outerPadding) / this._actualOuterBarWidth;
+    const bar = this._bars[Math.floor(place)];
+    if (bar) return bar.first + (place % 1) * (bar.end - bar.first);
+    const isBeside = x <= this._barNumberToScreenPosition(this._bars.length) + outerPadding;
+    return isBeside ? this._frames.length - 0.5 : Infinity;
+  }
+
+  /** The inverse of `_frameNumberAt`, for numbers up to that of the last frame's end. */
+  private _screenPositionOf(frameNumber: number): number {
+    const index = bisect(this._bars, bar => bar.end <= frameNumber);
+    const { first, end } = this._bars[index];
+    return this._barNumberToScreenPosition(index + (frameNumber - first) / (end - first));
   }
 
   private _layOutBars(frames: TimelineFrame[]): void {
     const { width } = this._canvas;
     const innerWidth = width - 2 * outerPadding;
-    if (!frames.length || innerWidth <= 0) {
-      this._barTimes = [];
-      return;
-    }
+    this._frames = frames;
+    this._bars = [];
+    if (!frames.length || innerWidth <= 0) return;
     const framesPerBar = Math.max(1, (frames.length * minBarWidth * devicePixelRatio) / width);
-    this._barTimes = this._aggregateFrames(frames, framesPerBar);
+    this._bars = this._aggregateFrames(frames, framesPerBar);
     const widest = (maxInnerBarWidth + maxPadding) * devicePixelRatio;
-    this._actualOuterBarWidth = Math.min(innerWidth / this._barTimes.length, widest);
+    this._actualOuterBarWidth = Math.min(innerWidth / this._bars.length, widest);
     this._actualPadding = Math.min(Math.floor(this._actualOuterBarWidth / 3), maxPadding * devicePixelRatio);
   }
 
@@ -131,7 +147,7 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
       let longest = frames[first];
       for (let i = first + 1; i < end; i++)
         if (this._frameDuration(frames[i]) > this._frameDuration(longest)) longest = frames[i];
-      bars.push({ startTime: frames[first].startTime, endTime: frames[end - 1].endTime, longest });
+      bars.push({ first, end, longest });
       first = end;
     }
     return bars;
