@@ -66,6 +66,8 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
         selectionChanged: range => this._selectionChanged(range),
         populateTextAreaContextMenu: (menu, line) => _delegate.populateTextAreaContextMenu(menu, line ?? 0),
         createLink: (value, isExternal) => _delegate.createLink(value, isExternal),
+        beginUpdates: () => this.beginUpdates(),
+        endUpdates: () => this.endUpdates(),
       },
       model,
       () => this._scrolling.syncGutter(),
@@ -380,7 +382,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     } else {
       // The gutter first: if it grew afterwards, the whole new text would be laid out twice.
       this._gutterPanel.textChanged(oldRange, newRange, false);
-      this._updatePanelOffsets();
+      this._alignPanels();
       this._mainPanel.textChanged(oldRange, newRange, false);
       this._gutterPanel.repaintAll();
     }
@@ -398,8 +400,13 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     if (range) this._delegate.selectionChanged(range);
   }
 
-  /** The gutter is as wide as its longest number. */
+  /** Needs the layout, so it waits for the end of the updates. */
   private _updatePanelOffsets(): void {
+    if (!this._mainPanel.holdsRepaintsBack) this._alignPanels();
+  }
+
+  /** The gutter is as wide as its longest number. */
+  private _alignPanels(): void {
     const width = this._gutterPanel.element.offsetWidth;
     this._mainPanel.element.style.left = width ? `${width + gutterGap}px` : '';
     this._scrolling.syncGutter();

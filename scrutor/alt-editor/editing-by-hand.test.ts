@@ -84,6 +84,19 @@ test('marks ride along with their lines, and every number stays level with its t
   await expect.poll(offsets).toEqual([0]);
 });
 
+test('a click that brings the focus back puts the caret there, also inside what was selected', async () => {
+  const page = new EditedFrame('');
+  page.setState('one ^two| three');
+  const { editor, root } = page;
+  const field = root.element.appendChild(document.createElement('input'));
+  field.focus();
+  const origin = editor.element.getBoundingClientRect();
+  const { x, y } = editor.cursorPositionToCoordinates(0, 6)!;
+  await userEvent.click(editor.element, { position: { x: x - origin.x, y: y - origin.y + 6 } });
+  await userEvent.keyboard('x');
+  expect(page.state()).toBe('one twx|o three');
+});
+
 test('search and replace work while the focus is in a find bar', async () => {
   const page = new EditedFrame(numbered(300).replace(/line (20|150|290)\b/g, 'a needle'));
   const { editor, frame } = page;

@@ -123,6 +123,10 @@ export abstract class TextEditorChunkedPanel<Chunk extends TextEditorChunk> impl
     if (--this._paintCoalescingLevel === 0) this.repaintAll();
   }
 
+  get holdsRepaintsBack(): boolean {
+    return this._paintCoalescingLevel > 0;
+  }
+
   beginDomUpdates(): void {
     this._domUpdateCoalescingLevel++;
   }
@@ -165,7 +169,7 @@ export abstract class TextEditorChunkedPanel<Chunk extends TextEditorChunk> impl
   }
 
   repaintAll(): void {
-    if (this._paintCoalescingLevel) return;
+    if (this.holdsRepaintsBack) return;
     const visibleFrom = this.scrollTop();
     const visibleTo = visibleFrom + this.clientHeight();
     if (!visibleTo) return;

@@ -120,7 +120,7 @@ export class TextEditorHighlighter {
     if (startLine === this._requestedEndLine) return;
 
     this._highlightLines(startLine, Math.min(this._requestedEndLine, stopLine?.(startLine) ?? Infinity));
-    if (this._lastHighlightedLine < this._requestedEndLine) this._scheduleSlice(sliceDelay);
+    if (!this._isComplete(this._requestedEndLine - 1)) this._scheduleSlice(sliceDelay);
   }
 
   /** One pass, below a complete line. True when it came to records that are still valid, and stopped there. */
@@ -140,8 +140,6 @@ export class TextEditorHighlighter {
     }
 
     this._lastHighlightedLine = line;
-    while (restIsValid && this._lastHighlightedLine < endLine && this._isComplete(this._lastHighlightedLine))
-      this._lastHighlightedLine++;
     this._damageCallback(startLine, line);
     return restIsValid;
   }

@@ -74,6 +74,20 @@ test('boxes lie under their characters, and empty matches get none', () => {
   expect(places('.range')).toEqual(['0: 13-17', '2: 0-1']);
 });
 
+test('of the boxes in a minified line, those around the view are drawn, wherever that is', async () => {
+  const frame = new EditedFrame('f(a);'.repeat(3000));
+  (frame.editor as DefaultTextEditor).highlightRegex('a', 'match');
+  const [view] = frame.all('.text-editor-contents');
+  const boxAtRightEdge = () => {
+    const { right } = view.getBoundingClientRect();
+    return frame.all('.match').some(box => Math.abs(box.getBoundingClientRect().right - right) < 50);
+  };
+  expect(boxAtRightEdge()).toBe(true);
+  view.scrollLeft = view.scrollWidth / 2;
+  await expect.poll(boxAtRightEdge).toBe(true);
+  expect(frame.all('.match').length).toBeLessThan(300);
+});
+
 test('a point maps to the character under it, up to one blank beyond the line', () => {
   const { editor } = new EditedFrame('var abc\n\nx');
   const columnAt = (line: number, column: number, offset: number) => {

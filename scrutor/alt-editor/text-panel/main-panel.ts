@@ -7,6 +7,7 @@ import type { DecorationRemover } from '../chunks/chunked-panel.ts';
 import { type Decoration, lineNumberOfRow } from '../chunks/text-editor-chunk.ts';
 import { BraceMatcher } from '../model/brace-matcher.ts';
 import type { TextEditorModel } from '../model/text-editor-model.ts';
+import { handleClipboard } from './editing/clipboard.ts';
 import { type KeyCommand, KeyCommands } from './editing/key-commands.ts';
 import { EditReadBack } from './editing/read-back.ts';
 import { TextDrag } from './editing/text-drag.ts';
@@ -24,6 +25,9 @@ export interface MainPanelDelegate {
   selectionChanged(range: TextRange | null): void;
   populateTextAreaContextMenu(contextMenu: ContextMenu, lineNumber: number | undefined): void;
   createLink: LinkMaker;
+  /** Both hold back the repaints of the whole editor, this panel's among them. */
+  beginUpdates(): void;
+  endUpdates(): void;
 }
 
 /** The text area of the editor: painted rows that the user selects in and edits. It is read-only at first. */
@@ -57,6 +61,7 @@ export class TextEditorMainPanel extends PaintedPanel {
     this.shortcuts = this._keyCommands.createShortcuts();
     this._readBack = new EditReadBack(this, container, textModel, this._selection, _syncDecorationsForLine);
     this._textDrag = new TextDrag(this, container, textModel);
+    handleClipboard(this, container, textModel);
 
     this.element.tabIndex = 0;
     container.tabIndex = 0;
@@ -65,6 +70,10 @@ export class TextEditorMainPanel extends PaintedPanel {
     container.spellcheck = false;
     this.element.addEventListener('focus', () => this._handleElementFocus());
     container.addEventListener('focus', () => this._handleFocused());
+    container.addEventListener('mousedown', ({ target }) => {
+      // It brings the focus, and would find the old selection restored under it.
+      if (!this.hasFocus() && !isInDecorations(target)) this._selection.forget();
+    });
     // The notice of a new selection may come after the next key.
     this.element.addEventListener('keydown', () => this.selection(), true);
     this.buildChunks();
@@ -148,6 +157,13 @@ export class TextEditorMainPanel extends PaintedPanel {
     this._readBack.finishComposition();
     this._selection.restore(range);
     if (scrollIntoView) this._revealColumns(this._selection.last()!.collapseToEnd());
+  }
+
+  editAtOnce(edit: () => TextRange | null | undefined): void {
+    this._delegate.beginUpdates();
+    const selection = this._selection.discard(edit);
+    this._delegate.endUpdates();
+    this.restoreSelection(selection ?? null, true);
   }
 
   scrollByPage(direction: 'forward' | 'backward'): number {

@@ -57,6 +57,11 @@ export class SelectionMapper {
     return this._lastSelection;
   }
 
+  /** For a selection that the browser is about to replace. */
+  forget(): void {
+    this._lastSelection = undefined;
+  }
+
   /** Makes the range the page's selection. An editable text takes the focus with it. */
   restore(range: TextRange): void {
     this._select(this.remember(range));

@@ -12,8 +12,8 @@ export interface CommandPanel {
   readOnly(): boolean;
   selection(): TextRange | null;
   restoreSelection(range: TextRange | null, scrollIntoView?: boolean): void;
-  beginUpdates(): void;
-  endUpdates(): void;
+  /** However many lines change, the page is brought in line with them once. What the edit answers is then selected. */
+  editAtOnce(edit: () => TextRange | null | undefined): void;
 }
 
 export interface KeyPanel extends CommandPanel {
@@ -118,13 +118,9 @@ export class KeyCommands {
     return true;
   }
 
-  /** Repaints once, then selects and reveals what the edit answers. */
   private _edit(edit: () => TextRange | null | undefined): boolean {
     if (this._panel.readOnly()) return false;
-    this._panel.beginUpdates();
-    const selection = edit();
-    this._panel.endUpdates();
-    this._panel.restoreSelection(selection ?? null, true);
+    this._panel.editAtOnce(edit);
     return true;
   }
 }

@@ -15,6 +15,7 @@ test.for<[string, string, (frame: EditedFrame) => Promise<void>, string]>([
   ['two lines in one piece', 'ab|cd\nef', () => insertText('1\n2'), 'ab1\n2|cd\nef'],
   ['a piece that begins with a break', 'ab|\nef', () => insertText('\n2'), 'ab\n2|\nef'],
   ['a piece that ends with a break', '|ab\nef', () => insertText('1\n'), '1\n|ab\nef'],
+  ['a single break in one piece', 'ab|cd\nef', () => insertText('\r\n'), 'ab\n|cd\nef'],
   ['a piece in an empty text', '|', () => insertText('1\n\n2'), '1\n\n2|'],
   ['Enter at the very end', 'ab\ncd|', keys('{Enter}'), 'ab\ncd\n|'],
   ['Backspace below an empty line', 'a\n\n|b', keys('{Backspace}'), 'a\n|b'],
@@ -59,6 +60,40 @@ test('a composition replaces selected lines; one that the text changes under lea
   await compose('n');
   frame.editor.setText('x\ny');
   expect(frame.shownText()).toBe('x\ny');
+});
+
+test.for([
+  ['a^b\nc|d\nef', 'aか|d\nef'],
+  ['^ab\ncd|', 'か|'],
+])('a composition over lines leaves none for what hangs under them: %j', async ([before, after]) => {
+  const frame = new EditedFrame('');
+  frame.setState(before);
+  frame.editor.addDecoration(1, Object.assign(document.createElement('div'), { textContent: 'bubble' }));
+  await compose('k');
+  await insertText('か');
+  expect([frame.state(), frame.shownText()]).toEqual([after, after.replace('|', '')]);
+  await userEvent.keyboard(undoKey);
+  expect(frame.state()).toBe(before);
+});
+
+test('no-break spaces stay what they are when they are copied, cut or dragged', async () => {
+  const frame = new EditedFrame('');
+  frame.setState('^a\u00a0b\u00a0|\nc');
+  await userEvent.copy();
+  await userEvent.keyboard('{ArrowRight}');
+  await userEvent.paste();
+  expect(frame.state()).toBe('a\u00a0b\u00a0a\u00a0b\u00a0|\nc');
+
+  frame.setState('^a\u00a0b\u00a0|\nc');
+  await userEvent.cut();
+  expect(frame.state()).toBe('|\nc');
+  await userEvent.paste();
+  expect(frame.state()).toBe('a\u00a0b\u00a0|\nc');
+
+  frame.setState('^a\u00a0b\u00a0|\nc');
+  const dataTransfer = new DataTransfer();
+  getSelection()!.anchorNode!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer }));
+  expect(dataTransfer.getData('text/plain')).toBe('a\u00a0b\u00a0');
 });
 
 test('a composition may end in several lines', async () => {

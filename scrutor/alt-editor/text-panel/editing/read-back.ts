@@ -78,7 +78,7 @@ export class EditReadBack {
       return;
     }
     const edit = selection && announcedEdit(event, selection, this._textModel);
-    if (edit && event.cancelable && (isMultiline(edit.text) || this._touchesDecorations(edit.range))) {
+    if (edit && event.cancelable && (insertsLines(event, edit) || this._touchesDecorations(edit.range))) {
       consume(event, true);
       this._panel.restoreSelection(this._apply(edit, null), true);
     } else {
@@ -101,7 +101,11 @@ export class EditReadBack {
 
   private _handleCompositionStart(event: CompositionEvent): void {
     if (isInDecorations(event.target)) return;
-    this._selection.refresh();
+    const selection = this._selection.refresh()?.normalize();
+    // The browser is about to join these lines, and would keep one more for what hangs under them.
+    if (selection?.linesCount)
+      for (const chunk of this._panel.chunksForLines(selection.startLine, selection.endLine))
+        chunk.removeAllDecorations();
     this._announced = undefined;
     this._isComposing = true;
     this._panel.liftOverlays();
@@ -156,7 +160,7 @@ export class EditReadBack {
   }
 }
 
-/** The browser may lose the last of several line breaks that end a text. A single one, from Enter, is safe with it. */
-function isMultiline(text: string): boolean {
-  return text.length > 1 && text.includes('\n');
+/** A browser may lose breaks that end a text, or leave the caret above them. Those from Enter are safe with it. */
+function insertsLines({ inputType }: InputEvent, { text }: EditInfo): boolean {
+  return text.includes('\n') && inputType !== 'insertLineBreak' && inputType !== 'insertParagraph';
 }

@@ -4,6 +4,7 @@ import { isMac } from '../../../host/platform.ts';
 import type { TextEditorModel } from '../../model/text-editor-model.ts';
 import { isInDecorations } from '../page-text.ts';
 import { comparePositions, endOf, followEdit, type Position, rangeBetween, startOf } from '../positions.ts';
+import { textToHandOver } from './clipboard.ts';
 import type { CommandPanel } from './key-commands.ts';
 
 export interface DropPanel extends CommandPanel {
@@ -26,6 +27,9 @@ export class TextDrag {
   ) {
     container.addEventListener('dragstart', event => {
       const range = _panel.selection()?.normalize();
+      // A text is the target when it is the selection that is dragged.
+      if (range && event.target instanceof Text)
+        event.dataTransfer?.setData('text/plain', textToHandOver(_textModel, range));
       this._dragged = range && { range, data: textOf(event) };
     });
     container.addEventListener('dragend', () => this.forget());

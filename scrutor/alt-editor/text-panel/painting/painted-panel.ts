@@ -28,6 +28,8 @@ export abstract class PaintedPanel
   private readonly _painter: RowPainter;
   private readonly _overlays: OverlayHighlights;
   private _markedRow?: HTMLElement;
+  /** How far the view was scrolled when all overlays were last drawn. */
+  private _overlaysLeft = 0;
 
   constructor(textModel: TextEditorModel, createLink: LinkMaker, syncScrollListener: () => void) {
     super(textModel, 'text-editor-contents', syncScrollListener);
@@ -39,7 +41,7 @@ export abstract class PaintedPanel
       line => this._textChunks.find(chunk => chunk.expanded() && chunk.endLine > line)?.endLine,
     );
     this._painter = new RowPainter(textModel, createLink);
-    this._overlays = new OverlayHighlights(this._container, textModel);
+    this._overlays = new OverlayHighlights(this.element, this._container, textModel);
   }
 
   /** Whoever answers no calls `repaintRows` when that is over. */
@@ -80,13 +82,20 @@ export abstract class PaintedPanel
 
   removeHighlight(descriptor: object): void {
     this._overlays.remove(descriptor);
-    this._drawOverlays();
+    if (this._mayTouchRows()) this.updateDom(() => this._overlays.erase(this._container, descriptor));
   }
 
   /** Takes the boxes out until the next frame. A browser that joins two rows would keep a line for them. */
   liftOverlays(): void {
     this.updateDom(() => this._overlays.erase(this._container));
     requestAnimationFrame(() => this._drawOverlays());
+  }
+
+  override repaintAll(): void {
+    super.repaintAll();
+    if (this.holdsRepaintsBack) return;
+    const { scrollLeft, clientWidth } = this.element;
+    if (Math.abs(scrollLeft - this._overlaysLeft) > clientWidth / 2) this._drawOverlays();
   }
 
   override resize(): void {
@@ -128,7 +137,7 @@ export abstract class PaintedPanel
     this._selection.keep(() =>
       this.updateDom(() => {
         for (const row of rows) this._painter.paint(row);
-        this._overlays.draw(rows);
+        this._overlays.redraw(rows);
       }),
     );
   }
@@ -237,14 +246,19 @@ export abstract class PaintedPanel
       );
   }
 
+  private _allRows(): HTMLElement[] {
+    return this._rowsOfLines(0, this._textModel.linesCount);
+  }
+
   private _addHighlight(descriptor: HighlightDescriptor): HighlightDescriptor {
     this._overlays.add(descriptor);
-    this._drawOverlays();
+    if (this._mayTouchRows()) this.updateDom(() => this._overlays.draw(this._allRows(), [descriptor]));
     return descriptor;
   }
 
   private _drawOverlays(): void {
     if (!this._mayTouchRows()) return;
-    this.updateDom(() => this._overlays.draw(this._rowsOfLines(0, this._textModel.linesCount)));
+    this._overlaysLeft = this.element.scrollLeft;
+    this.updateDom(() => this._overlays.redraw(this._allRows()));
   }
 }
