@@ -25,8 +25,11 @@ export interface TimelineParts {
 const detailsWidth = 340;
 const detailsHeight = 200;
 const countersHeight = 150;
-const leastRecordsHeight = headerHeight + 3 * rowHeight;
+const leastRecordsHeight = headerHeight + 3 * rowHeight + 1;
 const leastCountersHeight = 70;
+const detailsTitleHeight = 21;
+/** Beside the counters, where there is no room for both least heights. */
+const recordsShare = 2 / 3;
 
 /** Arranges the panel's views, and keeps the three time axes (overview, bars, counters) beginning at one edge. */
 export class TimelineLayout {
@@ -49,8 +52,6 @@ export class TimelineLayout {
 
     const [detailsSplit, memorySplit] = [this._detailsSplit, this._memorySplit];
     detailsSplit.element.classList.remove('fill');
-    detailsSplit.setMainElementConstraints(undefined, leastRecordsHeight);
-    memorySplit.setMainElementConstraints(undefined, leastRecordsHeight);
     detailsSplit.installResizer(details.titleElement());
     detailsSplit.show(panelElement);
     findBar.show(detailsSplit.mainElement);
@@ -72,11 +73,22 @@ export class TimelineLayout {
   showCounters(areShown: boolean): void {
     if (areShown === this._showsCounters) return;
     this._showsCounters = areShown;
-    const leastHeight = leastRecordsHeight + (areShown ? leastCountersHeight : 0);
-    this._detailsSplit.setMainElementConstraints(undefined, leastHeight);
+    this.fitHeight();
     this._detailsSplit.doResize();
     if (areShown) this._memorySplit.showBoth();
     else this._memorySplit.showOnlyFirst();
+  }
+
+  /**
+   * Has to run before the views are laid out. Records and counters keep their least heights; in a window that is too
+   * low for that they take the room of the details.
+   */
+  fitHeight(): void {
+    const available = Math.max(1, this._detailsSplit.element.offsetHeight - detailsTitleHeight);
+    const wanted = leastRecordsHeight + (this._showsCounters ? leastCountersHeight : 0);
+    const isLow = available < wanted;
+    this._detailsSplit.setMainElementConstraints(undefined, isLow ? available : wanted);
+    this._memorySplit.setMainElementConstraints(undefined, isLow ? recordsShare : leastRecordsHeight);
   }
 
   /** For the counters, whose own side column has been dragged. */

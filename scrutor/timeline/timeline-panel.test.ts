@@ -303,6 +303,24 @@ test('overview, bars and counters begin at one edge, whichever is dragged', () =
   expect(edges()).toEqual([261, 261, 261, 261]);
 });
 
+test.for([
+  ['Memory', 400],
+  ['Memory', 250],
+  ['Events', 250],
+] as const)('in %s mode a panel of %d px has rows', async ([mode, height]) => {
+  const { panel, backend } = showTimeline({ mode });
+  startRecording(backend);
+  push(backend, ...paints(3));
+  stopRecording(backend);
+  const { parentElement } = panel.element;
+  panel.detach();
+  parentElement!.style.height = `${height}px`;
+  panel.show(parentElement!);
+  const { bottom } = findAll('.timeline-tree-item')[2].getBoundingClientRect();
+  expect(bottom).toBeLessThanOrEqual(find('.timeline-records').getBoundingClientRect().bottom);
+  expect(bottom).toBeLessThan(find('.timeline-details-view-title').getBoundingClientRect().top);
+});
+
 test('the details stand beside the records when the window is docked at the bottom', () => {
   showTimeline();
   const isBeside = () => find('.timeline-details-view').getBoundingClientRect().left > 0;

@@ -172,6 +172,10 @@ export class TimelinePanel extends Panel {
     return [this._list.view.element];
   }
 
+  override onResize(): void {
+    this._layout.fitHeight();
+  }
+
   override willHide(): void {
     this._axis.hidePopover();
     this._highlight.set(undefined);
