@@ -8,15 +8,22 @@ import { View } from '../ui/view/view.ts';
 
 /** What a row of the tree shows when it is selected. */
 export class StorageView<Events extends EventTable = object> extends View<Events> {
+  private _refusal: View | undefined;
+
   constructor() {
     super();
     this.element.classList.add('storage-view', 'fill');
   }
 
-  /** For a refused question: what is shown stays, and where nothing is, the view says why. */
-  protected showRefusal(reason: string): void {
-    if (this._children.length) Velsor.showErrorMessage(reason);
-    else refusalView(reason).show(this.element);
+  /** For a refused question: what is shown stays, and where nothing is, a text says why. */
+  protected showRefusal(reason: string, view = refusalView(reason)): void {
+    this._refusal?.detach();
+    if (this._children.length) {
+      Velsor.showErrorMessage(reason);
+      return;
+    }
+    this._refusal = view;
+    view.show(this.element);
   }
 }
 

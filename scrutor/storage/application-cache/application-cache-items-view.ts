@@ -53,7 +53,7 @@ export class ApplicationCacheItemsView extends StorageView {
   private _status: number | undefined;
   /** None until a cache has been found. */
   private _resources: CachedResource[] | undefined;
-  /** Whether the cache is to be fetched as soon as the view shows. */
+  /** Whether the cache is to be fetched as soon as the view shows: until an answer has come. */
   private _viewDirty = true;
 
   constructor(
@@ -92,11 +92,15 @@ export class ApplicationCacheItemsView extends StorageView {
 
   private _updateIfNeeded(): void {
     if (!this._viewDirty || !this.isShowing()) return;
-    this._viewDirty = false;
-    this._model.requestApplicationCache(this._frameId, cache => this._showCache(cache));
+    this._model.requestApplicationCache(this._frameId, (error, cache) => {
+      if (error) this.showRefusal(error);
+      else this._showCache(cache);
+    });
   }
 
   private _showCache(cache: ApplicationCache | null): void {
+    this._viewDirty = false;
+    if (!this._resources) this.detachChildViews();
     this._resources = cache?.resources;
     this._deleteButton.visible = cache !== null;
     (cache ? this._emptyView : this._grid).detach();

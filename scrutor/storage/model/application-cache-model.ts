@@ -71,12 +71,14 @@ export class ApplicationCacheModel extends VelsorObject<ApplicationCacheModelEve
     return this._frames.get(frameId)?.status ?? CacheStatus.UNCACHED;
   }
 
-  /** Null when the frame has none, or the backend does not say. */
-  requestApplicationCache(frameId: string, callback: (cache: ApplicationCache | null) => void): void {
-    ApplicationCacheAgent.getApplicationCacheForFrame(frameId, (error, payload: unknown) => {
-      if (error) console.error(error);
-      callback(isRecord(payload) && payload.manifestURL ? cacheOf(payload) : null);
-    });
+  /** Null when the frame has none. */
+  requestApplicationCache(
+    frameId: string,
+    callback: (error: string | null, cache: ApplicationCache | null) => void,
+  ): void {
+    ApplicationCacheAgent.getApplicationCacheForFrame(frameId, (error, payload: unknown) =>
+      callback(error, isRecord(payload) && payload.manifestURL ? cacheOf(payload) : null),
+    );
   }
 
   private _frameNavigated(frame: ResourceTreeFrame): void {

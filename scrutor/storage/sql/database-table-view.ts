@@ -35,9 +35,9 @@ export class DatabaseTableView extends StorageView {
   }
 
   private _showError(): void {
-    this.detachChildViews();
-    const view = new EmptyView(UIString('An error occurred trying to\nread the “%s” table.', this.tableName));
+    const text = UIString('An error occurred trying to\nread the “%s” table.', this.tableName);
+    const view = new EmptyView(text);
     view.element.classList.add('storage-table-error');
-    view.show(this.element);
+    this.showRefusal(text, view);
   }
 }

@@ -52,7 +52,8 @@ test('a table is read by its quoted name, and its view closes when a statement d
   expect(shown.viewText).toBe('The “a"b”\ntable is empty.');
   shown.button('Refresh').click();
   shown.answerNewest('Database.executeSQL', { sqlError: { message: 'Locked' } });
-  expect(shown.viewText).toBe('An error occurred trying to\nread the “a"b” table.');
+  const error = 'An error occurred trying to\nread the “a"b” table.';
+  expect([shown.viewText, shown.errorMessages]).toEqual(['The “a"b”\ntable is empty.', [error]]);
 
   shown.backend.answer('Database.executeSQL', {});
   shown.listTables();
