@@ -182,7 +182,8 @@ export class NavigatorSourceTreeElement extends BaseNavigatorTreeElement {
     this.titleText = this.uiSourceCode.displayName(true);
     const config = new EditingConfig(
       (_element, newName, oldName) => this._commitName(renaming, newName, oldName),
-      () => this._endRenaming(renaming, false),
+      // When only the field has gone, nobody has given up the file that is being named.
+      () => this._endRenaming(renaming, !isUserActing()),
     );
     renaming.session = startEditing(this._titleElement!, config);
     getSelection()!.selectAllChildren(this._titleElement!);

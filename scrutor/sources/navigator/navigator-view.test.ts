@@ -250,7 +250,7 @@ test('renaming goes on until a name is accepted or Esc is pressed, and starts no
   expect(ended).toHaveBeenCalledTimes(3);
 });
 
-test('a name that is refused after the user has gone elsewhere takes no keys from there', async () => {
+test('a name whose field has gone, or that is refused late, leaves the file, and takes no keys from elsewhere', async () => {
   const { project } = await startWorkspaceWithFolder({ 'a.js': '' });
   const { view } = createView();
   const elsewhere = createChild(document.body, 'input');
@@ -264,6 +264,10 @@ test('a name that is refused after the user has gone elsewhere takes no keys fro
   const [[, answer]] = askProject.mock.calls;
   answer(false);
   expect([ended.mock.calls, document.activeElement]).toEqual([[[true]], elsewhere]);
+  view.rename(file, ended);
+  view.element.hidden = true;
+  await expect.poll(() => ended.mock.calls).toEqual([[true], [true]]);
+  view.element.hidden = false;
   expect(visibleRows()).toContain(' a.js');
   elsewhere.remove();
 });
