@@ -126,6 +126,11 @@ test('allocations grow as bars, and a window over them selects the classes of th
   await select(800, 900);
   await expect.poll(selectedSize).toMatch(/^Selected size: 0.B$/);
   await expect.poll(() => mainRows(profiles).count()).toBe(0);
+  const filter = profiles.find('.heap-filter-select');
+  expect(await filter.locator('option:checked').textContent()).toBe('Objects allocated in the selected time');
+  await filter.selectOption('All objects');
+  await rowOf(profiles, 'Product').waitFor();
+  await expect.poll(selectedSize).not.toMatch(/ 0.B$/);
 });
 
 test('deleting a running recording frees the button and stops the backend', async ({ open, phone }) => {

@@ -50,7 +50,7 @@ test('a scale changes by at most a factor of 20 in a second', () => {
   expect(scale.nextScale(1)).toBeCloseTo(50);
 });
 
-test('the strip follows a recording until it stops, and has no range before the first id', () => {
+function startRecording() {
   const { panel, types } = showProfiles(() => {
     Velsor.heapProfilerDispatcher = new HeapProfilerDispatcher();
     return [new TrackingHeapSnapshotProfileType()];
@@ -64,6 +64,45 @@ test('the strip follows a recording until it stops, and has no range before the 
   strip.addEventListener('IdsRangeChanged', event => ranges(event.data));
   strip.show(panel.profileViews);
   vi.runAllTimers();
+  return { type, strip, ranges };
+}
+
+test('the window stays over its times while the axis grows, and tells what is alive in them', () => {
+  const { type, strip, ranges } = startRecording();
+  const addInterval = (index: number, seconds: number) => {
+    type.heapStatsUpdate([{ index, size: 100 * index }]);
+    type.lastSeenObjectId(10 * (index + 1), 1000 * (1 + seconds));
+    vi.runAllTimers();
+  };
+  const place = () => strip.element.querySelector<HTMLElement>('.overview-grid-window')!.style.cssText;
+  for (const [index, seconds] of [0, 5, 10].entries()) addInterval(index, seconds);
+  expect([place(), ranges.mock.lastCall]).toEqual([
+    'left: 0%; width: 100%;',
+    [{ minId: 0, maxId: 30, size: 300 }],
+  ]);
+
+  const grid = strip.element.querySelector('.overview-grid')!;
+  const { left, width } = grid.getBoundingClientRect();
+  const drag = (name: string, share: number) =>
+    grid.dispatchEvent(new PointerEvent(name, { clientX: left + share * width, clientY: 60, bubbles: true }));
+  drag('pointerdown', 0.25);
+  for (const name of ['pointermove', 'pointerup']) drag(name, 0.5);
+  vi.runAllTimers();
+  expect([place(), ranges.mock.lastCall]).toEqual([
+    'left: 25%; width: 25%;',
+    [{ minId: 20, maxId: 30, size: 200 }],
+  ]);
+  addInterval(3, 14);
+  expect(ranges.mock.lastCall).toEqual([{ minId: 20, maxId: 40, size: 500 }]);
+  addInterval(4, 31);
+  expect([place(), ranges.mock.lastCall]).toEqual([
+    'left: 12.5%; width: 12.5%;',
+    [{ minId: 20, maxId: 40, size: 500 }],
+  ]);
+});
+
+test('the strip follows a recording until it stops, and has no range before the first id', () => {
+  const { type, strip, ranges } = startRecording();
   expect(ranges).not.toHaveBeenCalled();
 
   const canvas = strip.element.querySelector('canvas')!;
@@ -78,6 +117,7 @@ test('the strip follows a recording until it stops, and has no range before the 
   expect([none, one > 80, two > one * 1.8]).toEqual([0, true, true]);
   type.buttonClicked();
   expect(bluePixelsAfter(3)).toBe(two);
+  ranges.mockClear();
 
   new HeapTrackingOverviewGrid(type.profileBeingRecorded()!).addEventListener('IdsRangeChanged', event =>
     ranges(event.data),

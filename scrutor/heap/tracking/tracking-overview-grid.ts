@@ -7,7 +7,7 @@ import { AllocationChart } from './allocation-chart.ts';
 import { durationOf, type HeapTrackingSamples, type IdsRange, idsRangeOf } from './tracking-samples.ts';
 
 interface Events {
-  /** The window has moved. Not before the recording has its first id. */
+  /** The window has moved, or the recording has gone on. Not before that has its first id. */
   IdsRangeChanged: IdsRange;
 }
 
@@ -23,6 +23,8 @@ export class HeapTrackingOverviewGrid extends View<Events> {
   private readonly _chart: AllocationChart;
   private readonly _profileSamples: HeapTrackingSamples;
   private readonly _profileType: HeapProfileType;
+  /** The length of the time axis that the window's edges are fractions of. */
+  private _windowTime: number;
   private _updateTimer: number | undefined;
   private _rangeTimer: number | undefined;
 
@@ -39,10 +41,11 @@ export class HeapTrackingOverviewGrid extends View<Events> {
     this._profileSamples = header._profileSamples!;
     this._profileType = header.profileType();
     if (header === this._profileType.profileBeingRecorded()) {
-      this._profileType.addEventListener('HeapStatsUpdate', this._scheduleUpdate, this);
+      this._profileType.addEventListener('HeapStatsUpdate', this._samplesChanged, this);
       this._profileType.addEventListener('TrackingStopped', this._stopFollowing, this);
     }
     const { totalTime } = this._profileSamples;
+    this._windowTime = totalTime;
     this._overviewGrid.setWindow(0, (durationOf(this._profileSamples) ?? totalTime) / totalTime);
   }
 
@@ -60,14 +63,33 @@ export class HeapTrackingOverviewGrid extends View<Events> {
     this._chart.draw(this._profileSamples);
   }
 
+  /** The window goes over the whole recording again. */
+  selectAll(): void {
+    this._overviewGrid.setWindow(0, 1);
+  }
+
   dispose(): void {
     this._stopFollowing();
     clearTimeout(this._rangeTimer);
   }
 
   private _stopFollowing(): void {
-    this._profileType.removeEventListener('HeapStatsUpdate', this._scheduleUpdate, this);
+    this._profileType.removeEventListener('HeapStatsUpdate', this._samplesChanged, this);
     this._profileType.removeEventListener('TrackingStopped', this._stopFollowing, this);
+  }
+
+  private _samplesChanged(): void {
+    const { totalTime } = this._profileSamples;
+    if (totalTime !== this._windowTime) this._keepWindowTimes(this._windowTime / totalTime);
+    this._windowTime = totalTime;
+    this._scheduleUpdate();
+    this._scheduleRange();
+  }
+
+  /** An edge at the end of the strip stays there: it leaves the end open. */
+  private _keepWindowTimes(scale: number): void {
+    const { windowLeft, windowRight } = this._overviewGrid;
+    this._overviewGrid.setWindow(windowLeft * scale, windowRight === 1 ? 1 : windowRight * scale);
   }
 
   private _scheduleUpdate(): void {

@@ -63,6 +63,11 @@ export function durationOf(samples: HeapTrackingSamples): number | undefined {
   return start === undefined ? undefined : samples.timestamps.at(-1)! - start;
 }
 
+/** Whether nothing of the recording lies outside the range. */
+export function isWholeRecording({ ids }: HeapTrackingSamples, { minId, maxId }: IdsRange): boolean {
+  return minId === 0 && maxId >= ids.at(-1)!;
+}
+
 /** The intervals that were closed within a window, whose edges are fractions of the time axis. */
 export function idsRangeOf(samples: HeapTrackingSamples, left: number, right: number): IdsRange | undefined {
   const start = startTimeOf(samples);

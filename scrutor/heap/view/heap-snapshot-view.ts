@@ -11,6 +11,7 @@ import { View } from '../../ui/view/view.ts';
 import type { HeapSnapshotProxy } from '../channel/snapshot-proxy.ts';
 import type { HeapProfileHeader } from '../heap-profile-header.ts';
 import { HeapTrackingOverviewGrid } from '../tracking/tracking-overview-grid.ts';
+import { isWholeRecording } from '../tracking/tracking-samples.ts';
 import { ClassSearch } from './class-search.ts';
 import { HeapSnapshotClassDataGrid } from './grids/class-data-grid.ts';
 import { HeapSnapshotConstructorsDataGrid } from './grids/constructors-data-grid.ts';
@@ -70,8 +71,10 @@ export class HeapSnapshotView extends View implements ProfileView {
     super();
     this.element.classList.add('heap-snapshot-view', 'vbox');
     this._baseSelector = new BaseSelector(profile, () => this._updateBase());
-    this._filterSelector = new AllocationFilterSelector(profile, range =>
-      this.constructorsDataGrid.setSelectionRange(range),
+    this._filterSelector = new AllocationFilterSelector(
+      profile,
+      range => this.constructorsDataGrid.setSelectionRange(range),
+      () => this._trackingOverviewGrid?.selectAll(),
     );
     this._rowActions = new RowActions(panel, this.element, snapshot => this._headerOf(snapshot));
     if (profile._profileSamples) this._trackingOverviewGrid = this._createTrackingOverview();
@@ -110,10 +113,12 @@ export class HeapSnapshotView extends View implements ProfileView {
 
   private _createTrackingOverview(): HeapTrackingOverviewGrid {
     const overview = new HeapTrackingOverviewGrid(this.profile);
-    overview.addEventListener('IdsRangeChanged', ({ data: { minId, maxId, size } }) => {
-      this.selectedSizeText.setText(UIString('Selected size: %s', bytesToString(size)));
-      const summary = this.constructorsDataGrid;
-      if (summary.snapshot) summary.setSelectionRange({ minNodeId: minId, maxNodeId: maxId });
+    overview.addEventListener('IdsRangeChanged', ({ data: range }) => {
+      this.selectedSizeText.setText(UIString('Selected size: %s', bytesToString(range.size)));
+      const isWhole = isWholeRecording(this.profile._profileSamples!, range);
+      this._filterSelector.setWindow(
+        isWhole ? undefined : { minNodeId: range.minId, maxNodeId: range.maxId },
+      );
     });
     return overview;
   }

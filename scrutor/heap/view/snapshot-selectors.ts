@@ -44,34 +44,59 @@ export class AllocationFilterSelector {
   private _headers: HeapProfileHeader[] = [];
   /** The later of the two snapshots. */
   private _chosen: HeapProfileHeader | undefined;
+  /** Chosen in the strip above the summary, and has an option of its own while it holds. */
+  private _window: NodeIdRange | undefined;
 
+  /** `chosenHere` tells that the user has chosen an option, so that a window elsewhere no longer holds. */
   constructor(
     private readonly _profile: HeapProfileHeader,
     private readonly _changed: (range: NodeIdRange | undefined) => void,
+    private readonly _chosenHere: () => void,
   ) {}
 
   /** Takes the finished headers of the type. Tells when the choice has gone, or begins at another snapshot now. */
-  setHeaders(allHeaders: HeapProfileHeader[]): void {
+  setHeaders(headers: HeapProfileHeader[]): void {
     const before = this._range();
-    const headers = relatedTo(this._profile, allHeaders);
-    this._headers = headers;
+    this._headers = relatedTo(this._profile, headers);
     if (this._chosen && !headers.includes(this._chosen)) this._chosen = undefined;
+    this._updateOptions();
+    const range = this._range();
+    if (range?.minNodeId !== before?.minNodeId) this._changed(range);
+  }
+
+  /** None for a window over everything, which leaves another choice as it is. */
+  setWindow(range: NodeIdRange | undefined): void {
+    const hadWindow = this._window !== undefined;
+    if (!range && !hadWindow) return;
+    this._window = range;
+    this._chosen = undefined;
+    // While a recording goes on this comes often, and the list may be open.
+    if (!range || !hadWindow) this._updateOptions();
+    this._changed(range);
+  }
+
+  private _updateOptions(): void {
+    const { _headers: headers } = this;
     const labels = headers.map(({ title }, index) =>
       index
         ? UIString('Objects allocated between %s and %s', headers[index - 1].title, title)
         : UIString('Objects allocated before %s', title),
     );
-    setOptions(this.comboBox, [UIString('All objects'), ...labels], this._index() + 1);
-    const range = this._range();
-    if (range?.minNodeId !== before?.minNodeId) this._changed(range);
+    labels.unshift(UIString('All objects'));
+    if (this._window) labels.push(UIString('Objects allocated in the selected time'));
+    setOptions(this.comboBox, labels, this._window ? labels.length - 1 : this._index() + 1);
   }
 
   private _choose(): void {
+    const { text } = this.comboBox.selectedOption()!;
     this._chosen = this._headers[this.comboBox.selectedIndex() - 1];
+    this._window = undefined;
+    this._updateOptions();
     this._changed(this._range());
+    this._chosenHere();
     notifications.dispatchEventToListeners(userMetrics.UserAction, {
       action: UserActionNames.HeapSnapshotFilterChanged,
-      label: this.comboBox.selectedOption()!.text,
+      label: text,
     });
   }
 
@@ -80,7 +105,7 @@ export class AllocationFilterSelector {
   }
 
   private _range(): NodeIdRange | undefined {
-    if (!this._chosen) return undefined;
+    if (!this._chosen) return this._window;
     const previous: HeapProfileHeader | undefined = this._headers[this._index() - 1];
     return { minNodeId: previous?.maxJSObjectId ?? 0, maxNodeId: this._chosen.maxJSObjectId ?? 0 };
   }
