@@ -9,6 +9,7 @@ import type { ProfileType } from '../profiles/profile-type.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
 import { ProfileSidebarTreeElement } from '../profiles/sidebar/sidebar-items.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import type { HeapSnapshotLoaderProxy } from './channel/loader-proxy.ts';
 import { progressUpdateEvent } from './channel/messages.ts';
 import type { ProxyConstructor } from './channel/proxy-object.ts';
@@ -191,6 +192,10 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
 
   override canSaveToFile(): boolean {
     return Boolean(this._snapshotProxy) && !this.fromFile() && !this._save && !this._hasEnded;
+  }
+
+  override whyNotSaved(): string | undefined {
+    return ScrutorBackend.isConnectionClosed ? UIString('the connection is closed') : undefined;
   }
 
   override saveToFile(): void {

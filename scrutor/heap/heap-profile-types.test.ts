@@ -3,7 +3,9 @@ import { Velsor } from '../foundation/velsor.ts';
 import { Download } from '../host/files/download.ts';
 import { hostile, type TestBackend } from '../network/testing.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
-import { chooseType, loadFile, showProfiles, sidebarRows } from '../profiles/testing.ts';
+import { chooseType, launcherButton, loadFile, showProfiles, sidebarRows } from '../profiles/testing.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
+import { openMenu } from '../ui/menu/testing.ts';
 import { View } from '../ui/view/view.ts';
 import { HeapSnapshotFakeWorker } from './channel/fake-worker.ts';
 import { HeapProfileHeader } from './heap-profile-header.ts';
@@ -135,6 +137,17 @@ describe('taking a snapshot', () => {
   });
 });
 
+test('while a file loads, the record button is grey and says why', async () => {
+  const buttons = () =>
+    [panel.recordButton.element, launcherButton()!].map(({ disabled, title }) => [disabled, title]);
+  loadFile('saved.heapsnapshot', text);
+  expect(buttons()).toEqual(Array(2).fill([true, 'A file is being loaded.']));
+  await expect.poll(buttons).toEqual([
+    [false, 'Take heap snapshot.'],
+    [false, ''],
+  ]);
+});
+
 describe('a load that fails', () => {
   test.each([
     ['No such snapshot', () => stream([text], 'No such snapshot')],
@@ -199,6 +212,13 @@ describe('saving', () => {
       expect(await files.pop()!.text()).toBe(text);
       expect(sidebarRows()).toEqual([`[Snapshot 1: ${size}]`]);
     }
+  });
+
+  test('is offered no more when the connection has gone', () => {
+    const labels = () => openMenu(document.querySelector('.heap-snapshot-sidebar-tree-item')!).labels;
+    expect(labels()).toEqual(['Load…', 'Save…', 'Delete']);
+    vi.spyOn(ScrutorBackend, 'isConnectionClosed', 'get').mockReturnValue(true);
+    expect(labels()).toEqual(['Load…', '(Save… (the connection is closed))', 'Delete']);
   });
 
   test('a refusal, an answer without text and a deletion leave no file', async () => {

@@ -67,6 +67,12 @@ export class HeapSnapshotProfileType
     return true;
   }
 
+  override whyBusy(): string | undefined {
+    return (
+      super.whyBusy() ?? (this._profileBeingRecorded ? UIString('A snapshot is being taken.') : undefined)
+    );
+  }
+
   override buttonClicked(): boolean {
     this._takeHeapSnapshot();
     userMetrics.ProfilesHeapProfileTaken.record();

@@ -2,6 +2,7 @@ import './formatted-values.css';
 import './object-popover-helper.css';
 import { DebuggerLocation } from '../debugger/debugger-location.ts';
 import { createChild, createElementWithClass } from '../foundation/page/elements.ts';
+import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { RuntimeAgent } from '../protocol/agents.ts';
@@ -10,6 +11,7 @@ import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 import type { Popover, PopoverAnchor } from '../ui/dialogs/popover.ts';
 import { PopoverHelper } from '../ui/dialogs/popover-helper.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';
+import { setWholeText } from '../ui/text/whole-text.ts';
 import { ObjectPropertiesSection } from './object-property-tree.ts';
 
 /** A value that was thrown hides the popover. With `anchorOverride` the popover points at that instead. */
@@ -28,6 +30,9 @@ const objectGroup = 'popover';
 /** Of the popover of an object, in px: its tree comes later and scrolls. */
 const treeWidth = 300;
 const treeHeight = 250;
+
+/** Of a value's text, in characters. A string may have a million, and laying it out would hold the page up. */
+const maxValueLength = 10_000;
 
 /** Shows a value of the inspected page when the pointer rests on something that stands for one. */
 export class ObjectPopoverHelper<Anchor extends PopoverAnchor = PopoverAnchor> extends PopoverHelper<Anchor> {
@@ -75,7 +80,9 @@ export class ObjectPopoverHelper<Anchor extends PopoverAnchor = PopoverAnchor> e
       'span',
       `object-popover-value monospace console-formatted-${object.type}`,
     );
-    value.textContent = object.type === 'string' ? `"${text}"` : text;
+    const whole = object.type === 'string' ? `"${text}"` : text;
+    value.textContent = trimEnd(whole, maxValueLength);
+    setWholeText(value, whole);
     if (object.type !== 'function') {
       popover.show(value, anchor);
       return;

@@ -47,7 +47,9 @@ export class ProfileLauncherView extends View<LauncherEvents> {
 
   updateProfileType(type: ProfileType): void {
     this._isInstantProfile = type.isInstantProfile();
-    this._isEnabled = type.isEnabled();
+    const whyBusy = type.whyBusy();
+    this._isEnabled = type.isEnabled() && !whyBusy;
+    this._controlButton.title = whyBusy ?? '';
     this._updateControls();
   }
 

@@ -65,6 +65,11 @@ export class ProfileHeader<Shown extends ProfileView = ProfileView> {
     return false;
   }
 
+  /** Why a file that could be saved cannot be saved any more, for kinds that need the backend for it. */
+  whyNotSaved(): string | undefined {
+    return undefined;
+  }
+
   saveToFile(): void {
     throw new Error('Needs implemented');
   }

@@ -1,4 +1,5 @@
 import { remove } from '../foundation/lists.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ProfileHeader, ProfileUid } from './profile-header.ts';
@@ -84,6 +85,11 @@ export class ProfileType<
 
   isEnabled(): boolean {
     return true;
+  }
+
+  /** Why the record button can do nothing now: it is grey then, and says this. */
+  whyBusy(): string | undefined {
+    return this._profileBeingRecorded?.fromFile() ? UIString('A file is being loaded.') : undefined;
   }
 
   /** Stands below the description in the launcher. */

@@ -128,13 +128,21 @@ export class ProfilesPanel extends Panel {
     type.addEventListener('view-updated', this._updateProfileTypeSpecificUI, this);
     type.addEventListener('add-profile-header', ({ data }) => this._addProfileHeader(data));
     type.addEventListener('remove-profile-header', ({ data }) => this._removeProfileHeader(data));
+    type.addEventListener('profiles-changed', this._updateRecordButton, this);
   }
 
   private _updateProfileTypeSpecificUI(): void {
+    this._updateRecordButton();
+    setItems(this._profileTypeStatusBarItemsContainer, this._selectedProfileType.statusBarItems);
+  }
+
+  /** With the launcher's. */
+  private _updateRecordButton(): void {
     const type = this._selectedProfileType;
-    this.recordButton.title = type.buttonTooltip;
+    const whyBusy = type.whyBusy();
+    this.recordButton.setEnabled(!whyBusy);
+    this.recordButton.title = whyBusy ?? type.buttonTooltip;
     this._launcherView.updateProfileType(type);
-    setItems(this._profileTypeStatusBarItemsContainer, type.statusBarItems);
   }
 
   // Recording
@@ -142,6 +150,8 @@ export class ProfilesPanel extends Panel {
   /** The one path for the record button, its key and the launcher's button. */
   toggleRecordButton(): true {
     const type = this._selectedProfileType;
+    const whyBusy = type.whyBusy();
+    if (whyBusy) Velsor.log(whyBusy);
     const isRecording = type.buttonClicked();
     this._showRecording(isRecording);
     if (isRecording && type.hasTemporaryView()) this._showProfile(type.profileBeingRecorded());
@@ -155,7 +165,7 @@ export class ProfilesPanel extends Panel {
 
   private _showRecording(isRecording: boolean): void {
     this.recordButton.toggled = isRecording;
-    this.recordButton.title = this._selectedProfileType.buttonTooltip;
+    this._updateRecordButton();
     if (isRecording) this._launcherView.profileStarted();
     else this._launcherView.profileFinished();
   }
@@ -172,6 +182,7 @@ export class ProfilesPanel extends Panel {
     header.sidebarElement = header.createSidebarTreeElement();
     section.hidden = false;
     section.addItem(header.sidebarElement);
+    this._updateRecordButton();
     if (!this._shownProfileView) this._showProfile(header);
   }
 

@@ -145,6 +145,10 @@ export class ScrutorBackendClass {
     console.error(`Request with id = ${textOf(message.id)} failed. ${JSON.stringify(message.error)}`);
   }
 
+  get isConnectionClosed(): boolean {
+    return this._connectionClosed;
+  }
+
   /**
    * No reply will come any more: every command that waits for one fails with "websocket_closed", and so does
    * each later one, in a task of its own.

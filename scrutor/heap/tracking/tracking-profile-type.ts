@@ -52,6 +52,11 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
     );
   }
 
+  /** A recording ends with a snapshot. */
+  override whyBusy(): string | undefined {
+    return this._recording ? undefined : super.whyBusy();
+  }
+
   override buttonClicked(): boolean {
     const header = this._profileBeingRecorded;
     if (!header) this._startRecording();

@@ -44,7 +44,11 @@ export class ProfileSidebarTreeElement extends SidebarTreeElement<ProfileHeader>
   handleContextMenuEvent(event: MouseEvent, panel: ProfilesPanel): void {
     const menu = new ContextMenu(event);
     panel.appendLoadItem(menu);
-    if (this.profile.canSaveToFile()) menu.appendItem(UIString('Save…'), () => this.profile.saveToFile());
+    if (this.profile.canSaveToFile()) {
+      const reason = this.profile.whyNotSaved();
+      const label = reason ? UIString('Save… (%s)', reason) : UIString('Save…');
+      menu.appendItem(label, () => this.profile.saveToFile(), reason !== undefined);
+    }
     menu.appendItem(UIString('Delete'), () => this.ondelete());
     menu.show();
   }

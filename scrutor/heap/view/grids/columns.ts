@@ -2,7 +2,7 @@ import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor, Order } from '../../../grids/table/columns/columns.ts';
 
 /** In a grid that is narrower than this, in px, the numbers give way, so that the names keep some room. */
-const roomyGridWidth = 700;
+const roomyGridWidth = 740;
 
 /** The column of the names and the triangles, which takes what the others leave. */
 export function objectColumn(title: string): ColumnDescriptor {
@@ -15,9 +15,12 @@ export function numberColumn(id: string, title: string, pixels: number, sort?: O
   return { id, title, width, sort, sortable: true, align: 'right' };
 }
 
+/** With room for the gigabytes of a large heap and their percentage. */
+const sizeColumnWidth = 140;
+
 export function sizeColumns(sort?: Order): ColumnDescriptor[] {
   return [
-    numberColumn('shallowSize', UIString('Shallow Size'), 120),
-    numberColumn('retainedSize', UIString('Retained Size'), 120, sort),
+    numberColumn('shallowSize', UIString('Shallow Size'), sizeColumnWidth),
+    numberColumn('retainedSize', UIString('Retained Size'), sizeColumnWidth, sort),
   ];
 }

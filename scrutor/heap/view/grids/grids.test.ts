@@ -270,6 +270,18 @@ test('a dominated object is found through the chunks of its dominators, and its 
   expect(Velsor.log).toHaveBeenCalledWith('Cannot find corresponding heap snapshot node');
 });
 
+test('a long string is drawn in part and copied whole; gigabytes leave room for their percentage', async () => {
+  const name = 'x'.repeat(500_000);
+  const grid = await showSummary({ Big: { size: 3_456_789_012 }, text: { type: 'string', name, id: 21 } });
+  const [number, percent] = rowNamed(grid, 'Big').element!.querySelectorAll('.retainedSize-column span');
+  expect(percent.getBoundingClientRect().bottom).toBeCloseTo(number.getBoundingClientRect().bottom, -1);
+
+  await open(grid, '(string)');
+  const row = [...grid.displayedNodes()].at(-1)!;
+  expect(row.element!.textContent.length).toBeLessThan(2000);
+  expect(row.textToCopy()).toContain(`"${name}" @21`);
+});
+
 test('edges and values are written by their types', async () => {
   const address = `http://shop.example/${'x'.repeat(40)}/end`;
   const edges: TestNode['edges'] = [

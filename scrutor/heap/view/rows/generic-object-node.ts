@@ -7,7 +7,7 @@ import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import type { SerializedHeapSnapshotNode } from '../../channel/records.ts';
 import type { HeapSnapshotProxy } from '../../channel/snapshot-proxy.ts';
 import type { HeapSnapshotSortableDataGrid } from '../grids/sortable-data-grid.ts';
-import { amountOf, type CellValue, HeapSnapshotGridNode } from './grid-node.ts';
+import { amountOf, type CellValue, HeapSnapshotGridNode, writeName } from './grid-node.ts';
 
 /** Of the address in a window's name. */
 const maxWindowURLLength = 40;
@@ -64,7 +64,7 @@ export abstract class HeapSnapshotGenericObjectNode<Item = unknown> extends Heap
     content.classList.add('source-code', 'event-properties');
     const { text, style } = describeValue(node.type, this._name);
     const value = createChild(content, 'span', `value console-formatted-${style}`);
-    value.textContent = text === 'Object' ? '' : text;
+    writeName(value, text === 'Object' ? '' : text);
     if (node.type === 'string' || isWindow(node) || node.canBeQueried) value.classList.add('highlight');
     if (node.detachedDOMTreeNode) value.classList.add('detached-dom-tree-node');
     createChild(content, 'span', 'console-formatted-id').textContent = ` @${node.id}`;

@@ -1,9 +1,14 @@
 import { createChild } from '../../../foundation/page/elements.ts';
 import { withThousandsSeparator } from '../../../foundation/text/numbers.ts';
+import { trimEnd } from '../../../foundation/text/text.ts';
 import { DataGridNode } from '../../../grids/table/data-grid-node.ts';
+import { setWholeText } from '../../../ui/text/whole-text.ts';
 import { createComparator, type ItemsComparator, type SortFields } from '../../channel/records.ts';
 import type { HeapSnapshotSortableDataGrid } from '../grids/sortable-data-grid.ts';
 import { type ChildKey, ChildRows, type ChildrenProvider } from './child-rows.ts';
+
+/** In characters, more than any screen has room for. The page's own strings may have a million. */
+const maxDrawnLength = 1000;
 
 /** What a cell of a column of numbers shows. */
 export interface CellValue {
@@ -143,7 +148,7 @@ export abstract class HeapSnapshotGridNode<Item = unknown> extends DataGridNode 
   }
 
   protected _fillObjectCell(content: HTMLElement): void {
-    content.textContent = this._name;
+    writeName(content, this._name);
   }
 
   /** Stays empty in a snapshot without size, of which nothing is a share. */
@@ -155,6 +160,12 @@ export abstract class HeapSnapshotGridNode<Item = unknown> extends DataGridNode 
     content.className = 'heap-snapshot-multiple-values';
     createChild(content, 'span', 'percent-column').textContent = `${Math.round(value.percent)}\u2009%`;
   }
+}
+
+/** Copied and searched, the name is whole. */
+export function writeName(element: HTMLElement, name: string): void {
+  element.textContent = trimEnd(name, maxDrawnLength);
+  setWholeText(element, name);
 }
 
 /** A count or a size, with its share when there is a whole. */

@@ -5,6 +5,7 @@ import type { EdgesProviderProxy, HeapSnapshotProxy } from '../../channel/snapsh
 import type { HeapSnapshotSortableDataGrid } from '../grids/sortable-data-grid.ts';
 import type { ChildKey } from './child-rows.ts';
 import { HeapSnapshotGenericObjectNode } from './generic-object-node.ts';
+import { writeName } from './grid-node.ts';
 
 const nameClassByEdgeType = new Map([
   ['context', 'console-formatted-number'],
@@ -69,7 +70,7 @@ export class HeapSnapshotObjectNode extends HeapSnapshotGenericObjectNode<Serial
     if (this.isCycled) content.classList.add('cycled-ancessor-node');
     const text = name === '' ? '(empty)' : String(name);
     const nameClass = nameClassByEdgeType.get(type) ?? 'name';
-    createChild(content, 'span', nameClass).textContent = type === 'element' ? `[${text}]` : text;
+    writeName(createChild(content, 'span', nameClass), type === 'element' ? `[${text}]` : text);
     createChild(content, 'span', 'grayed').textContent = this.showRetainingEdges ? ' in ' : ' :: ';
     super._fillObjectCell(content);
   }
