@@ -203,6 +203,12 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   backend.refuse('DOM.setOuterHTML', 'Not whole');
   expect(Velsor.showErrorMessage).toHaveBeenCalledWith('Not whole');
 
+  await userEvent.keyboard('{F2}');
+  backend.refuse('DOM.getOuterHTML', 'Gone');
+  expect(tree.element.querySelector('textarea')!.value).toBe('<p class="open');
+  await userEvent.keyboard('{F2}');
+  backend.refuse('DOM.setOuterHTML', 'Gone');
+
   const editor = await open();
   expect(editor.value).toBe('<p class="open');
   editor.value = '<h1></h1>';

@@ -1,3 +1,4 @@
+import type { DOMNode } from '../../../dom/dom-node.ts';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
@@ -47,12 +48,11 @@ export class HTMLEditor {
     node.getOuterHTML((_error, html) => {
       dropKeptKeys();
       const outline = row.treeOutline;
-      if (html === undefined || row.isBeingEdited) return;
-      if (!outline?.isVisible || outline.selectedDOMNode() !== selected || isUserTyping()) return;
-      // XML knows none of the entities' names.
-      const markup = node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName());
-      // As the editor gives it back.
-      this._show(outline, markup.replace(/\r\n?/g, '\n'));
+      if (row.isBeingEdited || !outline?.isVisible) return;
+      if (outline.selectedDOMNode() !== selected || isUserTyping()) return;
+      if (html !== undefined) this._show(outline, editableMarkup(node, html));
+      // Once the connection is lost, what was typed can at least be copied.
+      else if (unsentMarkup.has(this._originalMarkup)) this._show(outline, this._originalMarkup);
     });
   }
 
@@ -113,4 +113,11 @@ export class HTMLEditor {
       outline._selectNodeAfterEdit(successor ?? parentNode, edited);
     });
   }
+}
+
+/** As the editor gives it back. */
+function editableMarkup(node: DOMNode, html: string): string {
+  // XML knows none of the entities' names.
+  const markup = node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName());
+  return markup.replace(/\r\n?/g, '\n');
 }
