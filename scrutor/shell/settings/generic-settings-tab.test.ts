@@ -43,12 +43,12 @@ test('boxes follow what other controls store', () => {
   expect(settings.monitoringXHREnabled.get()).toBe(false);
 });
 
-test('who opens links is a question only when there are extensions', () => {
-  expect(tab.element.querySelector('fieldset option')).toBeNull();
-  linkHandlers.registerHandler('extension', () => true);
+test('who opens links is a question once there are extensions', () => {
+  const options = () => [...tab.element.querySelectorAll<HTMLOptionElement>('fieldset option')];
+  expect(options()).toEqual([]);
   Velsor.extensionServer = { hasExtensions: () => true } as ExtensionServer;
-  const options = new GenericSettingsTab().element.querySelectorAll<HTMLOptionElement>('fieldset option');
-  expect([...options].map(({ text }) => text)).toEqual(['auto', 'extension']);
+  for (const name of ['first', 'second']) linkHandlers.registerHandler(name, () => true);
+  expect(options().map(({ text }) => text)).toEqual(['auto', 'first', 'second']);
 });
 
 test('reloading generated sheets can be chosen only with their source maps', () => {

@@ -73,16 +73,27 @@ export class GenericSettingsTab extends SettingsTab {
       checkbox(UIString('Log XMLHttpRequests'), settings.monitoringXHREnabled),
       checkbox(UIString('Preserve log upon navigation'), settings.preserveConsoleLog),
     );
-    if (Velsor.extensionServer?.hasExtensions()) {
-      const { element } = new HandlerSelector(Velsor.openAnchorLocationRegistry);
-      this._appendSection(UIString('Extensions')).append(
-        this._createCustomSetting(UIString('Open links in'), element),
-      );
-    }
     const modifier = isMac() ? 'Cmd' : 'Ctrl';
-    this._appendSection().append(
+    const lastSection = this._appendSection();
+    lastSection.append(
       checkbox(UIString('Enable %s + 1-9 shortcut to switch panels', modifier), settings.shortcutPanelSwitch),
     );
+    this._offerExtensions(lastSection);
+  }
+
+  /** Once there are any: the first may come while this page is shown. */
+  private _offerExtensions(nextSection: Element): void {
+    const registry = Velsor.openAnchorLocationRegistry;
+    const offer = () => {
+      if (!Velsor.extensionServer?.hasExtensions()) return;
+      registry.removeEventListener('HandlersUpdated', offer);
+      const section = this._appendSection(UIString('Extensions'));
+      const { element } = new HandlerSelector(registry);
+      section.append(this._createCustomSetting(UIString('Open links in'), element));
+      nextSection.before(section);
+    };
+    registry.addEventListener('HandlersUpdated', offer);
+    offer();
   }
 
   /** None without the experiment. */
