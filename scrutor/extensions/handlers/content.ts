@@ -6,6 +6,7 @@ import type { ContentProvider } from '../../network/content-provider.ts';
 import { HAREntry } from '../../network/har/har-entry.ts';
 import { HARLog } from '../../network/har/har-log.ts';
 import { forAllResources, resourceForURL } from '../../network/page/url-display.ts';
+import { resourceTypes } from '../../network/resource-type.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { ContentRecord, ResourceRecord } from '../messages.ts';
 import type { ExtensionRequest, Handlers } from '../server/extension-request.ts';
@@ -23,7 +24,11 @@ export function contentHandlers(requestIds: RequestIds) {
     _onGetRequestContent(request) {
       const id = request.required('id', 'number');
       const exchange = requestIds.requestFor(id);
-      return exchange ? sendContent(request, exchange) : ExtensionStatus.E_NOTFOUND(id);
+      if (!exchange) return ExtensionStatus.E_NOTFOUND(id);
+      // It may never end, and the page would wait for it with all others.
+      const mayComeNever = !exchange.finished && exchange.type !== resourceTypes.WebSocket;
+      if (mayComeNever) return ExtensionStatus.E_FAILED('the exchange has not finished');
+      return sendContent(request, exchange);
     },
 
     _onGetPageResources() {
@@ -47,8 +52,8 @@ export function contentHandlers(requestIds: RequestIds) {
       const content = request.required('content', 'string');
       const commit = request.flag('commit');
       const file = Velsor.workspace.uiSourceCodeForOriginURL(url);
-      if (!file) {
-        return resourceForURL(url)
+      if (!file?.isEditable()) {
+        return file || resourceForURL(url)
           ? ExtensionStatus.E_NOTSUPPORTED('Resource is not editable')
           : ExtensionStatus.E_NOTFOUND(url);
       }

@@ -185,6 +185,10 @@ test('an exchange has one id until the page navigates, and its body is encoded a
     encoding: 'base64',
     content: 'AA==',
   });
+  const request = { url: 'http://shop.test/events', method: 'GET', headers: {} };
+  backend.report('Network.requestWillBeSent', { requestId: 'c', frameId: 'main', timestamp: 1, request });
+  await page.ask('getHAR');
+  expect((await page.ask('getRequestContent', { id: 3 })).code).toBe('E_FAILED');
   navigate(backend, 'http://shop.test/next');
   expect(await page.status('getRequestContent', { id: 1 })).toEqual(['E_NOTFOUND', 1]);
 });
@@ -210,6 +214,8 @@ test('resources are listed once and read; source files are edited', async () => 
   const write = (url: string, commit?: boolean) =>
     page.status('setResourceContent', { url, content: 'new', commit });
   expect(await write(picture)).toEqual(['E_NOTSUPPORTED', 'Resource is not editable']);
+  const { url: markup } = addFile('http://shop.test/bag.html', '<p>');
+  expect(await write(markup, true)).toEqual(['E_NOTSUPPORTED', 'Resource is not editable']);
   expect(await write('none')).toEqual(['E_NOTFOUND', 'none']);
   expect([await write(url), file.workingCopy()]).toEqual([['OK'], 'new']);
   expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'old' });

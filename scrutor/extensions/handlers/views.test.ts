@@ -169,6 +169,18 @@ test('a pane shows a value or a page, and keeps its height', async () => {
   expect(await page.notified('viewHidden-pane')).toHaveLength(4);
 });
 
+test.for([
+  ['a', '"a"'],
+  [7, '7'],
+  [false, 'false'],
+  [null, 'null'],
+  [{}, 'No Properties'],
+])('a pane shows %j as %s', async ([expression, text]) => {
+  await showPane();
+  expect(await page.status('setSidebarContent', { id: 'pane', expression })).toEqual(['OK']);
+  expect(paneBody().textContent).toBe(text);
+});
+
 test('a pane shows what an expression gives, unless that fails, comes too late or has no end', async () => {
   await showPane();
   async function evaluate(reply: object | string, meanwhile?: () => Promise<void>) {
