@@ -2,8 +2,11 @@
  * What passes between the front-end and the page of an extension. Both ends are built from this file.
  *
  * The page posts "registerExtension" with a port to its parent window. On that port it then sends requests,
- * `{ command, requestId?, ...fields }`, and receives the messages below.
+ * `{ command, requestId?, ...fields }`, and receives the messages below. Its last word is `pageHasGone`.
  */
+
+/** Nothing else tells the front-end that a page is reloaded, left or removed. */
+export const pageHasGone = 'unregisterExtension';
 
 /** Only to a request that has a `requestId`, and at most once. */
 export interface Reply {

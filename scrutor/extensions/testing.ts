@@ -95,13 +95,13 @@ export function runInjectedScript(accept: (port: MessagePort) => void, tabId?: u
     tabId,
   );
   const pageDocument = new EventTarget();
-  const pageWindow = {
+  const pageWindow = Object.assign(new EventTarget(), {
     velsor: undefined as unknown as ScrutorExtensionAPI,
     parent: {
       frames: ['first frame', 'second frame'],
       postMessage: vi.fn((_data: string, _origin: string, [port]: MessagePort[]) => accept(port)),
     },
-  };
+  });
   const run = new Function('window', 'document', 'location', `return ${text}`);
   const returned: unknown = run(pageWindow, pageDocument, { hostname: 'first' })('7');
   return { velsor: pageWindow.velsor, pageWindow, pageDocument, returned };

@@ -22,11 +22,15 @@ export class PanelDescriptor<Kind extends Panel = Panel> {
   /** Some ask for the panel while it is being made: its constructor may select its own tab. */
   private _panel?: AskedOnce<Kind>;
 
-  /** `name` is also the name of the panel that the piece makes, and unique among the tabs. */
+  /**
+   * `name` is also the name of the panel that the piece makes, and unique among the tabs. By `lastingName` a reload
+   * finds the tab again.
+   */
   constructor(
     private readonly _name: string,
     private readonly _title: string,
     readonly piece: PanelPiece<Kind>,
+    readonly lastingName = _name,
   ) {}
 
   name(): string {

@@ -130,13 +130,25 @@ export class ScrutorView extends View {
     return this._mirvashElement;
   }
 
-  /** Adds a tab; its panel is made when the tab is first shown. */
+  /**
+   * Adds a tab; its panel is made when the tab is first shown. That which was selected last is selected again, also
+   * when it comes late, unless the user has begun to work in another.
+   */
   addPanel(descriptor: PanelDescriptor): void {
     const name = descriptor.name();
     this._panelDescriptors.set(name, descriptor);
     this._tabbedPane.appendTab(name, descriptor.title(), new View());
     if (this._isRunning) this._fillTab(name);
-    if (this._lastActivePanelSetting.get() === name) this._tabbedPane.selectTab(name);
+    if (this._lastActivePanelSetting.get() === descriptor.lastingName) this._tabbedPane.selectTab(name);
+  }
+
+  /** The tab that takes the place of a selected one is nobody's choice. */
+  removePanel(name: string): void {
+    const lastActive = this._lastActivePanelSetting.get();
+    this._tabbedPane.closeTab(name);
+    this._lastActivePanelSetting.set(lastActive);
+    this._panelDescriptors.delete(name);
+    Velsor.panels.delete(name);
   }
 
   panelDescriptor(name: string): PanelDescriptor | undefined {
@@ -183,8 +195,13 @@ export class ScrutorView extends View {
   showInitialPanel(): void {
     this._isRunning = true;
     for (const name of this._panelDescriptors.keys()) this._fillTab(name);
+    const lastActive = this._lastActivePanelSetting.get();
     this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
     this._tabSelected();
+    // The tab of an extension comes later.
+    if (lastActive) this._lastActivePanelSetting.set(lastActive);
+    for (const type of ['keydown', 'pointerdown'])
+      window.addEventListener(type, () => this._rememberTab(), { capture: true, once: true });
     this._drawer.showOnLoadIfNecessary();
   }
 
@@ -213,10 +230,15 @@ export class ScrutorView extends View {
     if (name === undefined) return;
     Velsor.domAgent.endHighlight();
     this._currentPanel = visibleView instanceof Panel ? visibleView : undefined;
-    this._lastActivePanelSetting.set(name);
+    this._rememberTab();
     this._history.push(name);
     userMetrics.panelShown(name);
     if (this._currentPanel) focusPanel(this._currentPanel);
+  }
+
+  private _rememberTab(): void {
+    const descriptor = this._panelDescriptors.get(this._tabbedPane.selectedTabId ?? '');
+    if (descriptor) this._lastActivePanelSetting.set(descriptor.lastingName);
   }
 
   closeViewInDrawer(id: string): void {

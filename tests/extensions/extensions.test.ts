@@ -120,6 +120,32 @@ test('"Open links in" offers the extension, which then gets the links', async ({
   await expect.poll(said).toEqual([expect.stringMatching(/^open \S+ script [1-9]\d*$/)]);
 });
 
+test('a reload returns to the panel of an extension; what a page has made goes with it', async ({ open }) => {
+  const { page, site, tab } = await openWithShopTools(open);
+  await tab.click();
+  await page.reload();
+  await page.locator(rows).getByText('broken.json').first().waitFor();
+  const startPage = await site.register('Shop tools');
+  const selected = page.locator('.toolbar .tabbed-pane-header-tab.selected');
+  await expect.poll(() => selected.innerText()).toBe('Shop');
+
+  await page.keyboard.press('F1');
+  await page
+    .locator('#settings-screen select', { has: page.getByText('Shop tools') })
+    .selectOption('Shop tools');
+  await page.keyboard.press('Escape');
+  const id = await tab.getAttribute('id');
+  await startPage.evaluate('location.reload()');
+  await expect.poll(() => selected.getAttribute('id')).not.toBe(id);
+  expect([await tab.count(), await selected.innerText()]).toEqual([1, 'Shop']);
+
+  await startPage.goto(`${site.origin}/pane.html`);
+  await expect.poll(() => tab.count()).toBe(0);
+  await page.click('#tab-console');
+  await page.locator('.console-message-url').first().click();
+  await page.locator('.panel.sources.visible').waitFor();
+});
+
 test('an audit shows a link, an object and a node', async ({ open, phone }) => {
   const { page } = await openWithShopTools(open);
   // The shop's page evaluates no expression to a node. It gives the one that Elements selects first, the body.

@@ -9,8 +9,17 @@ import { contentProviderFor, resourceRecord } from '../server/records.ts';
 
 /** Links that an extension has the front-end open, and those that it opens for the front-end. */
 export function linkHandlers() {
-  /** By origin, the name under which it opens links. */
-  const handlerNames = new Map<string, string>();
+  /** By origin, the name under which it opens links, and the page that does. */
+  const handlers = new Map<string, { name: string; port: ExtensionPort }>();
+
+  const withdraw = (port: ExtensionPort) => {
+    const { origin } = port.extension;
+    const own = handlers.get(origin);
+    // Another page of the extension may have taken over, and goes on.
+    if (own?.port !== port) return;
+    handlers.delete(origin);
+    Velsor.openAnchorLocationRegistry.unregisterHandler(own.name);
+  };
 
   return {
     _onOpenResource(request) {
@@ -21,16 +30,14 @@ export function linkHandlers() {
 
     _onSetOpenResourceHandler(request) {
       const { port, origin } = request;
-      const registry = Velsor.openAnchorLocationRegistry;
-      const ownName = handlerNames.get(origin);
-      if (request.flag('handlerPresent')) {
-        const name = ownName ?? freeNameFor(port.extension);
-        handlerNames.set(origin, name);
-        registry.registerHandler(name, link => offerLink(port, link));
-      } else if (ownName) {
-        handlerNames.delete(origin);
-        registry.unregisterHandler(ownName);
+      if (!request.flag('handlerPresent')) {
+        withdraw(port);
+        return;
       }
+      const name = handlers.get(origin)?.name ?? freeNameFor(port.extension);
+      handlers.set(origin, { name, port });
+      Velsor.openAnchorLocationRegistry.registerHandler(name, link => offerLink(port, link));
+      port.whenGone(() => withdraw(port));
     },
   } satisfies Partial<Handlers>;
 }

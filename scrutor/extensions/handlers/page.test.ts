@@ -139,6 +139,8 @@ test('a link handler gets the page’s files, under a name that it takes from no
   await namesake.send('setOpenResourceHandler', { handlerPresent: true });
   expect(registry.handlerNames).toEqual(['auto', 'First', `Extension ${origins[1]}`]);
 
+  // One page of an extension does not withdraw for another.
+  await new RawPage(service).send('setOpenResourceHandler', { handlerPresent: false });
   const { url } = addFile('http://shop.test/cart.js');
   const links = [{ url, lineNumber: 9 }, { url }, { url: 'http://elsewhere.test/' }];
   expect(links.map(link => registry.dispatchToHandler('First', link))).toEqual([true, true, false]);

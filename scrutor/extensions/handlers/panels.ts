@@ -19,7 +19,12 @@ export function panelHandlers(objects: ClientObjects, subscriptions: Subscriptio
       if (objects.has(id) || scrutorView.panelDescriptor(id)) return ExtensionStatus.E_EXISTS(id);
       const panel = objects.create(id, request.origin, () => new ExtensionPanel(id, page, subscriptions));
       const piece = Piece.of(() => panel);
-      scrutorView.addPanel(new PanelDescriptor(id, title, piece));
+      // Another load of the page chooses another id.
+      scrutorView.addPanel(new PanelDescriptor(id, title, piece, `${request.origin} ${title}`));
+      request.port.whenGone(() => {
+        scrutorView.removePanel(id);
+        objects.remove(id);
+      });
       return ExtensionStatus.OK();
     },
 

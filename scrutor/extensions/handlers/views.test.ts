@@ -103,6 +103,9 @@ test('a panel keeps its page while hidden, and names its frame also after an ear
   Velsor.scrutorView.showPanel('panel');
   expect(await page.notified('viewShown-panel')).toEqual([[1], [0]]);
   expect(await page.notified('viewHidden-panel')).toEqual([[]]);
+  const late = new RawPage(service, location.origin);
+  await late.send('subscribe', { type: 'viewShown-panel' });
+  expect(await late.notified('viewShown-panel')).toEqual([[0]]);
   expect(window.frames[0] === contentWindow).toBe(true);
 });
 

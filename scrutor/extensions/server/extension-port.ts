@@ -1,4 +1,5 @@
-import type { ServerMessage } from '../messages.ts';
+import { safely } from '../../foundation/safely.ts';
+import { pageHasGone, type ServerMessage } from '../messages.ts';
 
 export interface RegisteredExtension {
   origin: string;
@@ -6,10 +7,12 @@ export interface RegisteredExtension {
   name: string;
 }
 
-/** The front-end's end of the channel to one page. It outlives the page: nothing tells that a page has gone. */
+/** The front-end's end of the channel to one page. */
 export class ExtensionPort {
   private readonly _waiting: unknown[] = [];
   private _holds = 0;
+  private _hasGone = false;
+  private readonly _farewells: (() => void)[] = [];
 
   /** `_receive` gets the page's messages in their order. */
   constructor(
@@ -18,9 +21,25 @@ export class ExtensionPort {
     private readonly _receive: (message: unknown, port: ExtensionPort) => void,
   ) {
     _port.onmessage = ({ data }) => {
+      if (data === pageHasGone) {
+        this._end();
+        return;
+      }
       this._waiting.push(data);
       this._deliver();
     };
+  }
+
+  /** For what an extension has only as long as the page that has asked for it. */
+  whenGone(callback: () => void): void {
+    if (this._hasGone) callback();
+    else this._farewells.push(callback);
+  }
+
+  private _end(): void {
+    this._hasGone = true;
+    this._waiting.length = 0;
+    for (const callback of this._farewells.splice(0)) safely(callback);
   }
 
   post(message: ServerMessage): void {

@@ -13,6 +13,8 @@ interface Subscription {
 /** Who listens to which topic. A topic's source runs only while somebody does. */
 export class Subscriptions {
   private readonly _subscribers = new Map<string, Subscription>();
+  /** By the topic that says so. */
+  private readonly _shownViews = new Map<string, () => number | undefined>();
 
   constructor(private readonly _sources: ReadonlyMap<string, TopicSource>) {}
 
@@ -20,7 +22,18 @@ export class Subscriptions {
     return this._subscribers.has(topic);
   }
 
+  /**
+   * Until the port unsubscribes, or its page has gone. Of a view that is on screen already it hears at once: after a
+   * reload that may come before the extension can listen.
+   */
   subscribe(topic: string, port: ExtensionPort): void {
+    this._add(topic, port);
+    const frameIndex = this._shownViews.get(topic);
+    if (frameIndex) port.post({ command: `notify-${topic}`, arguments: [frameIndex()] });
+    port.whenGone(() => this.unsubscribe(topic, port));
+  }
+
+  private _add(topic: string, port: ExtensionPort): void {
     const running = this._subscribers.get(topic);
     if (running) {
       running.ports.push(port);
@@ -51,11 +64,13 @@ export class Subscriptions {
   }
 
   /** Without an index, the view shows no page. */
-  notifyViewShown(identifier: string, frameIndex?: number): void {
-    this.post(Events.ViewShown + identifier, frameIndex);
+  notifyViewShown(identifier: string, frameIndex: () => number | undefined = () => undefined): void {
+    this._shownViews.set(Events.ViewShown + identifier, frameIndex);
+    this.post(Events.ViewShown + identifier, frameIndex());
   }
 
   notifyViewHidden(identifier: string): void {
+    this._shownViews.delete(Events.ViewShown + identifier);
     this.post(Events.ViewHidden + identifier);
   }
 

@@ -38,7 +38,7 @@ export class ExtensionView extends View {
   }
 
   override wasShown(): void {
-    if (this._hasLoaded) this._subscriptions.notifyViewShown(this._id, this._frameIndex());
+    if (this._hasLoaded) this._subscriptions.notifyViewShown(this._id, () => this._frameIndex());
   }
 
   override willHide(): void {
