@@ -61,10 +61,12 @@ describe('recording', () => {
   });
 
   test('what is held stays until the first new record comes, which may be never', () => {
-    model._addRecord(record('Old', 1));
+    fromConsole('started');
     model.startRecording(true);
+    push(backend, record('Old', 1));
     backend.answer('Timeline.start', 'No timeline here');
     backend.answer('Timeline.stop');
+    events = [];
     startRecording();
     model.stopRecording();
     backend.answer('Timeline.stop');

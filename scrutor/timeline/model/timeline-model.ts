@@ -97,17 +97,20 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
    */
   startRecording(includeDomCounters: boolean, onRefused?: (error: string) => void): void {
     if (this._state === 'stopping' || this._isLoading) return;
-    this._beginsAnew = true;
-    if (this._reference) return;
+    if (this._reference) {
+      this._beginsAnew = true;
+      return;
+    }
     const reference = {};
     this._reference = reference;
     if (this._state === 'idle') this._state = 'starting';
     const depth = settings.timelineCaptureStacks.get() ? stackDepth : 0;
     this._manager.start(depth, includeDomCounters, experimentsSettings.gpuTimeline.isEnabled(), error => {
       if (this._reference !== reference) return;
+      // Not before: a recording of the console may be running, and a refusal must not cost it.
+      this._beginsAnew = !error;
       if (!error) return this._beginCollecting();
       this._reference = undefined;
-      this._beginsAnew = false;
       this._manager.stop();
       if (this._state === 'starting') this._state = 'idle';
       else this._endCollecting();
