@@ -1,5 +1,7 @@
 import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, consumeEvent } from '../foundation/page/events.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import './breakpoints-list.css';
 
 /** The box at the start of a breakpoint's row. A click on it does not count as a click on the row. */
@@ -16,6 +18,19 @@ export function createBreakpointCheckbox(
   });
   checkbox.addEventListener('dblclick', consumeEvent);
   return checkbox;
+}
+
+/**
+ * Takes the backend's answers to one click of the user: the boxes show the wish, so a refusal has to be said. Once is
+ * enough, however many breakpoints the click has changed.
+ */
+export function refusalReporter(): (error: string | null) => void {
+  let isReported = false;
+  return error => {
+    if (!error || isReported) return;
+    isReported = true;
+    Velsor.showErrorMessage(UIString('The breakpoint could not be changed: %s', error));
+  };
 }
 
 /** Marks the row of the breakpoint at which the page is paused: one row at a time. */

@@ -11,7 +11,7 @@ import { oneOf } from '../../protocol/foreign.ts';
 import { ContextMenu, type ContextSubMenuItem } from '../../ui/menu/context-menu.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { View } from '../../ui/view/view.ts';
-import { createBreakpointCheckbox, HitMark } from '../breakpoint-rows.ts';
+import { createBreakpointCheckbox, HitMark, refusalReporter } from '../breakpoint-rows.ts';
 import { NativeBreakpointsSidebarPane } from '../native-breakpoints-sidebar-pane.ts';
 import { linkifyNodeReference } from '../node-labels.ts';
 import { type DOMBreakpointType, domBreakpointLabels, domBreakpointTypes } from './dom-breakpoint-types.ts';
@@ -80,7 +80,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
       const entry = this._entries.get(breakpointId(node.id, type));
       const toggle = () => {
         if (entry) this._removeBreakpoint(entry);
-        else this._setBreakpoint(node, type, true);
+        else this._setBreakpoint(node, type, true, refusalReporter());
         this._saveBreakpoints();
       };
       subMenu.appendCheckboxItem(domBreakpointLabels[type], toggle, Boolean(entry));
@@ -148,7 +148,12 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     if (gone.length) this._removeAndSave(gone);
   }
 
-  private _setBreakpoint(node: DOMNode, type: DOMBreakpointType, enabled: boolean): void {
+  private _setBreakpoint(
+    node: DOMNode,
+    type: DOMBreakpointType,
+    enabled: boolean,
+    onReply?: ReturnType<typeof refusalReporter>,
+  ): void {
     const id = breakpointId(node.id, type);
     if (this._entries.has(id)) return;
     const entry: Entry = { nodeId: node.id, type, enabled, row: document.createElement('li') };
@@ -157,7 +162,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     const rows = [...this._entries.values()].sort((a, b) => b.type.localeCompare(a.type));
     this._addListElement(entry.row, rows.find(other => other.type < type)?.row);
     this._entries.set(id, entry);
-    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(node.id, type);
+    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(node.id, type, onReply);
   }
 
   private _fillRow(entry: Entry, node: DOMNode): void {
@@ -171,8 +176,9 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
 
   private _setEnabled(entry: Entry, enabled: boolean): void {
     entry.enabled = enabled;
-    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(entry.nodeId, entry.type);
-    else DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type);
+    const onReply = refusalReporter();
+    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(entry.nodeId, entry.type, onReply);
+    else DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type, onReply);
     this._saveBreakpoints();
   }
 

@@ -164,6 +164,21 @@ describe('on events', () => {
     expect(settings.eventListenerBreakpoints.get()).toEqual([{ eventName: 'listener:devicemotion' }]);
   });
 
+  test('what the backend refuses is said once for a click, and not at all for stored ones', () => {
+    Velsor.showErrorMessage = vi.fn();
+    restore({ eventName: 'listener:click' }).expand();
+    const refuseAll = () => {
+      for (const { method } of [...backend.commands]) backend.refuse(method, 'No page');
+    };
+    refuseAll();
+    expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+    checkboxOf('Device').click();
+    refuseAll();
+    expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+      'The breakpoint could not be changed: No page',
+    );
+  });
+
   test('a hit opens the pane and its category, and marks one row', () => {
     const pane = restore();
     pane.highlightBreakpoint('listener:click');

@@ -1,7 +1,7 @@
 import { createChild } from '../../../foundation/page/elements.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
-import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
+import { createBreakpointCheckbox, HitMark, refusalReporter } from '../../../nodes/breakpoint-rows.ts';
 import { DOMDebuggerAgent } from '../../../protocol/agents.ts';
 import { recordsOf, textOf } from '../../../protocol/foreign.ts';
 import { TreeElement } from '../../../ui/tree/tree-element.ts';
@@ -96,16 +96,21 @@ export class EventListenerBreakpointsSidebarPane extends SidebarPane {
   }
 
   private _toggledByUser(items: EventItem[], enabled: boolean): void {
-    for (const item of items) setBreakpoint(item, enabled);
+    const onReply = refusalReporter();
+    for (const item of items) setBreakpoint(item, enabled, onReply);
     const checked = [...this._breakpointItems.values()].filter(item => item.checkbox.checked);
     settings.eventListenerBreakpoints.set(checked.map(({ eventName }) => ({ eventName })));
   }
 }
 
-function setBreakpoint({ eventName, checkbox, parent }: EventItem, enabled: boolean): void {
+function setBreakpoint(
+  { eventName, checkbox, parent }: EventItem,
+  enabled: boolean,
+  onReply?: (error: string | null) => void,
+): void {
   checkbox.checked = enabled;
   const kind = eventName.startsWith(listenerPrefix) ? 'EventListener' : 'Instrumentation';
-  DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName));
+  DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), onReply);
   updateCategoryCheckbox(parent);
 }
 

@@ -2,7 +2,7 @@ import { createChild, createElementWithClass } from '../../../foundation/page/el
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { menuTitle } from '../../../host/platform.ts';
-import { createBreakpointCheckbox, HitMark } from '../../../nodes/breakpoint-rows.ts';
+import { createBreakpointCheckbox, HitMark, refusalReporter } from '../../../nodes/breakpoint-rows.ts';
 import { NativeBreakpointsSidebarPane } from '../../../nodes/native-breakpoints-sidebar-pane.ts';
 import { DOMDebuggerAgent } from '../../../protocol/agents.ts';
 import { recordsOf } from '../../../protocol/foreign.ts';
@@ -15,6 +15,8 @@ interface XHRBreakpoint {
   url: string;
   enabled: boolean;
 }
+
+type OnReply = ReturnType<typeof refusalReporter>;
 
 interface Row {
   element: HTMLElement;
@@ -55,7 +57,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     this._addListElement(editor, this.listElement.firstElementChild);
     this._edit(editor, field, url => {
       if (url === undefined) return;
-      this._setBreakpoint(url, true);
+      this._setBreakpoint(url, true, refusalReporter());
       this._saveBreakpoints();
     });
   }
@@ -68,8 +70,9 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     this._edit(field, field, url => {
       element.classList.remove('hidden');
       if (url === undefined) return;
-      this._removeBreakpoint(oldURL);
-      this._setBreakpoint(url, checkbox.checked);
+      const onReply = refusalReporter();
+      this._removeBreakpoint(oldURL, onReply);
+      this._setBreakpoint(url, checkbox.checked, onReply);
       this._saveBreakpoints();
     });
   }
@@ -90,20 +93,20 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   }
 
   /** A text that has a row keeps it as it is. */
-  private _setBreakpoint(url: string, enabled: boolean): void {
+  private _setBreakpoint(url: string, enabled: boolean, onReply?: OnReply): void {
     if (this._breakpointElements.has(url)) return;
     const row = this._createRow(url, enabled);
     this._addListElement(row.element, this._firstRowSortingBefore(url));
     this._breakpointElements.set(url, row);
-    if (enabled) DOMDebuggerAgent.setXHRBreakpoint(url);
+    if (enabled) DOMDebuggerAgent.setXHRBreakpoint(url, onReply);
   }
 
-  private _removeBreakpoint(url: string): void {
+  private _removeBreakpoint(url: string, onReply: OnReply): void {
     const row = this._breakpointElements.get(url);
     if (!row) return;
     this._removeListElement(row.element);
     this._breakpointElements.delete(url);
-    if (row.checkbox.checked) DOMDebuggerAgent.removeXHRBreakpoint(url);
+    if (row.checkbox.checked) DOMDebuggerAgent.removeXHRBreakpoint(url, onReply);
   }
 
   /** Rows run in descending order of their texts; the one without a text stays wherever it was appended. */
@@ -115,8 +118,8 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private _createRow(url: string, enabled: boolean): Row {
     const element = document.createElement('li');
     const checkbox = createBreakpointCheckbox(enabled, checked => {
-      if (checked) DOMDebuggerAgent.setXHRBreakpoint(url);
-      else DOMDebuggerAgent.removeXHRBreakpoint(url);
+      if (checked) DOMDebuggerAgent.setXHRBreakpoint(url, refusalReporter());
+      else DOMDebuggerAgent.removeXHRBreakpoint(url, refusalReporter());
       this._saveBreakpoints();
     });
     element.append(checkbox);
@@ -144,7 +147,8 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   }
 
   private _removeAndSave(urls: string[]): void {
-    for (const url of urls) this._removeBreakpoint(url);
+    const onReply = refusalReporter();
+    for (const url of urls) this._removeBreakpoint(url, onReply);
     this._saveBreakpoints();
   }
 
