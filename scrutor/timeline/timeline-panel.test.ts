@@ -112,6 +112,35 @@ test('a filter and a search look beyond a window that nobody has chosen', () => 
   expect(matches()).toBe('0 of 0');
 });
 
+test('wheel and keys lead from thousands of frames to one, and on to its neighbour', () => {
+  const frame = (_: unknown, id: number) => {
+    const start = 600_000 + id * 16;
+    const fire = record('FireAnimationFrame', start + 1, start + 5, { data: { id } });
+    return task(start, start + 9, record('BeginFrame', start), fire);
+  };
+  showRecords(...Array.from({ length: 6000 }, frame));
+  selectMode('Frames');
+  const overview = find('.overview-grid');
+  const { x, y, width } = overview.getBoundingClientRect();
+  const turn = (deltas: WheelEventInit) =>
+    overview.dispatchEvent(new WheelEvent('wheel', { clientX: x + width / 2, clientY: y + 50, ...deltas }));
+  const shown = () => Number(/\((\d+)\)$/.exec(rows().join())?.[1]);
+  const frameCount = () => Number(/\((\d+) frames\)/.exec(detailsTitle())![1]);
+
+  for (let notch = 0; notch < 200 && frameCount() > 1; notch++) turn({ deltaY: -100 });
+  expect([frameCount(), rows().length]).toEqual([1, 1]);
+  const reached = shown();
+  turn({ deltaX: 100 });
+  expect([frameCount(), shown()]).toEqual([1, reached + 1]);
+  press('ArrowLeft', overview);
+  expect([frameCount(), shown()]).toEqual([1, reached]);
+
+  press('ArrowDown', overview);
+  expect(frameCount()).toBeGreaterThan(1);
+  for (let step = 0; step < 9 && frameCount() > 1; step++) press('ArrowUp', overview);
+  expect([frameCount(), Math.abs(shown() - reached) < 2]).toEqual([1, true]);
+});
+
 test('a refusal is told to who asked for the recording, and leaves a reload to be recorded', () => {
   const { backend } = showTimeline();
   const showErrorMessage = vi.fn();
