@@ -1,3 +1,4 @@
+import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import {
@@ -26,6 +27,8 @@ export interface RequestColumn extends ColumnDescriptor {
   title: string;
   /** Names the second line of the cells, which large rows have. */
   subtitle?: string;
+  /** What takes the most room in a column that always shows its texts whole. */
+  widestTexts?: string[];
   /** Whether the column is shown until the user decides. Without it, the column cannot be switched off. */
   isShown?: boolean;
   write: CellWriter;
@@ -108,6 +111,7 @@ const columns: RequestColumn[] = [
     title: UIString('Size'),
     subtitle: UIString('Content'),
     align: 'right',
+    widestTexts: [bytesToString(1023 * 2 ** 20)],
     isShown: true,
     write: writeSize,
     comparator: SizeComparator,
@@ -117,6 +121,7 @@ const columns: RequestColumn[] = [
     title: UIString('Time'),
     subtitle: UIString('Latency'),
     align: 'right',
+    widestTexts: [0.999, 59.99, 59.9 * 60, 23.9 * 3600].map(time => secondsToString(time)),
     isShown: true,
     write: writeTime,
     comparator: by(request => request.duration),

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { DataGrid } from '../data-grid.ts';
+import { DataGridNode } from '../data-grid-node.ts';
 import { showGrid } from '../testing.ts';
 import { percentagesOf } from './column-widths.ts';
 import type { ResizeMethod } from './columns.ts';
@@ -57,6 +58,35 @@ test('a column begins with its own width, the others share the rest', () => {
   const grid = new DataGrid([{ width: '100px' }, {}, {}]);
   showGrid(grid, 414);
   expect(widthsOf(grid)).toEqual([100, 150, 150]);
+});
+
+test('a column keeps its least width, and the last one gives the room', () => {
+  const setting = settings.createSetting('dataGrid-least-widths-test-columnWeights', {});
+  setting.set({});
+  const show = (width: number) => {
+    const grid = new DataGrid([
+      { id: 'a', weight: 30 },
+      { id: 'b', weight: 10, minWidth: 60 },
+      { id: 'c', weight: 60 },
+    ]);
+    grid.resizeMethod = 'last';
+    grid.setName('least-widths-test');
+    showGrid(grid, width);
+    // Rows that are out of view must not make room for columns of their own.
+    for (let row = 0; row < 200; ++row) grid.rootNode.appendChild(new DataGridNode({ a: row }));
+    grid.writePage();
+    return grid;
+  };
+  expect(widthsOf(show(1000))).toEqual([300, 100, 586]);
+  const grid = show(400);
+  expect(widthsOf(grid)).toEqual([120, 60, 206]);
+  const { cells } = grid.dataTableBody.querySelector<HTMLTableRowElement>('.revealed')!;
+  expect([...cells].map(cell => cell.offsetWidth)).toEqual([120, 60, 206, 14]);
+  drag(grid, 1, -30);
+  drag(grid, 0, 40);
+  expect(widthsOf(grid)).toEqual([160, 60, 166]);
+  expect(widthsOf(show(400))).toEqual([160, 60, 166]);
+  setting.set({});
 });
 
 test('a named grid remembers its weights', () => {

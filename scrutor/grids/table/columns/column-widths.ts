@@ -38,6 +38,11 @@ export class ColumnWidths {
     return this._grid.columnsArray;
   }
 
+  /** Whether the last column takes what the others leave, whatever its weight. */
+  private get _hasLeastWidths(): boolean {
+    return this._columns.some(({ minWidth }) => minWidth);
+  }
+
   /** The grid may have another width now. */
   gridResized(): void {
     this._areResizersStale = true;
@@ -51,7 +56,7 @@ export class ColumnWidths {
 
   /** Turns the widths that the browser has laid out into percentages, once. */
   private _measure(): void {
-    if (this._isMeasured || !this._grid.element.offsetWidth) return;
+    if (this._isMeasured || this._hasLeastWidths || !this._grid.element.offsetWidth) return;
     const tableWidth = this._grid.dataTable.offsetWidth;
     const widths = this._columns.map(column => column.headerCell.offsetWidth);
     this._columns.forEach((column, index) => {
@@ -79,15 +84,25 @@ export class ColumnWidths {
   }
 
   applyWeights(): void {
-    const visible = this._columns.filter(column => !column.hidden);
-    const sum = visible.reduce((total, column) => total + (column.weight ?? 0), 0);
+    const sum = this._sumOfWeights();
     if (!sum) return;
     for (const column of this._columns) {
       setColumnWidth(column, column.hidden ? 0 : (100 * (column.weight ?? 0)) / sum);
     }
+    this._freeLastColumn();
     this._areResizersStale = true;
     this._placeResizers();
     this._grid.dispatchEventToListeners('ColumnsResized');
+  }
+
+  private _sumOfWeights(): number {
+    return this._columns.reduce((sum, { hidden, weight = 0 }) => (hidden ? sum : sum + weight), 0);
+  }
+
+  private _freeLastColumn(): void {
+    const last = this._columns.at(-1)!;
+    if (!this._hasLeastWidths || last.hidden) return;
+    last.element.style.width = last.dataElement.style.width = '';
   }
 
   /** Widths in proportion to the longest texts, down to `maxDescentLevel` levels below the top one. */
@@ -178,17 +193,23 @@ export class ColumnWidths {
     }
     const span = widths[leftIndex] + widths[rightIndex];
     const rightEdge = leftEdge + span;
-    if (span < 2 * ColumnResizePadding) return;
-
-    const border = constrain(pointer, leftEdge + ColumnResizePadding, rightEdge - ColumnResizePadding);
     const left = columns[leftIndex];
     const right = columns[rightIndex];
+    const [leftLeast, rightLeast] = [left, right].map(({ minWidth = 0 }) =>
+      Math.max(minWidth, ColumnResizePadding),
+    );
+    if (span < leftLeast + rightLeast) return;
+
+    const border = constrain(pointer, leftEdge + leftLeast, rightEdge - rightLeast);
     setColumnWidth(left, (100 * (border - leftEdge)) / tableWidth);
     setColumnWidth(right, (100 * (rightEdge - border)) / tableWidth);
+    this._freeLastColumn();
     if (left.weight !== undefined && right.weight !== undefined) {
       const sum = left.weight + right.weight;
-      left.weight = ((border - leftEdge) * sum) / span;
-      right.weight = ((rightEdge - border) * sum) / span;
+      // With least widths, the two are not as wide as their weights say.
+      const weightOfPixel = this._hasLeastWidths ? this._sumOfWeights() / tableWidth : sum / span;
+      left.weight = (border - leftEdge) * weightOfPixel;
+      right.weight = sum - left.weight;
     }
     this._areResizersStale = true;
     this._placeResizers();
@@ -203,9 +224,11 @@ function moveResizer(resizer: ColumnResizer, position: number): void {
   resizer.style.left = `${position}px`;
 }
 
-function setColumnWidth(column: Column, percent: number): void {
-  column.element.style.width = `${percent}%`;
-  column.dataElement.style.width = `${percent}%`;
+function setColumnWidth({ element, dataElement, minWidth }: Column, percent: number): void {
+  // The grid is a container, so that its share can be compared with pixels: a column takes no percentage there.
+  const width = minWidth && percent ? `max(${percent}cqw, ${minWidth}px)` : `${percent}%`;
+  element.style.width = width;
+  dataElement.style.width = width;
 }
 
 /** Shares of 100 % in proportion to the measures, in whole points and within the bounds that are given. */

@@ -18,6 +18,8 @@ export interface ColumnDescriptor {
   width?: string;
   /** Relative share of the grid's width: every column has one, or none has. */
   weight?: number;
+  /** In pixels, for a column with a weight: it never gets narrower, and the last column gives the room. */
+  minWidth?: number;
   /** The column of the triangles that open and close rows. */
   disclosure?: boolean;
   editable?: boolean;

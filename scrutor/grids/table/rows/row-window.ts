@@ -377,7 +377,8 @@ export class RowWindow {
     if (!spacer) {
       spacer = document.createElement('tr');
       spacer.className = 'spacer';
-      spacer.appendChild(document.createElement('td')).colSpan = this._filler.cells.length;
+      // In one column only: across all, it would make a column again for each hidden one.
+      spacer.append(document.createElement('td'));
       this._spacers[index] = spacer;
     }
     spacer.cells[0].style.height = `${height}px`;
