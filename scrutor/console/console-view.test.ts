@@ -1,6 +1,7 @@
 import '../ui/theme.css';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { DOMAgent } from '../dom/dom-agent.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
@@ -25,6 +26,7 @@ beforeEach(() => {
 
 function openConsole(): void {
   backend = startModels();
+  Velsor.domAgent = new DOMAgent();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   // A pause between two keys would have the backend evaluate for completions, too.
   Velsor.runtimeModel.completionsForTextPrompt = (_proxy, _word, _force, ready) => ready([]);

@@ -226,6 +226,8 @@ export class ConsoleView extends View {
 
   override willHide(): void {
     this._prompt.withdrawCompletions();
+    // The pointer may rest on a node that a message shows.
+    Velsor.domAgent.endHighlight();
   }
 
   /** The user has opened the console and wants to type. */
