@@ -4,19 +4,19 @@ import { type Row, type Stage, timeRow } from '../scene.ts';
 export default async function cpuProfile({ inPage }: Stage): Promise<Row[]> {
   const newPage = () => inPage<typeof import('./cpu-profile.page.ts')>('bench/profiles/cpu-profile.page.ts');
   const small = await newPage().chart(5250);
-  const large = await newPage().chart(525_000);
+  const large = await newPage().chart(4_200_000);
   const tree = await newPage().bottomUpTree(100_000, 2000);
   const search = await newPage().search(10_000);
   const count = (number: number) => number.toLocaleString('en');
   const ofSmall = (time: number) => `${time.toFixed(1)} ms for ${count(small.entries)}`;
   return [
     timeRow(
-      `Flame chart of ${count(large.entries)} entries: a redraw`,
-      large.whole,
-      30,
-      ofSmall(small.whole),
+      `Making the ${count(large.entries)} entries of a flame chart: longest task (0 is below 50 ms)`,
+      large.building,
+      100,
     ),
-    timeRow('The same for its last twentieth', large.twentieth, 16, ofSmall(small.twentieth)),
+    timeRow('A redraw of that chart', large.whole, 10, ofSmall(small.whole)),
+    timeRow('The same for its last twentieth', large.twentieth, 10, ofSmall(small.twentieth)),
     {
       what: 'Finding the entry under the pointer',
       measured: `${large.finding.toFixed(4)} ms`,

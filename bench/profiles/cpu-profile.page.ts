@@ -19,7 +19,15 @@ const [width, height] = [1200, 700];
 
 /** Each sample opens about one entry. */
 export async function chart(sampleCount: number) {
-  const provider = new CPUFlameChartDataProvider(new MeasuredProfile(largeProfile(sampleCount, 100_000)));
+  const profile = new MeasuredProfile(largeProfile(sampleCount, 100_000));
+  const { promise: isReady, resolve } = Promise.withResolvers<void>();
+  const longestTask = new LongestTask();
+  await new Promise(resolve => setTimeout(resolve));
+  longestTask.take();
+  const provider = new CPUFlameChartDataProvider(profile, resolve);
+  if (!provider.timelineData(colorGenerator)) await isReady;
+  await new Promise(resolve => setTimeout(resolve, 50));
+  const building = longestTask.take();
   const { entryOffsets, totalTime } = provider.timelineData(colorGenerator)!;
   const chart = new FlameChart(provider);
   showGrid(chart, width, height);
@@ -39,7 +47,13 @@ export async function chart(sampleCount: number) {
       chart.mainPane._coordinatesToEntryIndex(width - x, height - 80 - (x % 150));
   });
   chart.selectRange(0.95 * totalTime, totalTime);
-  return { entries: entryOffsets.length, whole, twentieth: await redraw(), finding: finding / lookUps };
+  return {
+    entries: entryOffsets.length,
+    building,
+    whole,
+    twentieth: await redraw(),
+    finding: finding / lookUps,
+  };
 }
 
 export async function bottomUpTree(nodeCount: number, depth: number) {

@@ -10,7 +10,7 @@ import { MeasuredProfile } from '../model/measured-profile.ts';
 import { ProfilesPanel } from '../profiles-panel.ts';
 import { launcherButton, loadFile, showProfiles, sidebarRows, startProfilerModels } from '../testing.ts';
 import { CPUProfileType } from './cpu-profile-type.ts';
-import { profileOf } from './testing.ts';
+import { profileOf, stopClock } from './testing.ts';
 
 const profile = profileOf(['main work', 'main']);
 
@@ -118,6 +118,7 @@ describe("the page's own profiles", () => {
   });
 
   test('throw nowhere and give numbers, whatever their members are', () => {
+    stopClock();
     const backend = startProfilerModels();
     const times: number[] = [];
     Velsor.cpuProfilerModel.setDelegate({

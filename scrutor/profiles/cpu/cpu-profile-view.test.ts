@@ -8,7 +8,7 @@ import type { CPUProfile } from '../model/cpu-profile.ts';
 import { showProfiles } from '../testing.ts';
 import { CPUProfileType } from './cpu-profile-type.ts';
 import type { CPUProfileView } from './cpu-profile-view.ts';
-import { profileOf, times } from './testing.ts';
+import { profileOf, stopClock, times } from './testing.ts';
 import type { ProfileDataGridNode } from './trees/profile-data-grid-node.ts';
 import { allRowsBelow } from './trees/row-operations.ts';
 
@@ -193,6 +193,7 @@ describe('the trees', () => {
   });
 
   test('a range is selected in the chart', () => {
+    stopClock();
     show(sample, 'Flame');
     view.selectRange(5, 15);
     const { left, width } = view.element.querySelector<HTMLElement>('.overview-grid-window')!.style;

@@ -72,6 +72,7 @@ export class CPUProfileView extends View implements ProfileView {
   profileDataGridTree: ProfileDataGridTree | undefined;
   private readonly _trees = new Map<Presentation, ProfileDataGridTree>();
   private _flameChart: FlameChart<MeasuredNode> | undefined;
+  private _flameChartData: CPUFlameChartDataProvider | undefined;
   private readonly _measured: MeasuredProfile;
 
   currentQuery?: string;
@@ -108,6 +109,7 @@ export class CPUProfileView extends View implements ProfileView {
 
   dispose(): void {
     this.searchCanceled();
+    this._flameChartData?.dispose();
     for (const tree of this._trees.values()) tree.linkifier.reset();
   }
 
@@ -168,7 +170,8 @@ export class CPUProfileView extends View implements ProfileView {
 
   private _ensureFlameChartCreated(): FlameChart<MeasuredNode> {
     if (!this._flameChart) {
-      this._flameChart = new FlameChart(new CPUFlameChartDataProvider(this._measured));
+      this._flameChartData = new CPUFlameChartDataProvider(this._measured, () => this._flameChart!.update());
+      this._flameChart = new FlameChart(this._flameChartData);
       this._flameChart.addEventListener('EntrySelected', ({ data }) => showSource(data));
     }
     return this._flameChart;

@@ -12,64 +12,113 @@ const shortestPrefix = 4;
 /** Names up to this length are measured whole. */
 const ordinaryLength = 100;
 
-/**
- * Draws the bars in view, with one fill for each colour. Returns the entries that are wide enough for a label.
- *
- * Of the bars that start at one pixel of one level, only those are drawn that are wider than all before: thousands
- * of tiny entries cost one bar a pixel.
- */
+/** Draws the bars in view, with one fill for each colour. Returns the entries that are wide enough for a label. */
 export function drawBars(
   context: CanvasRenderingContext2D,
-  { entryOffsets, entryTotalTimes, entryLevels, colorEntryIndexes, maxStackDepth }: FlameChartTimelineData,
-  { width, height, origin, timeToPixel, timeRight }: ChartScale,
+  data: FlameChartTimelineData,
+  scale: ChartScale,
   highlightedEntry: number,
 ): number[] {
+  const { entryColors, entryLevels } = data;
   const labelThreshold = context.measureText('…').width + textPadding;
-  const levelsInView = Math.min(maxStackDepth, Math.ceil(height / barHeight));
-  const widest = new Float32Array(levelsInView * width);
   const labelled: number[] = [];
+  const paths = new Map<number, Path2D>();
+  const highlight = new Path2D();
 
-  colorEntryIndexes.forEach((entries = [], colorIndex) => {
-    const colors = colorGenerator._colorPairForIndex(colorIndex)!;
-    context.beginPath();
-    for (const entry of entries) {
-      const offset = entryOffsets[entry];
-      if (offset > timeRight) break;
-      const right = Math.floor((offset + entryTotalTimes[entry]) * timeToPixel) + origin;
-      if (right < 0) continue;
-      const level = entryLevels[entry];
-      const x = Math.ceil(offset * timeToPixel) + origin;
-      if (x >= width || level >= levelsInView) continue;
-      const barWidth = right - x || 1;
-      if (x >= 0) {
-        if (barWidth <= widest[level * width + x]) continue;
-        widest[level * width + x] = barWidth;
-      }
-      // At a deep zoom the ends lie further off than a canvas can count.
-      const left = Math.max(x, 0);
-      const drawnWidth = Math.min(x + barWidth, width) - left;
-      const top = height - (level + 1) * barHeight;
-      if (entry === highlightedEntry) {
-        context.fillStyle = colors.highlighted;
-        context.fillRect(left, top, drawnWidth, barHeight);
-      } else {
-        context.rect(left, top, drawnWidth, barHeight);
-      }
-      if (barWidth > labelThreshold) labelled.push(entry);
-    }
-    context.fillStyle = colors.normal;
-    context.fill();
+  forEachBarInView(data, scale, (entry, x, barWidth) => {
+    const color = entryColors[entry];
+    const path = paths.get(color) ?? new Path2D();
+    paths.set(color, path);
+    // At a deep zoom the ends lie further off than a canvas can count.
+    const left = Math.max(x, 0);
+    const drawnWidth = Math.min(x + barWidth, scale.width) - left;
+    const top = scale.topOf(entryLevels[entry]);
+    (entry === highlightedEntry ? highlight : path).rect(left, top, drawnWidth, barHeight);
+    if (barWidth > labelThreshold) labelled.push(entry);
   });
+
+  for (const color of [...paths.keys()].sort((a, b) => a - b)) {
+    const { normal, highlighted } = colorGenerator._colorPairForIndex(color)!;
+    if (color === entryColors[highlightedEntry]) {
+      context.fillStyle = highlighted;
+      context.fill(highlight);
+    }
+    context.fillStyle = normal;
+    context.fill(paths.get(color)!);
+  }
   return labelled;
+}
+
+/**
+ * Goes from pixel to pixel, not from entry to entry: of the thousands that may start for one pixel, only those
+ * count that last until it.
+ */
+function forEachBarInView(
+  { entryOffsets, entryTotalTimes, entryColors, entriesByLevel }: FlameChartTimelineData,
+  { width, height, bottom, origin, timeToPixel, timeRight }: ChartScale,
+  draw: (entry: number, x: number, barWidth: number) => void,
+): void {
+  const xOf = (entry: number) => Math.ceil(entryOffsets[entry] * timeToPixel) + origin;
+  const rightOf = (entry: number) =>
+    Math.floor((entryOffsets[entry] + entryTotalTimes[entry]) * timeToPixel) + origin;
+
+  const lowest = Math.floor((bottom - height) / barHeight);
+  for (const entries of entriesByLevel.slice(lowest, Math.ceil(bottom / barHeight))) {
+    const end = bisect(entries, entry => entryOffsets[entry] <= timeRight);
+    let next = bisect(entries, entry => rightOf(entry) < 0);
+    while (next < end) {
+      const first = next;
+      const x = xOf(entries[first]);
+      if (x >= width) break;
+      next = bisectNear(entries, first + 1, end, entry => xOf(entry) <= x);
+      let lasting = next;
+      while (lasting > first && rightOf(entries[lasting - 1]) >= x) lasting--;
+      if (next - lasting === 1) {
+        draw(entries[lasting], x, rightOf(entries[lasting]) - x || 1);
+        continue;
+      }
+      // One that ends where the next one starts. The later one in drawing order shows only if it is wider.
+      const sharing = entries.slice(lasting, next).sort((a, b) => entryColors[a] - entryColors[b]);
+      let widest = 0;
+      for (const entry of sharing) {
+        const barWidth = rightOf(entry) - x || 1;
+        if (barWidth > widest) draw(entry, x, barWidth);
+        widest = Math.max(widest, barWidth);
+      }
+    }
+  }
+}
+
+/** `bisect` within a range, for a place that is likely to be near its start. */
+function bisectNear(
+  entries: Uint32Array,
+  start: number,
+  end: number,
+  liesBefore: (entry: number) => boolean,
+): number {
+  let low = start;
+  let step = 1;
+  while (low + step <= end && liesBefore(entries[low + step - 1])) {
+    low += step;
+    step *= 2;
+  }
+  let high = Math.min(low + step - 1, end);
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (liesBefore(entries[middle])) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 export function drawLabels(
   context: CanvasRenderingContext2D,
-  { entryOffsets, entryTotalTimes, entryLevels, entryTitles, entryDeoptFlags }: FlameChartTimelineData,
-  { width, height, origin, timeToPixel }: ChartScale,
+  { entryOffsets, entryTotalTimes, entryLevels, entryDeoptFlags, titleOf }: FlameChartTimelineData,
+  scale: ChartScale,
   entries: number[],
   fontFamily: string,
 ): void {
+  const { width, origin, timeToPixel } = scale;
   const font = `${barHeight - 4}px ${fontFamily}`;
   context.font = font;
   context.fillStyle = '#333';
@@ -84,8 +133,8 @@ export function drawLabels(
     const offset = entryOffsets[entry];
     const left = Math.max(Math.floor(offset * timeToPixel) + origin, 0) + textPadding;
     const right = Math.ceil((offset + entryTotalTimes[entry]) * timeToPixel) + origin;
-    const text = fitLabel(entryTitles[entry], Math.min(right - left, width), dotsWidth, measure);
-    if (text) context.fillText(text, left, height - textBaseline - entryLevels[entry] * barHeight);
+    const text = fitLabel(titleOf(entry), Math.min(right - left, width), dotsWidth, measure);
+    if (text) context.fillText(text, left, scale.topOf(entryLevels[entry]) + barHeight - textBaseline);
   }
 }
 

@@ -13,13 +13,17 @@ export class ChartScale {
   readonly timeLeft: number;
   readonly timeRight: number;
 
-  /** The window's edges are fractions of the total time. */
+  /**
+   * The window's edges are fractions of the total time. `bottom` is where level 0 ends: below the canvas when the
+   * chart was moved down.
+   */
   constructor(
     totalTime: number,
     windowLeft: number,
     windowRight: number,
     readonly width: number,
     readonly height: number,
+    readonly bottom: number,
   ) {
     this.totalPixels = Math.floor((width - paddingLeft) / (windowRight - windowLeft));
     this.timeToPixel = this.totalPixels / totalTime;
@@ -33,6 +37,10 @@ export class ChartScale {
   }
 
   levelAt(y: number): number {
-    return Math.floor((this.height - y) / barHeight);
+    return Math.floor((this.bottom - y) / barHeight);
+  }
+
+  topOf(level: number): number {
+    return this.bottom - (level + 1) * barHeight;
   }
 }

@@ -1,5 +1,6 @@
 import { secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { runInSlices } from '../../host/slices.ts';
 import type { MeasuredNode, MeasuredProfile } from '../model/measured-profile.ts';
 import type { ColorGenerator } from './color-generator.ts';
 import type {
@@ -7,20 +8,12 @@ import type {
   FlameChartEntryInfoRow,
   FlameChartTimelineData,
 } from './flame-chart-data.ts';
+import { NumberList } from './number-list.ts';
 
 export interface CPUTimelineData extends FlameChartTimelineData {
-  entryNodes: MeasuredNode[];
+  /** Their UIDs. */
+  entryNodes: Uint32Array;
   entrySelfTimes: Float32Array;
-}
-
-/** A stretch of samples in which one node stood at one level. */
-interface ChartEntry {
-  node: MeasuredNode;
-  level: number;
-  firstSample: number;
-  sampleCount: number;
-  /** Those in which it was the innermost frame. */
-  selfCount: number;
 }
 
 /** So that a profile with little activity does not fill the overview's height. */
@@ -28,22 +21,36 @@ const leastStackDepth = 5;
 
 /** The samples of a CPU profile as the bars of a flame chart. */
 export class CPUFlameChartDataProvider implements FlameChartDataProvider<MeasuredNode> {
-  private _timelineData: CPUTimelineData | undefined;
+  private _timelineData: CPUTimelineData | null = null;
+  private _stop: (() => void) | undefined;
 
-  constructor(private readonly _profile: MeasuredProfile) {}
+  /** `ready` is called when the entries of a long profile are there, some time after they were first asked for. */
+  constructor(
+    private readonly _profile: MeasuredProfile,
+    private readonly _ready?: () => void,
+  ) {}
 
   timelineData(colorGenerator: ColorGenerator): CPUTimelineData | null {
     const { samples, head } = this._profile;
-    if (!samples.length || !head.totalTime) return null;
-    this._timelineData ??= calculateTimelineData(this._profile, colorGenerator);
+    if (!samples.length || !head.totalTime || this._stop) return this._timelineData;
+    let isLate = false;
+    this._stop = runInSlices(calculateTimelineData(this._profile, colorGenerator), data => {
+      this._timelineData = data;
+      if (isLate) this._ready?.();
+    });
+    isLate = true;
     return this._timelineData;
+  }
+
+  dispose(): void {
+    this._stop?.();
   }
 
   /** The first two times are those of this one bar; the aggregated ones are its node's in the whole profile. */
   prepareHighlightedEntryInfo(entryIndex: number): FlameChartEntryInfoRow[] | null {
     const data = this._timelineData;
-    const node = data?.entryNodes[entryIndex];
-    if (!node) return null;
+    if (!data || entryIndex < 0) return null;
+    const node = this.entryData(entryIndex);
     const rows: FlameChartEntryInfoRow[] = [];
     const add = (title: string, text: string) => rows.push({ title, text });
     add(UIString('Name'), node.functionName);
@@ -61,56 +68,105 @@ export class CPUFlameChartDataProvider implements FlameChartDataProvider<Measure
   }
 
   entryData(entryIndex: number): MeasuredNode {
-    return this._timelineData!.entryNodes[entryIndex];
+    return this._profile.nodes[this._timelineData!.entryNodes[entryIndex]];
   }
 }
 
-function calculateTimelineData(profile: MeasuredProfile, colorGenerator: ColorGenerator): CPUTimelineData {
-  const entries = entriesOf(profile);
+/** Nodes, samples or entries between two looks at the clock. */
+const stepsAtOnce = 500;
+
+/** Stretches of samples in which one node stood at one level, by entry number. */
+class Entries {
+  /** The nodes' UIDs. */
+  readonly nodes = new NumberList();
+  readonly levels = new NumberList();
+  readonly firstSamples = new NumberList();
+  readonly sampleCounts = new NumberList();
+  /** Of the samples in which the entry was the innermost frame. */
+  readonly selfCounts = new NumberList();
+  /** How many there are at each level. */
+  readonly levelSizes: number[] = [];
+
+  /** Returns the entry's number. Its counts are filled in when it ends. */
+  add(node: MeasuredNode, level: number, firstSample: number): number {
+    this.levelSizes[level] = (this.levelSizes[level] ?? 0) + 1;
+    this.levels.push(level);
+    this.firstSamples.push(firstSample);
+    this.sampleCounts.push(0);
+    this.selfCounts.push(0);
+    return this.nodes.push(node.UID);
+  }
+}
+
+/** An entry that may go on. */
+interface OpenEntry {
+  entry: number;
+  node: MeasuredNode;
+  firstSample: number;
+  selfCount: number;
+}
+
+/** A profile of minutes has millions of samples and of entries, so the work yields all along. */
+function* calculateTimelineData(
+  profile: MeasuredProfile,
+  colorGenerator: ColorGenerator,
+): Generator<undefined, CPUTimelineData> {
+  const entries = yield* entriesOf(profile);
   const interval = profile.samplingIntervalMs;
-  const { length } = entries;
+  const { length } = entries.nodes;
+  // Lists of numbers take their memory as they are filled. One of millions of objects would take it in one long task.
+  const entryNodes = new Uint32Array(length);
   const data: CPUTimelineData = {
-    maxStackDepth: leastStackDepth,
+    maxStackDepth: Math.max(entries.levelSizes.length, leastStackDepth),
     totalTime: profile.head.totalTime,
-    entryNodes: entries.map(({ node }) => node),
-    entryTitles: entries.map(({ node }) => node.functionName),
+    entryNodes,
+    titleOf: entry => profile.nodes[entryNodes[entry]].functionName,
     entryLevels: new Uint16Array(length),
     entryOffsets: new Float32Array(length),
     entryTotalTimes: new Float32Array(length),
     entrySelfTimes: new Float32Array(length),
     entryDeoptFlags: new Uint8Array(length),
-    colorEntryIndexes: [],
+    entryColors: new Uint32Array(length),
+    entriesByLevel: entries.levelSizes.map(size => new Uint32Array(size)),
   };
-  const colorIndexByUID = new Int32Array(profile.nodes.length).fill(-1);
-  entries.forEach(({ node, level, firstSample, sampleCount, selfCount }, index) => {
-    data.maxStackDepth = Math.max(data.maxStackDepth, level + 1);
-    data.entryLevels[index] = level;
-    data.entryOffsets[index] = firstSample * interval;
-    data.entryTotalTimes[index] = sampleCount * interval;
-    data.entrySelfTimes[index] = selfCount * interval;
-    data.entryDeoptFlags[index] = node.deoptReason ? 1 : 0;
-    if (colorIndexByUID[node.UID] < 0) {
+  const nextOfLevel = entries.levelSizes.map(() => 0);
+  const colorByUID = new Int32Array(profile.nodes.length).fill(-1);
+  for (let entry = 0; entry < length; entry++) {
+    const node = profile.nodes[entries.nodes.get(entry)];
+    const level = entries.levels.get(entry);
+    entryNodes[entry] = node.UID;
+    data.entryLevels[entry] = level;
+    data.entryOffsets[entry] = entries.firstSamples.get(entry) * interval;
+    data.entryTotalTimes[entry] = entries.sampleCounts.get(entry) * interval;
+    data.entrySelfTimes[entry] = entries.selfCounts.get(entry) * interval;
+    data.entryDeoptFlags[entry] = node.deoptReason ? 1 : 0;
+    if (colorByUID[node.UID] < 0) {
       const id = `${node.functionName}:${node.url}:${node.lineNumber}`;
-      colorIndexByUID[node.UID] = colorGenerator._colorPairForID(id).index;
+      colorByUID[node.UID] = colorGenerator._colorPairForID(id).index;
     }
-    const colorIndex = colorIndexByUID[node.UID];
-    data.colorEntryIndexes[colorIndex] ??= [];
-    data.colorEntryIndexes[colorIndex].push(index);
-  });
+    data.entryColors[entry] = colorByUID[node.UID];
+    data.entriesByLevel[level][nextOfLevel[level]++] = entry;
+    if (entry % stepsAtOnce === 0) yield;
+  }
   return data;
 }
 
 /** A sample costs what it changes of the stack before it, not the stack's depth. */
-function entriesOf(profile: MeasuredProfile): ChartEntry[] {
+function* entriesOf(profile: MeasuredProfile): Generator<undefined, Entries> {
   const { samples, head, gcNode } = profile;
-  const idToNode = profile.buildIdToNodeMap();
-  const entries: ChartEntry[] = [];
+  const idToNode = new Map<number, MeasuredNode>();
+  for (const node of profile.nodes) {
+    idToNode.set(node.id, node);
+    if (node.UID % stepsAtOnce === 0) yield;
+  }
+  const entries = new Entries();
   /** By level. */
-  const open: ChartEntry[] = [];
+  const open: OpenEntry[] = [];
   const closeFrom = (level: number, sample: number) => {
     while (open.length > level) {
-      const entry = open.pop()!;
-      entry.sampleCount = sample - entry.firstSample;
+      const { entry, firstSample, selfCount } = open.pop()!;
+      entries.sampleCounts.set(entry, sample - firstSample);
+      entries.selfCounts.set(entry, selfCount);
     }
   };
 
@@ -126,11 +182,11 @@ function entriesOf(profile: MeasuredProfile): ChartEntry[] {
     else if (open.at(-1)?.node === gcNode) newFrames.length = 0;
 
     for (let node = newFrames.pop(); node; node = newFrames.pop()) {
-      const entry = { node, level: open.length, firstSample: sample, sampleCount: 0, selfCount: 0 };
-      entries.push(entry);
-      open.push(entry);
+      const entry = entries.add(node, open.length, sample);
+      open.push({ entry, node, firstSample: sample, selfCount: 0 });
     }
     if (open.length) open.at(-1)!.selfCount++;
+    if (sample % stepsAtOnce === 0) yield;
   }
   closeFrom(0, samples.length);
   return entries;

@@ -1,3 +1,4 @@
+import { bisect } from '../../foundation/lists.ts';
 import type { ColorGenerator } from './color-generator.ts';
 
 /**
@@ -13,11 +14,26 @@ export interface FlameChartTimelineData {
   entryTotalTimes: Float32Array;
   /** 0 is the outermost. */
   entryLevels: Uint16Array;
-  entryTitles: string[];
+  titleOf(entry: number): string;
   /** 1 for a label in bold. */
   entryDeoptFlags: Uint8Array;
-  /** By the index of a colour pair, its entries in ascending order. Has holes at the colours of other profiles. */
-  colorEntryIndexes: (number[] | undefined)[];
+  /** The index of the entry's colour pair. */
+  entryColors: Uint32Array;
+  /** The entries of each level in ascending order. */
+  entriesByLevel: Uint32Array[];
+}
+
+/** By halving. -1 where there is none. */
+export function entryAt(
+  { entriesByLevel, entryOffsets, entryTotalTimes }: FlameChartTimelineData,
+  time: number,
+  level: number,
+): number {
+  const entries = entriesByLevel[level] ?? new Uint32Array();
+  const startedCount = bisect(entries, entry => entryOffsets[entry] <= time);
+  if (!startedCount) return -1;
+  const entry = entries[startedCount - 1];
+  return time < entryOffsets[entry] + entryTotalTimes[entry] ? entry : -1;
 }
 
 export interface FlameChartEntryInfoRow {

@@ -1,8 +1,8 @@
 import '../../ui/theme.css';
-import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { showGrid } from '../../grids/table/testing.ts';
 import { paintedRuns, pixelAt } from '../../ui/view/testing.ts';
-import { profileOf, times } from '../cpu/testing.ts';
+import { profileOf, stopClock, times } from '../cpu/testing.ts';
 import type { CPUProfile, CPUProfileNode } from '../model/cpu-profile.ts';
 import { MeasuredProfile } from '../model/measured-profile.ts';
 import { fitLabel } from './bars.ts';
@@ -11,16 +11,19 @@ import { CPUFlameChartDataProvider } from './cpu-flame-chart-data.ts';
 import { FlameChart } from './flame-chart.ts';
 import { calculateDrawData } from './overview-pane.ts';
 
+beforeEach(stopClock);
+
 const providerOf = (profile: CPUProfile) => new CPUFlameChartDataProvider(new MeasuredProfile(profile));
 const dataOf = (profile: CPUProfile) => providerOf(profile).timelineData(new ColorGenerator());
 
 describe('the entries of a CPU profile', () => {
   /** "name@level start+duration self". */
   function entriesOf(profile: CPUProfile): string[] {
-    const { entryTitles, entryLevels, entryOffsets, entryTotalTimes, entrySelfTimes } = dataOf(profile)!;
-    return entryTitles.map(
-      (title, at) =>
-        `${title.replace('(garbage collector)', 'gc')}@${entryLevels[at]} ${entryOffsets[at]}+${entryTotalTimes[at]} ${entrySelfTimes[at]}`,
+    const { titleOf, entryLevels, entryOffsets, entryTotalTimes, entrySelfTimes } = dataOf(profile)!;
+    return Array.from(
+      entryLevels,
+      (level, at) =>
+        `${titleOf(at).replace('(garbage collector)', 'gc')}@${level} ${entryOffsets[at]}+${entryTotalTimes[at]} ${entrySelfTimes[at]}`,
     );
   }
 
@@ -55,11 +58,11 @@ describe('the entries of a CPU profile', () => {
 
   test('have one colour for each function, in every profile', () => {
     const colors = new ColorGenerator();
-    const listsOf = (stacks: string[]) => ({
-      ...providerOf(profileOf(stacks)).timelineData(colors)!.colorEntryIndexes,
-    });
-    expect(listsOf(['a b', 'gc', 'b'])).toEqual({ 2: [2], 3: [0], 4: [1, 3] });
-    expect(listsOf(['c b'])).toEqual({ 4: [1], 5: [0] });
+    const colorsOf = (stacks: string[]) => [
+      ...providerOf(profileOf(stacks)).timelineData(colors)!.entryColors,
+    ];
+    expect(colorsOf(['a b', 'gc', 'b'])).toEqual([3, 4, 2, 4]);
+    expect(colorsOf(['c b'])).toEqual([5, 4]);
     expect(colors._colorPairForIndex(1)!.normal).toBe('hsla(19, 50%, 66%, 0.7)');
   });
 
@@ -107,10 +110,29 @@ test.each(['.', '$', ''])('of a name of 14 KB with %j in it, little is measured'
   expect(measured).toBeLessThan(name.length);
 });
 
+test('the entries of a long profile come later, and the chart is told; none come after it has gone', async () => {
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
+  const measured = new MeasuredProfile(profileOf(times(5000, 'a')));
+  const providers = [vi.fn(), vi.fn()].map(ready => ({
+    ready,
+    provider: new CPUFlameChartDataProvider(measured, ready),
+  }));
+  const [{ provider: left }, { provider, ready }] = providers;
+  for (const { provider } of providers) expect(provider.timelineData(new ColorGenerator())).toBeNull();
+  left.dispose();
+  await expect.poll(() => ready).toHaveBeenCalledOnce();
+  expect(provider.timelineData(new ColorGenerator())!.entryTotalTimes).toEqual(new Float32Array([5000]));
+  expect(left.timelineData(new ColorGenerator())).toBeNull();
+});
+
 describe('the chart', () => {
   /** 100 ms on 1,000 px after the padding; the canvas is 300 px high. */
-  function showChart(members: Record<string, Partial<CPUProfileNode>> = { b: { scriptId: '3' } }) {
-    const stacks = [...times(20, 'a'), ...times(30, 'a b'), ...times(10, ''), ...times(40, 'c')];
+  function showChart(
+    members: Record<string, Partial<CPUProfileNode>> = { b: { scriptId: '3' } },
+    last = 'c',
+  ) {
+    const stacks = [...times(20, 'a'), ...times(30, 'a b'), ...times(10, ''), ...times(40, last)];
     const chart = new FlameChart(providerOf(profileOf(stacks, members)));
     showGrid(chart, 1015, 380);
     chart.element.parentElement!.style.position = 'relative';
@@ -222,5 +244,28 @@ describe('the chart', () => {
     expect([edges(), selected]).toEqual([[0, 0.5], []]);
     drag(900);
     expect(selected).toEqual(['a']);
+  });
+
+  test('moves up and down with a drag where stacks are higher than it, as far as they reach', () => {
+    const deep = `${'f '.repeat(29)}leaf`;
+    const { chart, canvas, selected, send, edges } = showChart({}, deep);
+    const topmost = () => {
+      send('mousemove', 700, 1);
+      send('mousemove', 700, 2);
+      return chart.element.querySelector('.entry-info td + td')!.textContent;
+    };
+    const drag = (from: number, to: number) => {
+      send('pointerdown', 700, from);
+      for (const type of ['pointermove', 'pointerup', 'click']) send(type, 700, to);
+    };
+    expect([canvas.clientHeight, topmost()]).toEqual([300, 'f']);
+    drag(100, 140);
+    expect(paintedRuns(canvas, { x: 100 })).toEqual([]);
+    drag(10, 290);
+    expect([topmost(), edges(), selected]).toEqual(['leaf', [0, 1], []]);
+    drag(200, 180);
+    expect(topmost()).toBe('f');
+    drag(290, 10);
+    expect(paintedRuns(canvas, { x: 100 })).toEqual([[285, 299]]);
   });
 });

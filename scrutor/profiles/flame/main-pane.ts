@@ -8,9 +8,8 @@ import { installDragHandle } from '../../ui/input/dragging.ts';
 import { fitCanvas } from '../../ui/view/fit-canvas.ts';
 import { drawBars, drawLabels } from './bars.ts';
 import { ChartPane } from './chart-pane.ts';
-import { ChartScale, paddingLeft } from './chart-scale.ts';
-import { EntryFinder } from './entry-finder.ts';
-import type { FlameChartDataProvider, FlameChartTimelineData } from './flame-chart-data.ts';
+import { barHeight, ChartScale, paddingLeft } from './chart-scale.ts';
+import { entryAt, type FlameChartDataProvider, type FlameChartTimelineData } from './flame-chart-data.ts';
 import type { OverviewPaneInterface } from './overview-pane.ts';
 
 export interface FlameChartEvents<Entry> {
@@ -22,12 +21,15 @@ export interface FlameChartEvents<Entry> {
 const labelCharacterWidth = 7;
 
 /** In characters. A `data:` address, or a name made by a compiler, would cover the chart. */
-const longestInfo = 150;
+const longestInfo = 100;
 
+/** Where the pointer went down, and where the chart stood. */
 interface Drag {
-  startX: number;
+  pageX: number;
+  pageY: number;
   windowLeft: number;
   windowRight: number;
+  hiddenHeight: number;
 }
 
 /** The bars inside the window, with a ruler behind them and a box about the one under the pointer. */
@@ -38,8 +40,10 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
 
   private _windowLeft = 0;
   private _windowRight = 1;
+  /** How much of the chart lies below the canvas, in px: deep stacks are higher than it. */
+  private _hiddenHeight = 0;
   /** Of what is on the canvas: the pointer points at that. */
-  private _drawn: { scale: ChartScale; finder: EntryFinder } | undefined;
+  private _drawn: { data: FlameChartTimelineData; scale: ChartScale } | undefined;
   private _highlightedEntryIndex = -1;
   private _drag: Drag | undefined;
   /** The click that ends such a drag selects nothing. */
@@ -79,22 +83,24 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
   /** The point is relative to the canvas; -1 where there is no bar. */
   _coordinatesToEntryIndex(x: number, y: number): number {
     if (!this._drawn) return -1;
-    const { scale, finder } = this._drawn;
-    return finder.entryAt(scale.timeAt(x), scale.levelAt(y));
+    const { data, scale } = this._drawn;
+    return entryAt(data, scale.timeAt(x), scale.levelAt(y));
   }
 
   protected _draw(data: FlameChartTimelineData): void {
     const { clientWidth, clientHeight } = this.element;
     if (clientWidth <= paddingLeft) return;
     const { fontFamily } = getComputedStyle(this.element);
+    this._hiddenHeight = Math.min(this._hiddenHeight, mostHidden(data, clientHeight));
     const scale = new ChartScale(
       data.totalTime,
       this._windowLeft,
       this._windowRight,
       clientWidth,
       clientHeight,
+      clientHeight + this._hiddenHeight,
     );
-    this._drawn = { scale, finder: this._drawn?.finder ?? new EntryFinder(data) };
+    this._drawn = { data, scale };
 
     fitCanvas(this._canvas, this.element);
     const context = this._canvas.getContext('2d')!;
@@ -132,16 +138,28 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
     this.dispatchEventToListeners('EntrySelected', this._dataProvider.entryData(this._highlightedEntryIndex));
   }
 
-  private _startDrag({ pageX }: PointerEvent): boolean {
+  private _startDrag({ pageX, pageY }: PointerEvent): boolean {
     if (!this._drawn) return false;
-    this._drag = { startX: pageX, windowLeft: this._windowLeft, windowRight: this._windowRight };
+    const { _windowLeft: windowLeft, _windowRight: windowRight, _hiddenHeight: hiddenHeight } = this;
+    this._drag = { pageX, pageY, windowLeft, windowRight, hiddenHeight };
     this._wasDragged = false;
     return true;
   }
 
-  private _continueDrag({ pageX }: PointerEvent): void {
-    const { startX, windowLeft, windowRight } = this._drag!;
-    const shift = constrain((startX - pageX) / this._drawn!.scale.totalPixels, -windowLeft, 1 - windowRight);
+  private _continueDrag({ pageX, pageY }: PointerEvent): void {
+    const { windowLeft, windowRight, ...start } = this._drag!;
+    const { data, scale } = this._drawn!;
+    const hiddenHeight = constrain(
+      start.hiddenHeight + Math.round(pageY - start.pageY),
+      0,
+      mostHidden(data, scale.height),
+    );
+    if (hiddenHeight !== this._hiddenHeight) {
+      this._wasDragged = true;
+      this._hiddenHeight = hiddenHeight;
+      this._scheduleUpdate();
+    }
+    const shift = constrain((start.pageX - pageX) / scale.totalPixels, -windowLeft, 1 - windowRight);
     if (windowLeft + shift === this._windowLeft) return;
     this._wasDragged = true;
     this._overviewPane.setWindow(windowLeft + shift, windowRight + shift);
@@ -161,6 +179,10 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
     const shift = constrain((-(right - left) / 4) * (x / wheelNotch), -left, 1 - right);
     this._overviewPane.setWindow(left + shift, right + shift);
   }
+}
+
+function mostHidden({ maxStackDepth }: FlameChartTimelineData, height: number): number {
+  return Math.max(maxStackDepth * barHeight - height, 0);
 }
 
 function rulerCalculator({ timeLeft, timeRight, width }: ChartScale, grid: TimelineGrid): Calculator {

@@ -45,11 +45,6 @@ export class MeasuredProfile {
       node.totalTime = hits[node.UID] * this.samplingIntervalMs;
     }
   }
-
-  /** For reading `samples`. */
-  buildIdToNodeMap(): Map<number, MeasuredNode> {
-    return new Map(this.nodes.map(node => [node.id, node]));
-  }
 }
 
 function readNodes(head: Unread<CPUProfileNode>): MeasuredNode[] {
