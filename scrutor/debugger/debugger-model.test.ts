@@ -157,6 +157,19 @@ describe('a pause', () => {
   });
 });
 
+test('a switch that the backend refuses is said, and breakpoints are again as they were', () => {
+  Velsor.showErrorMessage = vi.fn();
+  model.setBreakpointsActive(false);
+  backend.refuse('Debugger.setBreakpointsActive', 'Busy');
+  expect(model.breakpointsActive()).toBe(true);
+  settings.pauseOnExceptionStateString.set('uncaught');
+  backend.refuse('Debugger.setPauseOnExceptions', 'Busy');
+  expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual([
+    ['The breakpoints could not be deactivated: Busy'],
+    ['The pauses on exceptions could not be changed: Busy'],
+  ]);
+});
+
 test('pauses are skipped until the last time-out that was asked for', () => {
   vi.useFakeTimers();
   model.skipAllPausesUntilReloadOrTimeout(500);

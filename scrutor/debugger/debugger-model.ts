@@ -4,6 +4,7 @@ import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { DebuggerAgent, registerDebuggerDispatcher } from '../protocol/agents.ts';
 import { recordOf, textOf } from '../protocol/foreign.ts';
@@ -87,7 +88,12 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   constructor() {
     super();
     registerDebuggerDispatcher(new DebuggerDispatcher(this));
-    settings.pauseOnExceptionStateString.addChangeListener(applyPauseOnExceptions);
+    settings.pauseOnExceptionStateString.addChangeListener(() =>
+      applyPauseOnExceptions(error => {
+        if (error)
+          Velsor.showErrorMessage(UIString('The pauses on exceptions could not be changed: %s', error));
+      }),
+    );
     settings.enableAsyncStackTraces.addChangeListener(applyAsyncStackDepth);
     this.enableDebugger();
   }
@@ -252,10 +258,23 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     return this._breakpointsActive;
   }
 
+  /** For a wish of the user, who is told when the backend refuses it. The breakpoints are then as they were. */
   setBreakpointsActive(active: boolean): void {
     if (this._breakpointsActive === active) return;
+    this._noteBreakpointsActive(active);
+    DebuggerAgent.setBreakpointsActive(active, error => {
+      if (!error || this._breakpointsActive !== active) return;
+      this._noteBreakpointsActive(!active);
+      Velsor.showErrorMessage(
+        active
+          ? UIString('The breakpoints could not be activated: %s', error)
+          : UIString('The breakpoints could not be deactivated: %s', error),
+      );
+    });
+  }
+
+  private _noteBreakpointsActive(active: boolean): void {
     this._breakpointsActive = active;
-    DebuggerAgent.setBreakpointsActive(active);
     this.dispatchEventToListeners('BreakpointsActiveStateChanged', active);
   }
 
@@ -405,8 +424,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   }
 }
 
-function applyPauseOnExceptions(): void {
-  DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get());
+function applyPauseOnExceptions(callback?: CommandCallback): void {
+  DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), callback);
 }
 
 function applyAsyncStackDepth(): void {
