@@ -10,6 +10,9 @@ import type {
 import type { EdgeCursor } from './graph/edge.ts';
 import type { HeapSnapshotNode } from './graph/node.ts';
 
+/** Of the names in one message, in characters: the page reads a message in one task, which has to stay short. */
+const maxTextLength = 1_000_000;
+
 /** Whether the node, edge or retainer with this index is listed. */
 export type IndexFilter = (index: number) => boolean;
 
@@ -27,8 +30,10 @@ export function indexesBetween(start: number, end: number, step: number): Indexe
  * A list that the page reads a window at a time. It may have a million items of which a few dozen are looked at, so
  * it is made when it is first needed, and sorted only as far as the windows ask.
  */
-abstract class HeapSnapshotFilteredOrderedIterator<Item, Cursor extends { serialize(): Item }>
-  implements RemoteProvider<Item>
+abstract class HeapSnapshotFilteredOrderedIterator<
+  Item extends SerializedHeapSnapshotNode | SerializedHeapSnapshotEdge,
+  Cursor extends { serialize(): Item },
+> implements RemoteProvider<Item>
 {
   private _iterationOrder: Uint32Array | undefined;
   private _comparator: Comparator<number> | undefined;
@@ -90,11 +95,19 @@ abstract class HeapSnapshotFilteredOrderedIterator<Item, Cursor extends { serial
     this._position++;
   }
 
+  /** The range ends early, but never without an item, where the names are long. */
   serializeItemsRange(begin: number, end: number): ItemsRange<Item> {
     if (begin > end) throw new Error(`Start position > end position: ${begin} > ${end}`);
     const order = this._order();
     this._sortWindow(order, begin, Math.min(end, order.length));
-    const items = Array.from(order.subarray(begin, end), index => this._cursorAt(index).serialize());
+    const items: Item[] = [];
+    let textLength = 0;
+    for (const index of order.subarray(begin, end)) {
+      const item = this._cursorAt(index).serialize();
+      items.push(item);
+      textLength += nameLengthOf(item);
+      if (textLength > maxTextLength) break;
+    }
     return { items, totalLength: order.length, startPosition: begin, endPosition: begin + items.length };
   }
 
@@ -183,6 +196,11 @@ export class HeapSnapshotEdgesProvider extends HeapSnapshotFilteredOrderedIterat
       return compareNodes(index => edge.moveTo(index).node(), fieldName, ascending);
     return (a, b) => compareEdgeNames(edge.moveTo(a).name(), edge.moveTo(b).name(), ascending);
   }
+}
+
+/** An edge's is that of the node at its far end. */
+function nameLengthOf(item: SerializedHeapSnapshotNode | SerializedHeapSnapshotEdge): number {
+  return 'node' in item ? item.node.name.length : item.name.length;
 }
 
 function compareNodes(

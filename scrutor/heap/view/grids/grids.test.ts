@@ -272,12 +272,22 @@ test('a dominated object is found through the chunks of its dominators, and its 
 
 test('a long string is drawn in part and copied whole; gigabytes leave room for their percentage', async () => {
   const name = 'x'.repeat(500_000);
-  const grid = await showSummary({ Big: { size: 3_456_789_012 }, text: { type: 'string', name, id: 21 } });
+  const others = Array.from({ length: 9 }, (_, number): [string, TestNode] => [
+    `text${number}`,
+    { type: 'string', name: number + name, size: 50 + number },
+  ]);
+  const grid = await showSummary({
+    Big: { size: 3_456_789_012 },
+    ...Object.fromEntries(others),
+    text: { type: 'string', name, id: 21 },
+  });
   const [number, percent] = rowNamed(grid, 'Big').element!.querySelectorAll('.retainedSize-column span');
   expect(percent.getBoundingClientRect().bottom).toBeCloseTo(number.getBoundingClientRect().bottom, -1);
 
   await open(grid, '(string)');
-  const row = [...grid.displayedNodes()].at(-1)!;
+  const rows = [...grid.displayedNodes()];
+  expect(rows).toHaveLength(2 + 10);
+  const row = rows.at(-1)!;
   expect(row.element!.textContent.length).toBeLessThan(2000);
   expect(row.textToCopy()).toContain(`"${name}" @21`);
 });

@@ -44,7 +44,8 @@ export class HeapSnapshotDiffNodesProvider implements ChildrenProvider<ChangedNo
     };
     const appendDeleted = (added: SerializedHeapSnapshotNode[]) => {
       if (this._isDisposed) return;
-      if (end <= addedCount) {
+      // Long names may have ended the range early.
+      if (end <= addedCount || start + added.length < addedCount) {
         answer(added, []);
         return;
       }
