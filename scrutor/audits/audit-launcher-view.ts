@@ -63,6 +63,15 @@ export class AuditLauncherView extends View {
     this._storeSelection(this._selection.get());
   }
 
+  /** The choice of it is kept, for when it comes again. */
+  removeCategory(id: string): void {
+    const index = this._sortedCategories.findIndex(category => category.id === id);
+    if (index < 0) return;
+    const [{ box }] = this._sortedCategories.splice(index, 1);
+    box.parentElement!.remove();
+    this._updateControls();
+  }
+
   private _createControls(): void {
     const content = createChild(this.element, 'div', 'audit-launcher-view-content');
     createChild(content, 'h1').textContent = UIString('Select audits to run');

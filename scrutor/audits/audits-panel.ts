@@ -46,6 +46,11 @@ export class AuditsPanel extends Panel {
     this._launcherView.addCategory(category);
   }
 
+  removeCategory(id: string): void {
+    this._categoriesById.delete(id);
+    this._launcherView.removeCategory(id);
+  }
+
   getCategory(id: string): RunnableCategory | undefined {
     return this._categoriesById.get(id);
   }

@@ -121,8 +121,9 @@ export class ElementsPanel extends Panel {
     this.selectDOMNode(node, true);
   }
 
-  addExtensionSidebarPane(_id: string, pane: SidebarPane): void {
-    this._sidebarLayout.addExtensionPane(pane);
+  /** Returns what takes the pane away again. */
+  addExtensionSidebarPane(_id: string, pane: SidebarPane): () => void {
+    return this._sidebarLayout.addExtensionPane(pane);
   }
 
   /** Unless forced, the crumbs stay as long as the selected node has one: they then lead back down. */

@@ -8,7 +8,7 @@ import type { NodePanes } from './node-panes.ts';
 
 /** Puts the panes into tabs: beside the tree, or below it in a window that is docked to the right. */
 export class SidebarLayout {
-  private readonly _extensionPanes: SidebarPane[] = [];
+  private readonly _extensionPanes = new Set<SidebarPane>();
   private _tabs: SidebarTabbedPane | undefined;
 
   constructor(
@@ -19,9 +19,14 @@ export class SidebarLayout {
     Velsor.dockController.followStacking(isStacked => this._build(isStacked));
   }
 
-  addExtensionPane(pane: SidebarPane): void {
-    this._extensionPanes.push(pane);
+  /** Returns what takes the pane away again. */
+  addExtensionPane(pane: SidebarPane): () => void {
+    this._extensionPanes.add(pane);
     this._tabs!.addPane(pane);
+    return () => {
+      this._extensionPanes.delete(pane);
+      pane.remove();
+    };
   }
 
   private _build(isStacked: boolean): void {

@@ -248,9 +248,9 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
   }
 
   /** From now on the panel stays in the page while another is shown: an extension's frame would load anew. */
-  addExtensionSidebarPane(_id: string, pane: SidebarPane): void {
-    this._debuggerSidebar.addExtensionPane(pane);
+  addExtensionSidebarPane(_id: string, pane: SidebarPane): () => void {
     this.setHideOnDetach();
+    return this._debuggerSidebar.addExtensionPane(pane);
   }
 
   /** The browser asks in words of its own; whoever stays finds the unsaved files open. */

@@ -134,13 +134,25 @@ test('a reload returns to the panel of an extension; what a page has made goes w
     .locator('#settings-screen select', { has: page.getByText('Shop tools') })
     .selectOption('Shop tools');
   await page.keyboard.press('Escape');
+  await page.click('#tab-audits');
+  const category = page.getByLabel('Shop rules');
+  await category.waitFor();
+  await page.click('.toolbar #tab-sources');
+  const pane = page.locator('.sidebar-pane-title', { hasText: 'Shop' });
+  await pane.waitFor();
+  await tab.click();
   const id = await tab.getAttribute('id');
   await startPage.evaluate('location.reload()');
-  await expect.poll(() => selected.getAttribute('id')).not.toBe(id);
-  expect([await tab.count(), await selected.innerText()]).toEqual([1, 'Shop']);
+  const isAnother = async () => (await selected.getAttribute('id')) !== id;
+  await expect
+    .poll(async () => [await isAnother(), await selected.innerText(), await tab.count()])
+    .toEqual([true, 'Shop', 1]);
+  await expect.poll(() => pane.count()).toBe(1);
+  await page.click('#tab-audits');
+  await expect.poll(() => category.count()).toBe(1);
 
   await startPage.goto(`${site.origin}/pane.html`);
-  await expect.poll(() => tab.count()).toBe(0);
+  for (const made of [tab, pane, category]) await expect.poll(() => made.count()).toBe(0);
   await page.click('#tab-console');
   await page.locator('.console-message-url').first().click();
   await page.locator('.panel.sources.visible').waitFor();

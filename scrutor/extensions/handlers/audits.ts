@@ -33,7 +33,9 @@ export function auditHandlers(objects: ClientObjects, subscriptions: Subscriptio
         panel => {
           if (panel.getCategory(id)) return ExtensionStatus.E_EXISTS(id);
           const make = () => new code!.ExtensionAuditCategory(record, objects, subscriptions);
-          return panel.addCategory(objects.create(id, origin, make));
+          panel.addCategory(objects.create(id, origin, make));
+          request.port.whenGone(() => panel.removeCategory(id));
+          return undefined;
         },
       );
     },

@@ -9,7 +9,8 @@ import type { Subscriptions } from '../server/subscriptions.ts';
 import { ExtensionSidebarPane } from '../views/extension-sidebar-pane.ts';
 
 interface PanelWithSidebar extends Panel {
-  addExtensionSidebarPane?(id: string, pane: SidebarPane): void;
+  /** Returns what takes the pane away again. */
+  addExtensionSidebarPane?(id: string, pane: SidebarPane): () => void;
 }
 
 /** Panes beside the Elements and Sources panels. */
@@ -29,7 +30,8 @@ export function sidebarHandlers(objects: ClientObjects, subscriptions: Subscript
         panel => {
           if (!panel.addExtensionSidebarPane) return ExtensionStatus.E_NOTSUPPORTED();
           const make = () => new ExtensionSidebarPane(title, id, subscriptions);
-          panel.addExtensionSidebarPane(id, objects.create(id, request.origin, make));
+          const remove = panel.addExtensionSidebarPane(id, objects.create(id, request.origin, make));
+          request.port.whenGone(remove);
           return ExtensionStatus.OK();
         },
       );

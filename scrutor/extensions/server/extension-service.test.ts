@@ -106,7 +106,7 @@ test('a page’s requests wait behind one whose panel is on its way; those of ot
     page.status('setSidebarHeight', { id: 'pane', height: '1px' }),
   ]);
   await new RawPage(service, origins[1]).settle();
-  resolve(() => Object.assign(new Panel('late'), { addExtensionSidebarPane() {} }));
+  resolve(() => Object.assign(new Panel('late'), { addExtensionSidebarPane: () => () => {} }));
   expect(await answers).toEqual([['OK'], ['OK']]);
 
   spyOnLog('error');

@@ -36,7 +36,7 @@ export class DebuggerSidebar {
     3,
   );
   private readonly _grip = createElementWithClass('div', 'resizer-widget');
-  private readonly _extensionPanes: SidebarPane[] = [];
+  private readonly _extensionPanes = new Set<SidebarPane>();
   private _layout: Layout | undefined;
 
   constructor(private readonly _options: DebuggerSidebarOptions) {
@@ -64,9 +64,14 @@ export class DebuggerSidebar {
     this._button.setEnabled(true);
   }
 
-  addExtensionPane(pane: SidebarPane): void {
-    this._extensionPanes.push(pane);
+  /** Returns what takes the pane away again. */
+  addExtensionPane(pane: SidebarPane): () => void {
+    this._extensionPanes.add(pane);
     this._layout!.extensionHolder.addPane(pane);
+    return () => {
+      this._extensionPanes.delete(pane);
+      pane.remove();
+    };
   }
 
   private _setShown(isShown: boolean): void {

@@ -20,6 +20,7 @@ export class SidebarPane<Events extends EventTable = object> extends View<Sideba
   readonly bodyElement = createChild(this.element, 'div', 'sidebar-pane-body');
   private _expandCallback: (() => void) | undefined;
   private _expandPending = false;
+  private _removeCallback: (() => void) | undefined;
 
   constructor(private readonly _title: string) {
     super();
@@ -65,6 +66,16 @@ export class SidebarPane<Events extends EventTable = object> extends View<Sideba
     callback();
   }
 
+  /** For who holds the pane: takes away what stands for it there. */
+  setRemoveCallback(callback: () => void): void {
+    this._removeCallback = callback;
+  }
+
+  remove(): void {
+    this._removeCallback?.();
+    this.detach(true);
+  }
+
   override wasShown(): void {
     super.wasShown();
     (this as SidebarPane).dispatchEventToListeners('wasShown');
@@ -99,6 +110,7 @@ export class SidebarPaneTitle {
     });
     this.element.append(_pane.titleElement);
     _pane.setExpandCallback(() => this._expand());
+    _pane.setRemoveCallback(() => this.element.remove());
   }
 
   private _expand(): void {
@@ -145,5 +157,6 @@ export class SidebarTabbedPane extends TabbedPane {
     this.appendTab(id, title, pane);
     pane.element.append(pane.titleElement);
     pane.setExpandCallback(() => this.selectTab(id));
+    pane.setRemoveCallback(() => this.closeTab(id));
   }
 }
