@@ -147,6 +147,38 @@ test('objects are found by their id when the root is the last node', () => {
   expect([snapshot.maxJsNodeId(), snapshot.totalSize]).toEqual([7, 30]);
 });
 
+test('the value of a weak map’s entry goes with its key, or with the map when the page does not own the key', () => {
+  const entry = (number: number, key: string, value: string): [EdgeType, string, string] => [
+    'internal',
+    `${number} / part of key (${key}) -> value (${value} @99) pair in WeakMap (table @21)`,
+    value,
+  ];
+  const snapshot = analyse(
+    buildGraph({
+      root: {
+        type: 'synthetic',
+        edges: [
+          ['shortcut', 'global', 'Window'],
+          ['element', 1, 'socket'],
+        ],
+      },
+      Window: { edges: ['key', 'table'] },
+      key: { id: 11, edges: [entry(1, 'Key @11', 'note')] },
+      socket: { id: 13, edges: [entry(1, 'Socket @13', 'state')] },
+      table: {
+        type: 'array',
+        id: 21,
+        edges: [['weak', 1, 'key'], entry(2, 'Key @11', 'note'), entry(4, 'Socket @13', 'state')],
+      },
+      note: {},
+      state: { edges: ['data'] },
+      data: {},
+    }),
+  );
+  const sizes = ['key', 'socket', 'table', 'state'].map(name => nodeNamed(snapshot, name).retainedSize());
+  expect(sizes).toEqual([20, 10, 30, 20]);
+});
+
 test('unreached nodes are reported with their retainers, up to a cycle and to 100 lines', () => {
   analyse(buildGraph({ root: {}, A: { edges: ['B'] }, B: { edges: ['A'] } }));
   expect(report.slice(0, 5)).toEqual([
