@@ -24,7 +24,7 @@ export async function chart(sampleCount: number) {
   const longestTask = new LongestTask();
   await new Promise(resolve => setTimeout(resolve));
   longestTask.take();
-  const provider = new CPUFlameChartDataProvider(profile, resolve);
+  const provider = new CPUFlameChartDataProvider(profile, isBusy => isBusy || resolve());
   if (!provider.timelineData(colorGenerator)) await isReady;
   await new Promise(resolve => setTimeout(resolve, 50));
   const building = longestTask.take();

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { Random } from '../../../phone/recording/random.ts';
 import { parseScript } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
@@ -198,6 +198,17 @@ describe('the trees', () => {
     view.selectRange(5, 15);
     const { left, width } = view.element.querySelector<HTMLElement>('.overview-grid-window')!.style;
     expect([left, width]).toEqual(['25%', '50%']);
+  });
+
+  test('the item of a long profile waits with its chart', async () => {
+    let now = 0;
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
+    onTestFinished(() => clock.mockRestore());
+    const panel = show(profileOf(times(5000, 'main')), 'Flame');
+    const setWait = vi.spyOn(view.profile.sidebarElement, 'wait', 'set');
+    panel.showProfile('CPU', '1');
+    await expect.poll(() => setWait.mock.calls).toEqual([[true], [false]]);
+    expect(view.element.querySelector('.chart-container .resources-divider-label')).not.toBeNull();
   });
 
   test('a node is revealed in its row', () => {

@@ -170,7 +170,10 @@ export class CPUProfileView extends View implements ProfileView {
 
   private _ensureFlameChartCreated(): FlameChart<MeasuredNode> {
     if (!this._flameChart) {
-      this._flameChartData = new CPUFlameChartDataProvider(this._measured, () => this._flameChart!.update());
+      this._flameChartData = new CPUFlameChartDataProvider(this._measured, isBusy => {
+        this.profile.sidebarElement.wait = isBusy;
+        if (!isBusy) this._flameChart!.update();
+      });
       this._flameChart = new FlameChart(this._flameChartData);
       this._flameChart.addEventListener('EntrySelected', ({ data }) => showSource(data));
     }

@@ -24,21 +24,22 @@ export class CPUFlameChartDataProvider implements FlameChartDataProvider<Measure
   private _timelineData: CPUTimelineData | null = null;
   private _stop: (() => void) | undefined;
 
-  /** `ready` is called when the entries of a long profile are there, some time after they were first asked for. */
+  /** The entries of a long profile take a while: `setBusy` is then called with true, and with false once they are there. */
   constructor(
     private readonly _profile: MeasuredProfile,
-    private readonly _ready?: () => void,
+    private readonly _setBusy?: (isBusy: boolean) => void,
   ) {}
 
   timelineData(colorGenerator: ColorGenerator): CPUTimelineData | null {
     const { samples, head } = this._profile;
     if (!samples.length || !head.totalTime || this._stop) return this._timelineData;
-    let isLate = false;
+    let isBusy = false;
     this._stop = runInSlices(calculateTimelineData(this._profile, colorGenerator), data => {
       this._timelineData = data;
-      if (isLate) this._ready?.();
+      if (isBusy) this._setBusy?.(false);
     });
-    isLate = true;
+    isBusy = !this._timelineData;
+    if (isBusy) this._setBusy?.(true);
     return this._timelineData;
   }
 

@@ -114,14 +114,13 @@ test('the entries of a long profile come later, and the chart is told; none come
   let now = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => (now += 100));
   const measured = new MeasuredProfile(profileOf(times(5000, 'a')));
-  const providers = [vi.fn(), vi.fn()].map(ready => ({
-    ready,
-    provider: new CPUFlameChartDataProvider(measured, ready),
-  }));
-  const [{ provider: left }, { provider, ready }] = providers;
-  for (const { provider } of providers) expect(provider.timelineData(new ColorGenerator())).toBeNull();
+  const setBusy = vi.fn();
+  const [left, provider] = [undefined, setBusy].map(
+    callback => new CPUFlameChartDataProvider(measured, callback),
+  );
+  for (const each of [left, provider]) expect(each.timelineData(new ColorGenerator())).toBeNull();
   left.dispose();
-  await expect.poll(() => ready).toHaveBeenCalledOnce();
+  await expect.poll(() => setBusy.mock.calls).toEqual([[true], [false]]);
   expect(provider.timelineData(new ColorGenerator())!.entryTotalTimes).toEqual(new Float32Array([5000]));
   expect(left.timelineData(new ColorGenerator())).toBeNull();
 });
