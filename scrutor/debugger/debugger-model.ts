@@ -7,7 +7,7 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { DebuggerAgent, registerDebuggerDispatcher } from '../protocol/agents.ts';
-import { recordOf, textOf } from '../protocol/foreign.ts';
+import { incompleteReply, recordOf, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { type EvaluationCallback, evaluationReply } from '../runtime/runtime-model.ts';
 import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts';
@@ -40,7 +40,12 @@ export interface DebuggerModelEvents {
 }
 
 /** Without an id the backend has refused. */
-export type BreakpointCallback = (breakpointId: string | null, locations: DebuggerLocation[]) => void;
+/** Without an id the backend has not set it, and the third parameter says why. */
+export type BreakpointCallback = (
+  breakpointId: string | null,
+  locations: DebuggerLocation[],
+  refusal: string,
+) => void;
 
 /** The backend's reply to a command; with an error, the page stays as it was. */
 export type CommandCallback = (error: string | null) => void;
@@ -233,8 +238,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       if (lineOffset === lineNumber) firstColumn = Math.min(firstColumn || columnOffset, columnOffset);
     }
     const column = Math.max(columnNumber, firstColumn);
-    DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, (_error, id, locations) =>
-      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray(locations)),
+    DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, (error, id, locations) =>
+      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray(locations), error ?? incompleteReply),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }
@@ -244,8 +249,12 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     condition: string,
     callback?: BreakpointCallback,
   ): void {
-    DebuggerAgent.setBreakpoint(location, condition, (_error, id, actualLocation) =>
-      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray([actualLocation])),
+    DebuggerAgent.setBreakpoint(location, condition, (error, id, actualLocation) =>
+      callback?.(
+        textOf(id) || null,
+        DebuggerLocation.fromPayloadArray([actualLocation]),
+        error ?? incompleteReply,
+      ),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }

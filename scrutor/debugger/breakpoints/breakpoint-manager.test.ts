@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
+import { incompleteReply } from '../../protocol/foreign.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { acceptBreakpoint, loadScript, parseScript, placeOf, reloadPage, startDebugger } from '../testing.ts';
 
@@ -49,8 +50,8 @@ test('a breakpoint moves to where the backend puts it, and back to its own line 
 });
 
 test.for([
-  ['a refusal drops it but for its stored item', 'Refused', ['app.js:2:0'], [2, 1]],
-  ['so does a reply without an id', {}, ['app.js:2:0'], [2, 1]],
+  ['a refusal drops it but for its stored item, and says why', 'Busy', ['app.js:2:0'], [2, 1], 'Busy'],
+  ['so does a reply without an id', {}, ['app.js:2:0'], [2, 1], incompleteReply],
   ['without a place it stays on its line', { breakpointId: 'b' }, ['app.js:1:0', 'app.js:2:0'], [2, 1]],
   [
     'so it does when its script has gone',
@@ -64,12 +65,26 @@ test.for([
     ['app.js:2:0'],
     [2],
   ],
-] as const)('%s', ([, reply, places, lines]) => {
+] as const)('%s', ([, reply, places, lines, reason]) => {
   set(2);
   acceptBreakpoint(backend, '1');
   set(1);
   backend.answer('Debugger.setBreakpointByUrl', reply);
   expect([shown(), stored()]).toEqual([places, lines.map(line => `${url}:${line}`)]);
+  expect(vi.mocked(Velsor.showErrorMessage).mock.calls.flat()).toEqual(
+    reason ? [`The breakpoint at app.js:2 could not be set: ${reason}`] : [],
+  );
+});
+
+test('one that the backend keeps although it was removed is told of', () => {
+  const breakpoint = set(1);
+  acceptBreakpoint(backend, '1');
+  breakpoint.remove();
+  backend.refuse('Debugger.removeBreakpoint', 'Busy');
+  expect(shown()).toEqual([]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+    'The breakpoint could not be removed: Busy',
+  );
 });
 
 describe('a reply that comes after a change', () => {

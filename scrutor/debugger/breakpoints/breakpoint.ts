@@ -1,3 +1,5 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import type { FormatterLocation } from '../../workspace/formatter-source-mapping.ts';
 import { UILocation } from '../../workspace/locations.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -136,8 +138,8 @@ export class Breakpoint {
     this._manager._requestQueueFor(this).enqueue(done => {
       const isSent =
         revision === this._revision &&
-        this._send((id, locations) => {
-          if (revision === this._revision) this._didSetBreakpointInDebugger(id, locations);
+        this._send((id, locations, refusal) => {
+          if (revision === this._revision) this._didSetBreakpointInDebugger(id, locations, refusal);
           else if (id) this._manager._debuggerModel.removeBreakpoint(id);
           done();
         });
@@ -160,10 +162,16 @@ export class Breakpoint {
     return true;
   }
 
-  private _didSetBreakpointInDebugger(id: string | null, locations: DebuggerLocation[]): void {
+  private _didSetBreakpointInDebugger(
+    id: string | null,
+    locations: DebuggerLocation[],
+    refusal: string,
+  ): void {
     if (!id) {
+      const place = `${this.uiSourceCode()?.displayName() ?? this._path}:${this.primaryLine() + 1}`;
       this._resetLocations();
       this._manager._dropBreakpoint(this);
+      Velsor.showErrorMessage(UIString('The breakpoint at %s could not be set: %s', place, refusal));
       return;
     }
     this._debuggerId = id;
@@ -187,7 +195,9 @@ export class Breakpoint {
   private _removeFromDebugger(): void {
     this._revision++;
     if (this._debuggerId === undefined) return;
-    this._manager._debuggerModel.removeBreakpoint(this._debuggerId);
+    this._manager._debuggerModel.removeBreakpoint(this._debuggerId, error => {
+      if (error) Velsor.showErrorMessage(UIString('The breakpoint could not be removed: %s', error));
+    });
     this._manager._breakpointForDebuggerId.delete(this._debuggerId);
     this._debuggerId = undefined;
   }
