@@ -12,6 +12,8 @@ const shortestPrefix = 4;
 /** Names up to this length are measured whole. */
 const ordinaryLength = 100;
 
+type Bar = [x: number, y: number, width: number, height: number];
+
 /** Draws the bars in view, with one fill for each colour. Returns the entries that are wide enough for a label. */
 export function drawBars(
   context: CanvasRenderingContext2D,
@@ -22,31 +24,42 @@ export function drawBars(
   const { entryColors, entryLevels } = data;
   const labelThreshold = context.measureText('…').width + textPadding;
   const labelled: number[] = [];
-  const paths = new Map<number, Path2D>();
-  const highlight = new Path2D();
+  const barsByColor = new Map<number, Bar[]>();
+  let highlightedBar: Bar | undefined;
 
   forEachBarInView(data, scale, (entry, x, barWidth) => {
-    const color = entryColors[entry];
-    const path = paths.get(color) ?? new Path2D();
-    paths.set(color, path);
     // At a deep zoom the ends lie further off than a canvas can count.
     const left = Math.max(x, 0);
     const drawnWidth = Math.min(x + barWidth, scale.width) - left;
-    const top = scale.topOf(entryLevels[entry]);
-    (entry === highlightedEntry ? highlight : path).rect(left, top, drawnWidth, barHeight);
+    const bar: Bar = [left, scale.topOf(entryLevels[entry]), drawnWidth, barHeight];
+    const bars = barsByColor.get(entryColors[entry]) ?? [];
+    if (!bars.length) barsByColor.set(entryColors[entry], bars);
+    if (entry === highlightedEntry) highlightedBar = bar;
+    else bars.push(bar);
     if (barWidth > labelThreshold) labelled.push(entry);
   });
 
-  for (const color of [...paths.keys()].sort((a, b) => a - b)) {
+  for (const color of [...barsByColor.keys()].sort((a, b) => a - b)) {
     const { normal, highlighted } = colorGenerator._colorPairForIndex(color)!;
-    if (color === entryColors[highlightedEntry]) {
+    if (highlightedBar && color === entryColors[highlightedEntry]) {
       context.fillStyle = highlighted;
-      context.fill(highlight);
+      context.fillRect(...highlightedBar);
     }
     context.fillStyle = normal;
-    context.fill(paths.get(color)!);
+    fillBars(context, barsByColor.get(color)!);
   }
   return labelled;
+}
+
+function fillBars(context: CanvasRenderingContext2D, bars: Bar[]): void {
+  // Thousands of functions may have one bar each in view. A path takes twice as long.
+  if (bars.length === 1) {
+    context.fillRect(...bars[0]);
+    return;
+  }
+  context.beginPath();
+  for (const bar of bars) context.rect(...bar);
+  context.fill();
 }
 
 /**
@@ -70,7 +83,7 @@ function forEachBarInView(
       const first = next;
       const x = xOf(entries[first]);
       if (x >= width) break;
-      next = bisectNear(entries, first + 1, end, entry => xOf(entry) <= x);
+      next = bisectNear(entries, first + 1, end, entry => entryOffsets[entry] * timeToPixel <= x - origin);
       let lasting = next;
       while (lasting > first && rightOf(entries[lasting - 1]) >= x) lasting--;
       if (next - lasting === 1) {
