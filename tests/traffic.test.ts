@@ -47,21 +47,20 @@ describe('the traffic list', () => {
     const row = window.locator('.network-item');
     const summary = window.locator('.panel.network .network-summary-bar');
     await pass(phone, '1', 'http://api.test/v1/users?id=7', 1024);
-    await row.waitFor();
     const contents = row.locator('td:not(.timeline-column) > div');
-    expect(
-      await contents.evaluateAll(cells =>
-        cells.map(cell => Array.from(cell.childNodes, line => line.textContent)),
-      ),
-    ).toEqual([
-      ['', 'users?id=7', 'api.test/v1'],
-      ['GET'],
-      ['200', 'OK'],
-      ['application/json'],
-      ['Other'],
-      ['1.0\u2009KB', '2.0\u2009KB'],
-      ['250\u2009ms', '200\u2009ms'],
-    ]);
+    const texts = () =>
+      contents.evaluateAll(cells => cells.map(cell => Array.from(cell.childNodes, line => line.textContent)));
+    await expect
+      .poll(texts)
+      .toEqual([
+        ['', 'users?id=7', 'api.test/v1'],
+        ['GET'],
+        ['200', 'OK'],
+        ['application/json'],
+        ['Other'],
+        ['1.0\u2009KB', '2.0\u2009KB'],
+        ['250\u2009ms', '200\u2009ms'],
+      ]);
     expect(await summary.textContent()).toBe('1 requests  \u2758  1.0\u2009KB transferred');
 
     await window.getByTitle('Clear', { exact: true }).click();
@@ -76,14 +75,15 @@ describe('the traffic list', () => {
       'img',
       'img',
     ]);
-    expect(await summary.textContent()).toBe(
-      '3 / 10 requests  \u2758  3.0\u2009KB / 10.0\u2009KB transferred',
-    );
+    await expect
+      .poll(() => summary.textContent())
+      .toBe('3 / 10 requests  \u2758  3.0\u2009KB / 10.0\u2009KB transferred');
   });
 
   test('lets a name be marked, and a search go on in another order', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);
+    await window.locator('.network-item', { hasText: /bags.*200/ }).waitFor();
     const name = (await nameOf(window, 'app.js').boundingBox())!;
     await window.mouse.move(name.x + 37, name.y + 12);
     await window.mouse.down();
@@ -204,7 +204,7 @@ test('a phone that has no page, or has gone, reloads nothing, and the capture st
 test('narrow columns keep what tells their values apart', async ({ phone, open }) => {
   const page = await open();
   await phone.show({ url: 'http://h/list', contentType: 'application/json', body: '[]' });
-  const cell = page.locator('.network-item .type-column');
+  const cell = page.locator('.network-item .type-column', { hasText: 'json' });
   const showsEnd = () =>
     cell.evaluate(element => {
       const end = document.createRange();

@@ -27,8 +27,7 @@ describe('window', () => {
     await phone.command('Network.canClearBrowserCookies');
     await askProxy(phone, `${url}/users?id=7`).answered;
     const row = page.locator('.network-item', { hasText: 'users?id=7' });
-    await row.waitFor();
-    expect(await row.innerText()).toMatch(/GET[\s\S]*200[\s\S]*OK[\s\S]*application\/json/);
+    await expect.poll(() => row.innerText()).toMatch(/GET[\s\S]*200[\s\S]*OK[\s\S]*application\/json/);
   });
 
   test('says why it has lost its phone, and keeps what was captured', async ({ phone, open }) => {

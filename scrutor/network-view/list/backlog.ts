@@ -3,7 +3,7 @@ const rowsPerStep = 250;
 
 /**
  * The first rows of a list are slow, since fonts and icons are loaded for them: a whole view of them would be a
- * long task. So the first slices have only as many rows as this.
+ * long task. So the first slices have no more rows than this, if more than a step's are waiting.
  */
 const firstSlices = [3, 8];
 
@@ -29,11 +29,8 @@ export class Backlog<Row> {
   /** Has rows taken in until none is left or the deadline has passed, and returns them. */
   workUntil(deadline: number): Row[] {
     const [count, ...next] = this._coldSlices;
-    if (count && Number.isFinite(deadline) && this._rows.size > rowsPerStep) {
-      this._coldSlices = next;
-      return this._step(count);
-    }
-    if (!this.isEmpty) this._coldSlices = [];
+    if (!this.isEmpty) this._coldSlices = next;
+    if (count && Number.isFinite(deadline) && this._rows.size > rowsPerStep) return this._step(count);
     const rows = this._step(rowsPerStep);
     while (!this.isEmpty && performance.now() < deadline) rows.push(...this._step(rowsPerStep));
     return rows;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { loadScript, startDebugger } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -8,6 +8,7 @@ import { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { showAlone } from '../detail/testing.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './columns.ts';
 import { NetworkLogView } from './network-log-view.ts';
+import { refreshDelay } from './pace.ts';
 
 let backend: TestBackend;
 let filterBar: FilterBar;
@@ -119,6 +120,23 @@ test('asks the backend for traffic, and shows an exchange in a row', async () =>
     '',
   ]);
   expect(summary()).toBe('1 requests  ❘  1.0 KB transferred');
+});
+
+test('a change after a rest is drawn at once, and what follows waits for others', () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (const first of [1, 4]) {
+    receive(`http://a.test/${first}`);
+    vi.advanceTimersByTime(0);
+    expect(rows()).toHaveLength(first);
+    receive(`http://a.test/${first + 1}`);
+    vi.advanceTimersByTime(refreshDelay - 1);
+    receive(`http://a.test/${first + 2}`);
+    expect(rows()).toHaveLength(first);
+    vi.advanceTimersByTime(1);
+    expect(rows()).toHaveLength(first + 2);
+    vi.advanceTimersByTime(refreshDelay);
+  }
 });
 
 test('a row tells the state of a request that has no answer', async () => {

@@ -80,6 +80,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   /** Taken in, but not yet drawn: more slices are to come. */
   private _undrawnRows: NetworkDataGridNode[] = [];
   private _undrawnSince = 0;
+  private _lastDrawing = Number.NEGATIVE_INFINITY;
   private _needsRefresh = false;
   private _refreshTimeout?: number;
   private _highlightedRow?: NetworkDataGridNode;
@@ -265,11 +266,15 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._scheduleRefresh();
   }
 
-  private _scheduleRefresh(delay = refreshDelay): void {
+  private _scheduleRefresh(delay = this._isAtRest ? 0 : refreshDelay): void {
     if (this._needsRefresh) return;
     this._needsRefresh = true;
     if (this.isShowing())
       this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceDuration), delay);
+  }
+
+  private get _isAtRest(): boolean {
+    return performance.now() >= this._lastDrawing + refreshDelay;
   }
 
   /** Shows what has changed since the last refresh. Works for `time` milliseconds; the rest follows in later tasks. */
@@ -305,6 +310,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this.filters.textPattern);
     this._updateSummaryBar();
+    this._lastDrawing = performance.now();
   }
 
   /** Filters, counts and places the rows. Nothing is drawn. */

@@ -1,6 +1,6 @@
 /**
- * Changes wait this long for others, in milliseconds: a burst of events costs one refresh. Who waits until the list
- * has come to rest counts on it.
+ * Changes wait this long for others, in milliseconds: a burst of events costs one refresh. Only a change that finds
+ * nothing drawn for as long is drawn at once. Who waits until the list has come to rest counts on it.
  */
 export const refreshDelay = 500;
 
