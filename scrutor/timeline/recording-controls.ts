@@ -57,11 +57,16 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     return this.toggleTimelineButton.toggled;
   }
 
-  /** Does nothing until the backend has answered the last start or stop. */
+  /**
+   * Does nothing until the backend has answered the last start or stop. When that takes too long, a start is tried
+   * again, and a stop counts as done: who presses twice for it wants no new recording in place of this one.
+   */
   toggleRecording(): void {
     if (this._isLoading) return;
-    if (this._model.state === 'recording') this._model.stopRecording();
-    else if (this._model.state === 'idle') this._startRecordingForUser();
+    const { state } = this._model;
+    if (state === 'recording') this._model.stopRecording();
+    else if (state === 'idle') this._startRecordingForUser();
+    else if (this._model.giveUpLostAnswer() && state === 'starting') this._startRecordingForUser();
   }
 
   saveToFile(): void {

@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -116,6 +117,31 @@ describe('recording', () => {
     }
     expect(events).not.toContain('RecordingStarted');
     expect(refused).not.toHaveBeenCalled();
+  });
+
+  test('an answer that has not come for long holds up nothing, and counts no more when it comes', () => {
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+    onTestFinished(() => now.mockRestore());
+    const give = (time: number) => {
+      now.mockReturnValue(time);
+      return [model.giveUpLostAnswer(), model.state];
+    };
+    model.startRecording(true);
+    expect([give(longestWait), give(longestWait + 1)]).toEqual([
+      [false, 'starting'],
+      [true, 'idle'],
+    ]);
+    model.startRecording(true);
+    backend.answer('Timeline.start');
+    expect([model.state, waiting()]).toEqual(['starting', ['Timeline.stop', 'Timeline.start']]);
+    backend.answer('Timeline.stop');
+    backend.answer('Timeline.start');
+    model.stopRecording();
+    expect(give(3 * longestWait)).toEqual([true, 'idle']);
+    model.startRecording(true);
+    backend.answer('Timeline.stop');
+    backend.answer('Timeline.start');
+    expect(model.state).toBe('recording');
   });
 
   test("shares another client's timeline without a command", () => {

@@ -1,3 +1,4 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import type { Progress } from '../../foundation/progress.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { settings } from '../../foundation/settings/settings.ts';
@@ -47,6 +48,10 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   private _minimumRecordTime = -1;
   private _maximumRecordTime = -1;
   private _state: RecordingState = 'idle';
+  /** When the backend was asked to start or to stop. */
+  private _askedAt = 0;
+  /** Of the stop that is to be answered. */
+  private _stop: object | undefined;
   /** Stands for the one reference to the manager's timeline. A recording of the console is followed without one. */
   private _reference: object | undefined;
   /** Outlasts "recording" until the stop is answered, unless a file has taken the recording's place. */
@@ -103,6 +108,7 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
     }
     const reference = {};
     this._reference = reference;
+    this._askedAt = performance.now();
     if (this._state === 'idle') this._state = 'starting';
     const depth = settings.timelineCaptureStacks.get() ? stackDepth : 0;
     this._manager.start(depth, includeDomCounters, experimentsSettings.gpuTimeline.isEnabled(), error => {
@@ -122,7 +128,13 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   stopRecording(): void {
     if (this._state === 'idle' || this._state === 'stopping') return;
     this._state = 'stopping';
-    const release = () => this._manager.stop(() => this._endCollecting());
+    this._askedAt = performance.now();
+    const stop = {};
+    this._stop = stop;
+    const release = () =>
+      this._manager.stop(() => {
+        if (this._stop === stop) this._endCollecting();
+      });
     if (!this._reference) {
       // The console's recording is nobody's: only who has taken a reference can release the last one.
       this._manager.start(undefined, undefined, undefined, release);
@@ -130,6 +142,17 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
     }
     this._reference = undefined;
     release();
+  }
+
+  /** Ends a start or stop that has not been answered for long. False while the answer may still come. */
+  giveUpLostAnswer(): boolean {
+    if (performance.now() - this._askedAt <= longestWait) return false;
+    if (this._state === 'starting') {
+      this._reference = undefined;
+      this._manager.stop();
+      this._state = 'idle';
+    } else if (this._state === 'stopping') this._endCollecting();
+    return true;
   }
 
   /** A recording that runs goes on into the empty model. */
@@ -219,6 +242,7 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
   }
 
   private _endCollecting(): void {
+    this._stop = undefined;
     this._state = 'idle';
     this._collectionEnabled = false;
     this._beginsAnew = false;
