@@ -44,6 +44,16 @@ describe('window', () => {
     await page.keyboard.press('Escape');
     expect(await screen.count()).toBe(0);
 
+    const panel = page.locator('.panel.visible');
+    const summary = panel.locator('.network-summary-bar');
+    for (const name of ['logs', 'network']) {
+      await page.locator(`#tab-${name}`).click();
+      await summary.getByText('The connection is closed.').waitFor();
+      const button = panel.locator('.record-profile-status-bar-item');
+      expect(await button.isDisabled()).toBe(true);
+      expect(await button.getAttribute('class')).not.toContain('toggled-on');
+    }
+
     await row.getByText('article').click();
     await page.locator('.panel.visible').getByText('Headers').click();
     await page.locator('.panel.visible').getByText('http://h/article').waitFor();

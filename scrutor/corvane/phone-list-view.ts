@@ -3,6 +3,7 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import {
   announceSort,
+  closedText,
   createLogGrid,
   createSummaryBar,
   setLargeRows,
@@ -11,6 +12,7 @@ import {
 import type { ColumnDescriptor } from '../grids/table/columns/columns.ts';
 import type { DataGrid } from '../grids/table/data-grid.ts';
 import type { RowComparator } from '../grids/table/rows/row-order.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { textOf } from '../protocol/foreign.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { View } from '../ui/view/view.ts';
@@ -65,6 +67,7 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
   private readonly _summaryBarElement = createSummaryBar();
   /** Why the phone does not do what it was last asked for. */
   private _refusal: string | null = null;
+  private _isConnectionClosed = false;
 
   constructor(private readonly _options: PhoneListOptions<Entry>) {
     super();
@@ -91,6 +94,14 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
 
     this._setLargerRows(this.useLargeRows);
     settings.resourcesLargeRows.addChangeListener(({ data }) => this._setLargerRows(data));
+    ScrutorBackend.whenClosed(() => this._connectionClosed());
+  }
+
+  private _connectionClosed(): void {
+    this._autorefreshToggle.toggled = false;
+    this._autorefreshToggle.setEnabled(false);
+    this._isConnectionClosed = true;
+    this._updateSummaryBar();
   }
 
   get statusBarItems(): HTMLElement[] {
@@ -153,7 +164,10 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
   protected _updateSummaryBar(): void {
     const { countText, emptyText } = this._options;
     const count = this._dataGrid.rootNode.children.length;
-    if (this._refusal) {
+    if (this._isConnectionClosed) {
+      const parts = count ? [closedText, countText(count)] : [closedText];
+      writeSummary(this._summaryBarElement, parts.join(' \u2758 '), 'error-icon-small');
+    } else if (this._refusal) {
       writeSummary(this._summaryBarElement, this._refusal, 'error-icon-small');
     } else if (count) {
       const parts = [countText(count), UIString('Last update:%s', String(new Date()))];

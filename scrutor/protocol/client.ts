@@ -74,6 +74,7 @@ export class ScrutorBackendClass {
   /** Every command whose reply has not been handled yet, with or without a callback. */
   private readonly _callbacks = new Map<number, WaitingCommand>();
   private _scripts: (() => void)[] = [];
+  private _closeListeners: (() => void)[] = [];
 
   /** The domain's commands and enumerations; they appear in it as they are registered. */
   agent(domain: string): AgentRecord {
@@ -156,6 +157,13 @@ export class ScrutorBackendClass {
   connectionClosed(): void {
     this._connectionClosed = true;
     for (const id of [...this._callbacks.keys()]) safely(() => this._settle({ id, error: closedError }));
+    for (const listener of this._closeListeners.splice(0)) safely(listener);
+  }
+
+  /** Calls back when the connection closes, or at once if it has. It is not opened again. */
+  whenClosed(listener: () => void): void {
+    if (this._connectionClosed) listener();
+    else this._closeListeners.push(listener);
   }
 
   private _sendingOperation(command: CommandDescription): SendingOperation {

@@ -15,6 +15,7 @@ import { sliceDuration } from '../../host/slices.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
+import { ScrutorBackend } from '../../protocol/client.ts';
 import type { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
@@ -174,7 +175,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     networkManager.addEventListener('RequestFinished', ({ data }) => this._refreshRequest(data));
     // No more than that: what is listed goes when the new page is there, and perhaps none will come.
     resourceTreeModel.addEventListener('WillReloadPage', () => {
-      this._recordButton.toggled = true;
+      if (!this._summaryBar.isConnectionClosed) this._recordButton.toggled = true;
     });
     resourceTreeModel.addEventListener('MainFrameNavigated', this._mainFrameNavigated, this);
     resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', this._updateSummaryBar, this);
@@ -182,6 +183,15 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     resourceTreeModel.addEventListener('DOMContentLoaded', ({ data }) =>
       this._pageEventFired({ domContentLoadedTime: data || -1 }),
     );
+    ScrutorBackend.whenClosed(() => this._connectionClosed());
+  }
+
+  /** What is listed stays; the button would only clear it. */
+  private _connectionClosed(): void {
+    this._recordButton.toggled = false;
+    this._recordButton.setEnabled(false);
+    this._summaryBar.isConnectionClosed = true;
+    this._updateSummaryBar();
   }
 
   private _pageEventFired(time: Partial<PageEventTimes>): void {

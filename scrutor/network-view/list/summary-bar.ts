@@ -1,7 +1,7 @@
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
+import { closedText, createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
 import type { RequestFilters } from './filters.ts';
 import type { RequestFacts } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
@@ -11,6 +11,8 @@ export interface PageTimes extends PageEventTimes {
   /** When the inspected page was asked for; -1 while that is not known. */
   startTime: number;
 }
+
+const noRequests = UIString('No requests captured.');
 
 /** The line under the list. Its sums follow each row's changes, so they cost nothing for the other rows. */
 export class SummaryBar {
@@ -22,6 +24,7 @@ export class SummaryBar {
   private _endTime = -1;
   /** What the phone does not do for the user, and why; none once it has done something. */
   refusal: string | null = null;
+  isConnectionClosed = false;
 
   constructor(
     private readonly _facts: RequestFacts,
@@ -70,10 +73,12 @@ export class SummaryBar {
   }
 
   update(times: PageTimes): void {
-    const parts = this._count ? this._parts(times) : [emptyText()];
+    const parts = this._count ? this._parts(times) : [this.isConnectionClosed ? noRequests : emptyText()];
     if (this.refusal) parts.unshift(this.refusal);
+    if (this.isConnectionClosed) parts.unshift(closedText);
     const icon = this._count ? undefined : 'warning-icon-small';
-    writeSummary(this.element, parts.join('  \u2758  '), this.refusal ? 'error-icon-small' : icon);
+    const isFailure = this.refusal || this.isConnectionClosed;
+    writeSummary(this.element, parts.join('  \u2758  '), isFailure ? 'error-icon-small' : icon);
   }
 
   private _parts({ startTime, domContentLoadedTime, loadTime }: PageTimes): string[] {
@@ -99,5 +104,5 @@ export class SummaryBar {
 function emptyText(): string {
   return Velsor.resourceTreeModel.mainFrame
     ? UIString('No requests captured. Reload the page to see detailed information on the network activity.')
-    : UIString('No requests captured.');
+    : noRequests;
 }
