@@ -82,11 +82,8 @@ describe('window', () => {
   });
 
   test('gives the reason that the phone gave, once', async ({ phone, open }) => {
-    // A command that waits is refused when the socket closes: so the page shows that it has heard of the end.
-    phone.ignore('Network.corvaneStartSendingLogs');
     const page = await open();
-    await page.locator('#tab-logs').click();
-    await page.getByTitle('Capture logcat').click();
+    await page.locator('#tab-network').waitFor();
     phone.push({ method: 'Scrutor.detached', params: { reason: { toString: 0 } } });
     const reason = page.locator('.help-window-main .error-message');
     expect(await reason.innerText()).toBe('{"toString":0}');
@@ -95,7 +92,7 @@ describe('window', () => {
     expect(await reason.innerText()).toBe('replaced <b>');
     await page.keyboard.press('Enter');
     phone.disconnect();
-    await page.locator('.network-summary-bar', { hasText: 'websocket_closed' }).waitFor();
+    await page.locator('.network-summary-bar', { hasText: 'The connection is closed.' }).waitFor();
     expect(await reason.count()).toBe(0);
   });
 

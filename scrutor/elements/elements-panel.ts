@@ -18,6 +18,7 @@ import { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ContextMenu, type ContextSubMenuItem } from '../ui/menu/context-menu.ts';
+import { noPageText } from '../ui/view/empty-view.ts';
 import type { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import { SidebarPosition, type SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { Breadcrumbs } from './crumbs/breadcrumbs.ts';
@@ -57,6 +58,8 @@ export class ElementsPanel extends Panel {
   readonly sidebarPanes: NodePanes;
 
   private readonly _search = new ElementsSearch(this.treeOutline);
+  /** In place of the tree until there is a document. */
+  private readonly _noPageElement: HTMLElement;
   private readonly _breadcrumbs: Breadcrumbs;
   private readonly _sidebarLayout: SidebarLayout;
   private readonly _imagePopover = new ImagePopover(this.element, this.treeOutline);
@@ -93,6 +96,8 @@ export class ElementsPanel extends Panel {
 
     this._breadcrumbs = new Breadcrumbs(this.contentElement, node => this.selectDOMNode(node, true));
     this.contentElement.after(this._breadcrumbs.element);
+    this._noPageElement = createChild(this.contentElement, 'div', 'elements-no-page empty-view fill');
+    this._noPageElement.textContent = noPageText;
     this.sidebarPanes = new NodePanes(this, (...change) => this._setPseudoClassForNodeId(...change));
     this._sidebarLayout = new SidebarLayout(this.splitView, this.sidebarPanes);
     this._registerUndoAndRedo();
@@ -177,6 +182,7 @@ export class ElementsPanel extends Panel {
 
   private _documentUpdated(document: DOMDocument | undefined): void {
     this.treeOutline.rootDOMNode = document;
+    this._noPageElement.hidden = Boolean(document);
     this._search.documentUpdated(document);
     if (!document) {
       if (this.isShowing()) Velsor.domAgent.requestDocument();

@@ -1,5 +1,7 @@
 import { createChild } from '../foundation/page/elements.ts';
-import { EmptyView } from '../ui/view/empty-view.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { EmptyView, noPageText } from '../ui/view/empty-view.ts';
 import type { View } from '../ui/view/view.ts';
 
 /** Beside the tree: the view of the selected row, and below it a strip with that view's controls. */
@@ -13,6 +15,14 @@ export class ViewArea {
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
     this._viewsElement = createChild(element, 'div', 'resources-main');
+    const hint = createChild(this._viewsElement, 'div', 'empty-view fill');
+    const updateHint = () => {
+      hint.textContent = Velsor.resourceTreeModel.mainFrame
+        ? UIString('Select a row to see what it holds.')
+        : noPageText;
+    };
+    updateHint();
+    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', updateHint);
     this._statusBarElement = createChild(element, 'div', 'resources-status-bar status-bar');
   }
 

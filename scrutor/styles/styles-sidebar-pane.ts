@@ -55,6 +55,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
 
   private readonly _sections: SectionList;
   private readonly _stateStrip: ElementStateStrip;
+  private readonly _nodeButtons: HTMLButtonElement[];
   private readonly _presses: PressWatch;
   private readonly _pacer: RebuildPacer;
   private readonly _hover = new NavigationHover(this.element);
@@ -79,10 +80,12 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     );
 
     this.titleElement.classList.add('styles-toolbar');
-    this.addTitleButton('add', UIString('New Style Rule'), () => this._createNewRule());
+    const addButton = this.addTitleButton('add', UIString('New Style Rule'), () => this._createNewRule());
     const stateButton = this.addTitleButton('element-state', UIString('Toggle Element State'), () => {
       if (this._stateStrip.toggle()) this.expand();
     });
+    this._nodeButtons = [addButton, stateButton];
+    this._enableNodeButtons();
     this._stateStrip = new ElementStateStrip(stateButton, setPseudoClassCallback);
     this.titleElement.append(createColorFormatSelector());
 
@@ -112,6 +115,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       forcedPseudoClasses(node).join() === this._forcedStates;
     if (node !== this.node) this.marks.clear();
     this.node = node;
+    this._enableNodeButtons();
     this._stateStrip.update(node);
     if (isCurrent && !forceUpdate) this._refreshUpdate();
     else this._rebuildUpdate();
@@ -143,6 +147,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
 
   removeSection(section: StylePropertiesSection): void {
     this._sections.removeSection(section);
+  }
+
+  private _enableNodeButtons(): void {
+    for (const button of this._nodeButtons) button.disabled = !this.node;
   }
 
   private _isOnScreen(): boolean {

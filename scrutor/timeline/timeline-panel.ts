@@ -110,6 +110,12 @@ export class TimelinePanel extends Panel {
   private readonly _memoryStatistics: DOMCountersGraph = new DOMCountersGraph(this, this._model);
   private readonly _detailsView = new TimelineDetailsView();
   private readonly _layout: TimelineLayout;
+  /** In place of the bars until there are records. */
+  private readonly _hintElement = createChild(
+    this._list.view.mainElement,
+    'div',
+    'timeline-hint empty-view fill',
+  );
 
   /** Of the top level. */
   private _allRecordsCount = 0;
@@ -136,6 +142,7 @@ export class TimelinePanel extends Panel {
       counters: this._memoryStatistics,
       details: this._detailsView,
     });
+    this._hintElement.textContent = UIString('The record button above fills this list.');
     this._listenToParts();
     this._listenToUser();
     modeSelector.select(oneOf(this._modeSetting.get(), modes) ?? 'Events');
@@ -423,6 +430,7 @@ export class TimelinePanel extends Panel {
     if (this._automaticallySizeWindow) this._closeInOnScreenful();
     this._updateCalculator();
     const shownCount = this._list.draw();
+    this._hintElement.hidden = this._allRecordsCount > 0;
     this._search.followRows();
     this._recordsCounter.setText(UIString('%d of %d records shown', shownCount, this._allRecordsCount));
     if (!this._boundariesAreValid) this._drawBoundaries();

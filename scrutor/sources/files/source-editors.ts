@@ -27,6 +27,9 @@ export type FileNavigator = Pick<
   'view' | 'addUISourceCode' | 'removeUISourceCode' | 'revealUISourceCode'
 >;
 
+const openFileText = isMac() ? UIString('Hit Cmd+O to open a file') : UIString('Hit Ctrl+O to open a file');
+const noFileText = UIString('There is no file yet.');
+
 export interface SourceEditorsEvents {
   /** Another frame is the visible one, or a tab was closed. */
   TabsChanged: undefined;
@@ -37,11 +40,7 @@ export class SourceEditors
   extends VelsorObject<SourceEditorsEvents>
   implements TabbedEditorContainerDelegate
 {
-  readonly container = new TabbedEditorContainer(
-    this,
-    'previouslyViewedFiles',
-    isMac() ? UIString('Hit Cmd+O to open a file') : UIString('Hit Ctrl+O to open a file'),
-  );
+  readonly container = new TabbedEditorContainer(this, 'previouslyViewedFiles', noFileText);
   readonly navigatorController: NavigatorOverlayController;
   readonly prettyPrint = new PrettyPrint(() => this.container.currentFile());
   /** These two hold what the visible frame has for a status bar. Their owner places them. */
@@ -49,6 +48,8 @@ export class SourceEditors
   readonly statusTextElement = createElementWithClass('div', 'source-frame-status-text');
 
   private readonly _frames = new Map<UISourceCode, UISourceCodeFrame>();
+  /** What the user can open. */
+  private readonly _listedFiles = new Set<UISourceCode>();
   private _currentFile: UISourceCode | undefined;
 
   /** The navigator lies in the sidebar of the split view. */
@@ -166,6 +167,8 @@ export class SourceEditors
     if (file.project().isServiceProject()) return;
     this._navigator.addUISourceCode(file);
     this.container.addUISourceCode(file);
+    this._listedFiles.add(file);
+    this._updatePlaceholder();
 
     // A script that was shown before its file was there gives way to it, unless the user has typed in it.
     const shown = this._currentFile;
@@ -184,8 +187,14 @@ export class SourceEditors
     for (const file of files) {
       this._navigator.removeUISourceCode(file);
       this._disposeFrame(file);
+      this._listedFiles.delete(file);
     }
     this.container.removeUISourceCodes(files);
+    this._updatePlaceholder();
+  }
+
+  private _updatePlaceholder(): void {
+    this.container.view.setPlaceholderText(this._listedFiles.size ? openFileText : noFileText);
   }
 
   private _disposeFrame(file: UISourceCode): void {

@@ -1,3 +1,4 @@
+import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -7,6 +8,13 @@ import { NavigatorView } from './navigator-view.ts';
 
 /** The flat list of snippets, with menus of its own. */
 export class SnippetsNavigatorView extends NavigatorView {
+  constructor() {
+    super();
+    createChild(this.element, 'div', 'empty-view fill').textContent = UIString(
+      'Right-click here to write a snippet.',
+    );
+  }
+
   override handleContextMenu(event: MouseEvent): void {
     const contextMenu = new ContextMenu(event);
     contextMenu.appendItem(UIString('New'), () => this._handleCreateSnippet());

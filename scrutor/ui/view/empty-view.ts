@@ -2,6 +2,9 @@ import './empty-view.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { View } from './view.ts';
 
+/** For a panel that lives on the inspected page. True as well while one is on its way. */
+export const noPageText = UIString('No page has arrived.');
+
 /** Says that there is nothing to show. Line breaks and blanks of the message are kept. */
 export class EmptyView extends View {
   constructor(text: string) {

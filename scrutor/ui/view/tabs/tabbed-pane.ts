@@ -282,6 +282,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
   /** Shown while the pane has no tab. */
   setPlaceholderText(text: string): void {
     this._placeholderText = text;
+    if (this._placeholderElement) this._placeholderElement.textContent = text;
   }
 
   override elementsToRestoreScrollPositionsFor(): Element[] {
