@@ -195,7 +195,7 @@ test('a phone that has no page, or has gone, reloads nothing, and the capture st
   await window.keyboard.press('F5');
   await window.keyboard.press('Escape');
   await window.keyboard.press('F5');
-  expect(await summary.textContent()).toMatch(/^50 requests/);
+  expect(await summary.textContent()).toMatch(/^The connection is closed.*50 requests/);
   await nameOf(window, 'no-50.').click({ button: 'right' });
   const saved = await savedBy(window, () => window.getByText('Save as HAR with Content').click());
   expect(JSON.parse(saved.text).log.entries).toHaveLength(50);

@@ -112,7 +112,8 @@ test.for(Object.entries(backends))(
     }
     const page = await openElements(open, 'page=1');
     await phone.command('DOM.getDocument');
-    await page.getByTitle('New Style Rule').click();
+    await page.locator('#elements-content').getByText('No page has arrived.').waitFor();
+    expect(await page.getByTitle('New Style Rule').isDisabled()).toBe(true);
     await page.locator('#elements-content').click();
     for (const key of ['Control+z', 'Control+y', 'Control+c', 'F2', 'Control+f', 'p', 'Enter', 'Escape'])
       await page.keyboard.press(key);
