@@ -14,8 +14,8 @@ export class ViewArea {
 
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
-    const hint = createChild(element, 'div', 'empty-view fill');
     this._viewsElement = createChild(element, 'div', 'resources-main');
+    const hint = createChild(element, 'div', 'empty-view fill');
     const updateHint = () => {
       hint.textContent = Velsor.resourceTreeModel.mainFrame
         ? UIString('Select a row to see what it holds.')
