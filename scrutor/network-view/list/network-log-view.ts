@@ -276,15 +276,13 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._scheduleRefresh();
   }
 
-  private _scheduleRefresh(delay = this._isAtRest ? 0 : refreshDelay): void {
+  /** Called for every change, and most find a refresh due: then it must cost nothing. */
+  private _scheduleRefresh(delay = refreshDelay): void {
     if (this._needsRefresh) return;
     this._needsRefresh = true;
-    if (this.isShowing())
-      this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceDuration), delay);
-  }
-
-  private get _isAtRest(): boolean {
-    return performance.now() >= this._lastDrawing + refreshDelay;
+    if (!this.isShowing()) return;
+    const isAtRest = performance.now() >= this._lastDrawing + refreshDelay;
+    this._refreshTimeout ??= window.setTimeout(() => this.refresh(sliceDuration), isAtRest ? 0 : delay);
   }
 
   /** Shows what has changed since the last refresh. Works for `time` milliseconds; the rest follows in later tasks. */
