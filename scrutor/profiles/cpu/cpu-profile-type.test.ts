@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { parseScript } from '../../debugger/testing.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
 import { ColorGenerator } from '../flame/color-generator.ts';
@@ -50,6 +51,25 @@ describe('a recording', () => {
     backend.answer('Profiler.stop', { profile });
     expect(type.getProfile(2)!.protocolProfile()).toEqual(profile);
     expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+  });
+
+  test('whose profile does not come for long makes room for the next, and is kept when it comes', () => {
+    const { panel, backend, type, toggle } = showCPU();
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+    onTestFinished(() => now.mockRestore());
+    toggle();
+    toggle();
+    now.mockReturnValue(longestWait + 1);
+    toggle();
+    expect([sidebarRows(), panel.recordButton.toggled]).toEqual([['Recording…', 'Recording…'], true]);
+    backend.answer('Profiler.stop', { profile });
+    expect([type.getProfiles().map(({ title }) => title), panel.recordButton.toggled]).toEqual([
+      ['Profile 1'],
+      true,
+    ]);
+    toggle();
+    backend.answer('Profiler.stop', { profile });
+    expect(type.getProfiles().map(({ title }) => title)).toEqual(['Profile 1', 'Profile 2']);
   });
 
   test('sends no stop for a header that is stopping or loading', () => {

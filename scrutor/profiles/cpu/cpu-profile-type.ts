@@ -1,3 +1,4 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { userMetrics } from '../../foundation/user-metrics.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -14,6 +15,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
 
   /** From a start to its stop. The header stays the one being recorded until the stop's reply. */
   private _recording = false;
+  private _stoppedAt = 0;
 
   constructor() {
     super(CPUProfileType.TypeId, UIString('Collect JavaScript CPU Profile'));
@@ -47,8 +49,10 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     return this._recording;
   }
 
+  /** Waits for the profile of the last stop, but not for ever. That one still finds its header when it comes. */
   startRecordingProfile(): void {
-    if (this._profileBeingRecorded) return;
+    const former = this._profileBeingRecorded;
+    if (former && (former.fromFile() || performance.now() - this._stoppedAt <= longestWait)) return;
     const header = new CPUProfileHeader(
       this,
       UIString('Recording…'),
@@ -69,6 +73,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   stopRecordingProfile(): void {
     const header = this._profileBeingRecorded!;
     this._setRecording(false);
+    this._stoppedAt = performance.now();
     ProfilerAgent.stop((error, profile) => {
       if (!this.holds(header)) return;
       if (error || !isCPUProfile(profile)) {
