@@ -56,10 +56,13 @@ test('the caret follows the focus, except into fields', () => {
 
   row.contentEditable = 'true';
   getSelection()!.collapse(row.firstChild, 2);
-  setCurrentFocusElement(box.querySelector('span')!);
-  restoreFocusFromElement(box.querySelector('span')!);
-  expect(document.activeElement).toBe(row);
-  expect(getSelection()!.anchorOffset).toBe(2);
+  const other = box.querySelector('span')!;
+  for (const comeBack of [restoreFocusFromElement, () => setCurrentFocusElement(row)]) {
+    setCurrentFocusElement(other);
+    comeBack(other);
+    expect(document.activeElement).toBe(row);
+    expect(getSelection()!.anchorOffset).toBe(2);
+  }
   row.removeAttribute('contenteditable');
   getSelection()!.removeAllRanges();
 });

@@ -45,10 +45,12 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     previousFocusElement()?.blur();
     return;
   }
+  const hadCaret = document.activeElement === element || isInsertionCaretInside(element);
   // A prompt at the end of a long list comes into view with the first key; until then the user keeps their place.
   element.focus({ preventScroll: element.isContentEditable });
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
+  if (document.activeElement === element && !hadCaret) bringCaretBack(element);
   if (!isTextField(element)) moveCaretInto(element);
 }
 
@@ -57,11 +59,7 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !current || !isSelfOrAncestor(element, current)) return;
   const isLeft = (other?: HTMLElement) =>
     !other || (other.checkVisibility() && !isSelfOrAncestor(element, other));
-  const heir = former.findLast(isLeft);
-  setCurrentFocusElement(heir);
-  // Browsers put the caret at the start of what they focus.
-  const caret = heir && carets.get(heir);
-  if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
+  setCurrentFocusElement(former.findLast(isLeft));
 }
 
 /** When the element has the focus, nobody has it afterwards. */
@@ -72,6 +70,12 @@ export function dropFocusOf(element: Element): void {
 function keepCaret(element: Element): void {
   if (isInsertionCaretInside(element)) carets.set(element, window.getSelection()!.getRangeAt(0).cloneRange());
   else carets.delete(element);
+}
+
+/** Browsers put the caret at the start of what they focus. */
+function bringCaretBack(element: HTMLElement): void {
+  const caret = element.isContentEditable && carets.get(element);
+  if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */
