@@ -25,6 +25,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('copy', documentCopy);
   doc.addEventListener('dragstart', documentDragStart);
   doc.addEventListener('selectstart', selectAllRows);
+  doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   doc.addEventListener('click', documentClick, true);
   doc.addEventListener('auxclick', documentMiddleClick, true);
@@ -119,6 +120,17 @@ function documentCopy(event: ClipboardEvent): void {
 /** The target is a text when it is the selection that is dragged. */
 function documentDragStart(event: DragEvent): void {
   if (event.target instanceof Text) handOverSelection(event, event.dataTransfer);
+}
+
+/**
+ * With Ctrl, Firefox adds another selection to the first one. Here there is one, as in other browsers, so that
+ * copying does not take along what lies between the two.
+ */
+function keepLatestSelection(event: MouseEvent): void {
+  const selection = getSelection();
+  if (!selection || selection.rangeCount < 2 || !KeyboardShortcut.eventHasCtrlOrMeta(event)) return;
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection;
+  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
 }
 
 /** What is selected in a field is nothing but its text, which the browser or the editor hands over itself. */
