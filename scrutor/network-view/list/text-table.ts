@@ -29,8 +29,9 @@ export class TextTable {
     if (number === undefined) {
       number = this._texts.push(text) - 1;
       this._numbers.set(text, number);
-      this._letters.push(bitsOf(text, isLetter));
-      this._signs.push(bitsOf(text, isSign));
+      const { letters, signs } = charactersOf(text);
+      this._letters.push(letters);
+      this._signs.push(signs);
     }
     return number;
   }
@@ -40,8 +41,7 @@ export class TextTable {
     const matches = this._matches.get(pattern) ?? [];
     this._matches.set(pattern, matches);
     const { _texts: texts, _letters: lettersOf, _signs: signsOf } = this;
-    const letters = bitsOf(text, isLetter);
-    const signs = bitsOf(text, isSign);
+    const { letters, signs } = charactersOf(text);
     const bitsSuffice = text.length === 1 && (letters | signs) !== 0;
     const start = matches.length;
     matches.length = texts.length;
@@ -89,23 +89,18 @@ export class TextTable {
   }
 }
 
-/** A bit for each character of a kind, by the last five bits of its code: a letter has the same in either case. */
-function bitsOf(text: string, isOfKind: (code: number) => boolean): number {
-  let bits = 0;
+/**
+ * A bit for each letter from a to z, which is the same in either case, and one for each sign from the blank to the
+ * question mark: the digits, and most of what divides an address.
+ */
+function charactersOf(text: string): { letters: number; signs: number } {
+  let letters = 0;
+  let signs = 0;
   for (let index = 0; index < text.length; ++index) {
     const code = text.charCodeAt(index);
-    if (isOfKind(code)) bits |= 1 << (code & 31);
+    const small = code | 0x20;
+    if (small >= 0x61 && small <= 0x7a) letters |= 1 << (code & 31);
+    else if (code >> 5 === 1) signs |= 1 << (code & 31);
   }
-  return bits;
-}
-
-/** From a to z. */
-function isLetter(code: number): boolean {
-  const small = code | 0x20;
-  return small >= 0x61 && small <= 0x7a;
-}
-
-/** From the blank to the question mark: the digits, and most of what divides an address. */
-function isSign(code: number): boolean {
-  return code >> 5 === 1;
+  return { letters, signs };
 }
