@@ -203,6 +203,35 @@ test('keys', () => {
   expect(tree.selectedTreeElement).toBe(tree.children[0]);
 });
 
+test('a key that edits or deletes only shows a selected row that was out of sight', () => {
+  const done: string[] = [];
+  class Item extends Row {
+    override onenter(): boolean {
+      return Boolean(done.push('edited'));
+    }
+    override ondelete(): boolean {
+      return Boolean(done.push('deleted'));
+    }
+  }
+  const parent = new Row('parent', ['other']);
+  const item = new Item('item');
+  const tree = createTree(parent);
+  parent.expand();
+  parent.appendChild(item);
+  item.select();
+  for (const [key, action] of [
+    ['Delete', 'deleted'],
+    ['Enter', 'edited'],
+  ]) {
+    parent.collapse();
+    expect(press(tree, key)).toBe(true);
+    expect(visibleRows(tree)).toBe('parent -other -item*');
+    expect(done).toEqual([]);
+    press(tree, key);
+    expect(done.splice(0)).toEqual([action]);
+  }
+});
+
 test('the triangle opens and closes, the rest of the row selects', () => {
   const tree = createTree(new Row('a', ['inner']), new Row('b'));
   const item = tree.children[0].listItemElement!;

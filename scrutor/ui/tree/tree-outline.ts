@@ -137,13 +137,17 @@ export class TreeOutline extends TreeNode {
         return closeOrClimb(selected, event.altKey);
       case 'ArrowRight':
         return openOrDescend(selected, event.altKey);
-      case 'Backspace':
-      case 'Delete':
-        return selected.ondelete();
-      case ' ':
-        return selected.onspace();
     }
-    return isEnterKey(event) && selected.onenter();
+    return this._actByKey(event, selected);
+  }
+
+  /** An element inside of a collapsed one is shown first: nobody edits or deletes what is out of sight. */
+  private _actByKey(event: KeyboardEvent, selected: TreeElement): TreeElement | boolean {
+    const isDeletion = event.key === 'Backspace' || event.key === 'Delete';
+    if (!isDeletion && event.key !== ' ' && !isEnterKey(event)) return false;
+    if (!selected.revealed()) return selected;
+    if (isDeletion) return selected.ondelete();
+    return event.key === ' ' ? selected.onspace() : selected.onenter();
   }
 
   private _nextSelectable(
