@@ -20,7 +20,7 @@ export class HistoryDomain implements Domain {
   #current = 0;
 
   readonly commands: Commands = {
-    'DOM.markUndoableState': () => this.#mark(),
+    'DOM.markUndoableState': () => this.mark(),
     'DOM.undo': () => this.#go(-1),
     'DOM.redo': () => this.#go(1),
   };
@@ -38,7 +38,8 @@ export class HistoryDomain implements Domain {
     this.#current = 0;
   }
 
-  #mark(): void {
+  /** Ends a step: what changed since the last mark is undone together. */
+  mark(): void {
     const state = this.parts.map(part => part.snapshot());
     if (state.every(({ text }, index) => text === this.#marks[this.#current][index].text)) return;
     this.#marks = [...this.#marks.slice(0, this.#current + 1), state].slice(-mostMarks);
@@ -47,7 +48,7 @@ export class HistoryDomain implements Domain {
 
   #go(step: number): void {
     // Edits since the last mark are a step of their own.
-    this.#mark();
+    this.mark();
     const [from, to] = [this.#marks[this.#current], this.#marks[this.#current + step]];
     if (!to) return;
     this.#current += step;

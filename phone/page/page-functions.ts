@@ -42,7 +42,11 @@ function dimensionsOf({ node }: NodeObject): object | undefined {
   return { offsetWidth: width, offsetHeight: height, naturalWidth: width, naturalHeight: height };
 }
 
-function toggleHidingClass(self: object, [pseudoType]: unknown[], { document: { tree } }: ShopPage): void {
+function toggleHidingClass(
+  self: object,
+  [pseudoType]: unknown[],
+  { document: { tree }, history }: ShopPage,
+): void {
   const element =
     self instanceof NodeObject && isElement(self.node) ? self.node : refuse('This is no element');
   const name = `__velsor-hide${typeof pseudoType === 'string' ? pseudoType : ''}-shortcut__`;
@@ -54,4 +58,6 @@ function toggleHidingClass(self: object, [pseudoType]: unknown[], { document: { 
   if (head && !tree.find(`head style#${hidingStyleId}`)) {
     tree.append(head, `<style id="${hidingStyleId}" type="text/css">${hidingRules}</style>`);
   }
+  // A step of its own, lest the undo of the next edit takes it back too.
+  history.mark();
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { toggleHidden } from '../../../scrutor/nodes/tree/page-functions.ts';
 import type { RemoteObjectPayload } from '../../../scrutor/runtime/objects/remote-payload.ts';
 import { type NodePayload, openDocument } from '../testing.ts';
 
@@ -196,6 +197,26 @@ test('undo and redo go from mark to mark, and a reload back to the start', async
   await window.hear('DOM.documentUpdated', 9);
   await expect(find('html')).rejects.toThrow('No node');
   expect(await go('DOM.undo')).toBe(0);
+});
+
+test('the undo of an edit leaves an element hidden that was hidden before', async () => {
+  const shop = await openDocument();
+  const { window, find, markupOf } = shop;
+  const nodeId = await find('h1');
+  const { object } = await window.ask<{ object: RemoteObjectPayload }>('DOM.resolveNode', { nodeId });
+  const { objectId } = object;
+  await window.ask('Runtime.callFunctionOn', {
+    objectId,
+    functionDeclaration: toggleHidden,
+    arguments: [{}],
+  });
+  const hidden = await markupOf('h1');
+  expect(hidden).toContain('class=');
+  await window.ask('DOM.setAttributeValue', { nodeId, name: 'title', value: 'New' });
+  await window.ask('DOM.markUndoableState');
+  await window.ask('DOM.undo');
+  await shop.readDocument();
+  expect(await markupOf('h1')).toBe(hidden);
 });
 
 test('a node is an object too: in the console, resolved, with listeners, and picked', async () => {
