@@ -141,12 +141,16 @@ function askForCapabilities(): void {
   document.body.classList.toggle('overlay-contents', Boolean(overlayContents));
   if (toolbarColor && textColor) setToolbarColors(toolbarColor, textColor);
   WorkerManager.loaded();
+  let hasStarted = false;
   PageAgent.canScreencast((_error, result) => {
     Capabilities.canScreencast = Boolean(result);
+    // Start-up has not waited for it.
+    if (hasStarted && Capabilities.canScreencast) addScreencastSwitch().restore();
   });
   WorkerAgent.canInspectWorkers((_error, result) => {
     Capabilities.canInspectWorkers = Boolean(result);
     startUp();
+    hasStarted = true;
   });
 }
 
@@ -191,8 +195,8 @@ function startUp(): void {
   Velsor.overridesSupport.applyInitialOverrides();
   new CSSStyleSheetMapping(Velsor.cssModel, Velsor.workspace, Velsor.networkWorkspaceProvider);
 
-  const screencastSwitch = Capabilities.canScreencast ? new ScreencastSwitch() : undefined;
-  fillToolbar(screencastSwitch);
+  fillToolbar();
+  const screencastSwitch = Capabilities.canScreencast ? addScreencastSwitch() : undefined;
   startBatchUpdate();
   for (const descriptor of descriptors) Velsor.scrutorView.addPanel(descriptor);
   endBatchUpdate();
@@ -218,13 +222,18 @@ function startUp(): void {
   notifications.dispatchEventToListeners('ScrutorLoaded');
 }
 
-function fillToolbar(screencastSwitch: ScreencastSwitch | undefined): void {
+function fillToolbar(): void {
   const { scrutorView, inspectElementModeController: nodePicker } = Velsor;
   if (nodePicker) scrutorView.appendToLeftToolbar(nodePicker.toggleSearchButton.element);
-  if (screencastSwitch) scrutorView.appendToLeftToolbar(screencastSwitch.button.element);
   scrutorView.appendToRightToolbar(scrutorView.drawer().toggleButtonElement());
   scrutorView.appendToRightToolbar(Velsor.settingsController.statusBarItem);
   scrutorView.appendToRightToolbar(Velsor.dockController.element);
+}
+
+function addScreencastSwitch(): ScreencastSwitch {
+  const screencastSwitch = new ScreencastSwitch();
+  Velsor.scrutorView.appendToLeftToolbar(screencastSwitch.button.element);
+  return screencastSwitch;
 }
 
 function windowResize(): void {

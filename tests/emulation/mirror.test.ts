@@ -31,6 +31,31 @@ async function openMirror(open: Open): Promise<Page> {
   return page;
 }
 
+test('a device that says late that it can be mirrored gets its button, and an open mirror returns', async ({
+  open,
+  phone,
+}) => {
+  let say = () => {};
+  phone.reply(
+    'Page.canScreencast',
+    () =>
+      new Promise(resolve => {
+        say = () => resolve({ result: { result: true } });
+      }),
+  );
+  const page = await open('scrutor.html?page=3');
+  await page.locator('.network-item').first().waitFor();
+  expect(await page.locator(button).count()).toBe(0);
+  say();
+  await page.click(button);
+  await expect.poll(heading(page)).toBe(olive);
+
+  await page.reload();
+  await page.locator('.network-item').first().waitFor();
+  say();
+  await expect.poll(heading(page)).toBe(olive);
+});
+
 test('the button shows the shop, drag and wheel scroll it, and switched off it gives its room back', async ({
   open,
   phone,
