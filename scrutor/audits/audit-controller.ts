@@ -77,6 +77,7 @@ export class AuditController {
     for (const [index, category] of categories.entries()) {
       const keep: RuleResultCallback = result => {
         if (result?.children) results[index].addRuleResult(result);
+        if (result?.lacksAnswers) results[index].lacksAnswers = true;
       };
       category.run(requests, keep, categoryDone, shares[index]);
     }

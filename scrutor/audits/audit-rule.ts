@@ -41,7 +41,8 @@ export abstract class AuditRule {
     }
     const result = new AuditRuleResult(this.displayName);
     result.severity = this._severity;
-    const start = () => performSteps(this.doRun(requests, result), progress, callback);
+    const report: RuleResultCallback = found => callback(found ?? (result.lacksAnswers ? result : undefined));
+    const start = () => performSteps(this.doRun(requests, result), progress, report);
     // Over a long log the first slices of all rules would add up to one long task.
     if (requests.length > shortLog) postTask(start);
     else start();

@@ -73,6 +73,17 @@ describe('audits', () => {
     expect([await audits.runs.count(), await audits.runButton.innerText()]).toEqual([0, 'Run']);
   });
 
+  test('say so when the page has refused what they had to know', async ({ phone, open }) => {
+    for (const method of ['Page.getCookies', 'DOM.getDocument', 'CSS.getAllStyleSheets'])
+      phone.refuse(method, 'Busy');
+    const page = await open('scrutor.html?page=2');
+    await page.locator('.network-item').first().waitFor();
+    const audits = await Audits.open(page);
+    await audits.run('Select All');
+    const notes = page.getByText('The page has refused some answers: there may be more to report.');
+    expect([await notes.count(), await page.getByText('Nothing to report.').count()]).toEqual([2, 0]);
+  });
+
   test.for(['refuses', 'never answers'])(
     'end at once with a backend that %s',
     async (manner, { phone, open }) => {

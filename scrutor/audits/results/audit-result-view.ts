@@ -16,15 +16,18 @@ export class AuditResultView extends SidebarPaneStack {
 }
 
 export class AuditCategoryResultPane extends SidebarPane {
-  constructor({ title, ruleResults, lackedPage }: AuditCategoryResult) {
+  constructor({ title, ruleResults, lackedPage, lacksAnswers }: AuditCategoryResult) {
     super(title);
     this.bodyElement.classList.add('audit-result-tree');
     this.expand();
-    if (!ruleResults.length) {
+    if (lacksAnswers) {
+      const text = UIString('The page has refused some answers: there may be more to report.');
+      this.bodyElement.append(createInfoElement(text));
+    } else if (!ruleResults.length) {
       const text = lackedPage ? UIString('There is no page to audit.') : UIString('Nothing to report.');
       this.bodyElement.append(createInfoElement(text));
-      return;
     }
+    if (!ruleResults.length) return;
     const tree = new TreeOutline(createChild(this.bodyElement, 'ol'));
     tree.expandTreeElementsWhenArrowing = true;
     ruleResults.sort((a, b) => rankOf(a) - rankOf(b) || sortTextOf(a).localeCompare(sortTextOf(b)));

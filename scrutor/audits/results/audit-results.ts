@@ -16,6 +16,8 @@ type Substitution = string | number | Node | DeferredValue;
 export class AuditCategoryResult {
   /** In the order of their coming, until they are shown. */
   readonly ruleResults: AuditRuleResult[] = [];
+  /** The page has refused something that a rule had to know. */
+  lacksAnswers = false;
 
   constructor(
     readonly title: string,
@@ -34,6 +36,8 @@ export class AuditRuleResult {
   severity: unknown;
   /** Shown beside a text, unless it is 0. */
   violationCount = 0;
+  /** The page has refused something that the rule had to know: it may have missed findings. */
+  lacksAnswers = false;
   /** Absent until the first is added. */
   children: AuditRuleResult[] | undefined;
 

@@ -13,7 +13,10 @@ abstract class CookieRuleBase extends AuditRule {
 
   protected *doRun(requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
     const cookies = yield* answerOf<Cookie[]>(answered =>
-      Cookies.getCookiesAsync(answered, () => answered([])),
+      Cookies.getCookiesAsync(answered, () => {
+        result.lacksAnswers = true;
+        answered([]);
+      }),
     );
     if (cookies.length) yield* this.processCookies(cookies, requests, result);
     return result;

@@ -11,7 +11,7 @@ export abstract class CSSRuleBase extends AuditRule {
   protected override readonly needsPage = true;
 
   protected *doRun(_requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    for (const { sheet } of yield* loadStyleSheets(header => !header.disabled)) {
+    for (const { sheet } of yield* loadStyleSheets(header => !header.disabled, result)) {
       this.visitStyleSheet(sheet, result);
       for (const rule of sheet.rules) this._visitRule(sheet, rule, result);
       this.didVisitStyleSheet(sheet, result);

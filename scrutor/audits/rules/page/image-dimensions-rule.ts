@@ -29,8 +29,8 @@ export class ImageDimensionsRule extends AuditRule {
   }
 
   protected *doRun(_requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    const document = yield* requestDocument();
-    const images = (document && (yield* queryAll(document, 'img[src]'))) ?? [];
+    const document = yield* requestDocument(result);
+    const images = (document && (yield* queryAll(document, 'img[src]', result))) ?? [];
     const areLacking = yield* answersOf<DOMNode, boolean>(
       images,
       (image, answered) => requestStyles(image.id, styles => answered(lacksDimensions(styles))),

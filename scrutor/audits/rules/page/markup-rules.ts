@@ -16,9 +16,9 @@ export class CssInHeadRule extends AuditRule {
   }
 
   protected *doRun(_requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    const document = yield* requestDocument();
-    const blocks = document && (yield* queryAll(document, 'body style'));
-    const links = blocks && (yield* queryAll(document, `body ${sheetLink}`));
+    const document = yield* requestDocument(result);
+    const blocks = document && (yield* queryAll(document, 'body style', result));
+    const links = blocks && (yield* queryAll(document, `body ${sheetLink}`, result));
     if (!links || !(blocks.length || links.length)) return undefined;
 
     const { documentURL } = document;
@@ -49,9 +49,10 @@ export class StylesScriptsOrderRule extends AuditRule {
   }
 
   protected *doRun(_requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    const document = yield* requestDocument();
-    const lateSheets = document && (yield* queryAll(document, `head script[src] ~ ${sheetLink}`));
-    const scripts = lateSheets && (yield* queryAll(document, `head ${sheetLink} ~ script:not([src])`));
+    const document = yield* requestDocument(result);
+    const lateSheets = document && (yield* queryAll(document, `head script[src] ~ ${sheetLink}`, result));
+    const scripts =
+      lateSheets && (yield* queryAll(document, `head ${sheetLink} ~ script:not([src])`, result));
     if (!scripts || !(lateSheets.length || scripts.length)) return undefined;
 
     if (lateSheets.length) {

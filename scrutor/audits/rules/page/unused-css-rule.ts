@@ -19,8 +19,8 @@ export class UnusedCssRule extends AuditRule {
   }
 
   protected *doRun(_requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    const sheets = yield* loadStyleSheets(() => true);
-    const document = sheets.length ? yield* requestDocument() : undefined;
+    const sheets = yield* loadStyleSheets(() => true, result);
+    const document = sheets.length ? yield* requestDocument(result) : undefined;
     if (!document) return undefined;
     const unusedSelectors = yield* findUnusedSelectors(sheets, document);
     if (!unusedSelectors.size) return undefined;
