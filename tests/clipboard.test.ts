@@ -66,3 +66,16 @@ test('a selection of thousands of lines is copied whole', async ({ phone, open }
   await page.keyboard.press('ControlOrMeta+A');
   expect(await copyAndPaste()).toEqual([expect.stringContaining('The proxy listens on'), ...lines]);
 });
+
+test('"Select all" in a request\'s headers leaves the list beside them out', async ({ phone, open }) => {
+  const page = await open();
+  await phone.show({ url: 'http://h/one', headers: ['X-One', '1'] }, { url: 'http://h/other' });
+  await page.locator('td.name-column', { hasText: 'one' }).click();
+  await page.locator('#tab-headers').click();
+  await page.locator('.network-item-view').getByText('X-One').click();
+  await page.keyboard.press('ControlOrMeta+A');
+  const selected = await page.evaluate(() => String(getSelection()));
+  expect(selected).toContain('http://h/one');
+  expect(selected).toContain('X-One');
+  expect(selected).not.toContain('other');
+});

@@ -10,7 +10,7 @@ import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { selectAllRows } from '../ui/text/row-selection.ts';
+import { selectAllInUse } from '../ui/text/row-selection.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import { openConsole } from './frontend-console.ts';
@@ -24,7 +24,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('keydown', postDocumentKeyDown);
   doc.addEventListener('copy', documentCopy);
   doc.addEventListener('dragstart', documentDragStart);
-  doc.addEventListener('selectstart', selectAllRows);
+  doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   doc.addEventListener('click', documentClick, true);

@@ -79,18 +79,29 @@ export function rowAt<Row extends object>(
 
 /**
  * For the start of a selection: the browser's "Select all" begins at the body. Where a list was in use it means
- * that list, with the rows that are not in the page.
+ * that list, with the rows that are not in the page; elsewhere the view that was in use, without those beside it.
  */
-export function selectAllRows(event: Event): void {
+export function selectAllInUse(event: Event): void {
   const selection = getSelection();
   if (event.target !== document.body || !selection) return;
-  const list = rowsAround(document.activeElement) ?? rowsAround(selection.anchorNode);
-  if (!list?.element.checkVisibility()) return;
+  const { activeElement } = document;
+  const { anchorNode } = selection;
+  const list = rowsAround(activeElement) ?? rowsAround(anchorNode);
+  const area = list
+    ? list.element
+    : viewAround(activeElement?.contains(anchorNode) ? anchorNode : activeElement);
+  // What lies under a dialog is inert, and is not meant.
+  if (!area?.checkVisibility() || area.closest('[inert]')) return;
   event.preventDefault();
   const range = document.createRange();
-  range.selectNode(list.element);
+  range.selectNode(area);
   selection.removeAllRanges();
   selection.addRange(range);
+}
+
+/** The innermost view that is shown around the node. */
+function viewAround(node: Node | null): Element | null | undefined {
+  return (node instanceof Element ? node : node?.parentElement)?.closest('.visible');
 }
 
 /** Keeps what the user has selected in a list, while rows come into the page, leave it, or leave the list. */
