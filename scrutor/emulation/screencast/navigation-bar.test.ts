@@ -77,6 +77,14 @@ test.each([
   expect(backend.sent('Page.navigate')[0]?.params?.url).toBe(url);
 });
 
+test('a refused address is told of', () => {
+  Velsor.showErrorMessage = vi.fn();
+  field().value = 'shop.test/fr/';
+  field().dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter' }));
+  backend.refuse('Page.navigate', 'Busy');
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('The page could not be left: Busy');
+});
+
 test("the progress follows a navigation's own requests, never back, and goes after the load", () => {
   const navigate = () => Velsor.resourceTreeModel.dispatchEventToListeners('MainFrameNavigated', {} as never);
   const start = (requestId: string) =>

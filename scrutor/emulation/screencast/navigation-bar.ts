@@ -86,16 +86,21 @@ export class NavigationBar {
   private _navigateToHistoryEntry(offset: -1 | 1): void {
     const entry = this._historyEntries[this._historyIndex + offset];
     if (!entry || !mayLeavePage()) return;
-    PageAgent.navigateToHistoryEntry(entry.id);
+    PageAgent.navigateToHistoryEntry(entry.id, sayRefusal);
     this._requestNavigationHistory();
   }
 
   private _urlKeyUp(event: KeyboardEvent): void {
     const text = this._urlField.value;
     if (!isEnterKey(event) || !text || !mayLeavePage()) return;
-    PageAgent.navigate(this._isEdited() ? completedAddress(text) : this._currentURL);
+    PageAgent.navigate(this._isEdited() ? completedAddress(text) : this._currentURL, sayRefusal);
     this._focusPage();
   }
+}
+
+/** Nothing else would show that the page has stayed: the field keeps what was typed. */
+function sayRefusal(error: string | null): void {
+  if (error) Velsor.showErrorMessage(UIString('The page could not be left: %s', error));
 }
 
 function shownAddress(url: string): string {
