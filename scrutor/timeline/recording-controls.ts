@@ -58,15 +58,16 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
   }
 
   /**
-   * Does nothing until the backend has answered the last start or stop. When that takes too long, a start is tried
-   * again, and a stop counts as done: who presses twice for it wants no new recording in place of this one.
+   * Does nothing until the backend has answered the last start or stop. When that takes too long, "Record" starts
+   * anew, and "Stop" counts as done: who presses twice for it wants no new recording in place of this one.
    */
   toggleRecording(): void {
     if (this._isLoading) return;
+    const { isRecording } = this;
     const { state } = this._model;
     if (state === 'recording') this._model.stopRecording();
     else if (state === 'idle') this._startRecordingForUser();
-    else if (this._model.giveUpLostAnswer() && state === 'starting') this._startRecordingForUser();
+    else if (this._model.giveUpLostAnswer() && !isRecording) this._startRecordingForUser();
   }
 
   saveToFile(): void {

@@ -1,4 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { TestBackend } from '../network/testing.ts';
@@ -228,6 +229,20 @@ test('a load ends the recording and holds the controls until it is done', async 
     '10 of 30 records shown',
     true,
   ]);
+});
+
+test('a file that has ended a recording leaves "Record" in use, also when the stop is never answered', async () => {
+  const { panel, backend } = showTimeline();
+  startRecording(backend);
+  panel.loadFromURL(URL.createObjectURL(new Blob([JSON.stringify(['version', ...paints(3)])])));
+  await expect.poll(() => find<HTMLButtonElement>(recordButton).disabled).toBe(false);
+  const now = vi.spyOn(performance, 'now').mockReturnValue(performance.now() + longestWait + 1);
+  onTestFinished(() => now.mockRestore());
+  expect(find(recordButton).title).toBe('Record');
+  click(recordButton);
+  backend.answer('Timeline.stop');
+  backend.answer('Timeline.start');
+  expect(find(recordButton).title).toBe('Stop');
 });
 
 test('while no record is selected, the details tell about the window, once the records are there', () => {
