@@ -115,7 +115,12 @@ export class ProfileType<
     return this._profileBeingRecorded;
   }
 
-  /** Only while no header is being recorded. */
+  /** While a header is being recorded or loaded, a file would take its place. */
+  canLoadFile(): boolean {
+    return !this._profileBeingRecorded;
+  }
+
+  /** Only while `canLoadFile`. */
   loadFromFile(file: File): void {
     const extension = this.fileExtension();
     const title =
@@ -168,8 +173,10 @@ export class ProfileType<
    */
   protected _recordingRefused(header: Header, message: string): void {
     if (!this.holds(header)) return;
+    // The answer may be so late that the next recording runs.
+    const isCurrent = header === this._profileBeingRecorded;
     this._base.dispatchEventToListeners('remove-profile-header', header);
-    this.panel.profileBeingRecordedRemoved(this);
+    if (isCurrent) this.panel.profileBeingRecordedRemoved(this);
     Velsor.showErrorMessage(message);
   }
 

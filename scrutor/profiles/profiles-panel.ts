@@ -304,7 +304,7 @@ export class ProfilesPanel extends Panel {
     if (!type) {
       const extensions = loaders.map(loader => loader.fileExtension()).join("', '");
       Velsor.log(UIString("Can't load file. Only files with extensions '%s' can be loaded.", extensions));
-    } else if (type.profileBeingRecorded()) {
+    } else if (!type.canLoadFile()) {
       Velsor.log(UIString("Can't load profile when other profile is recording."));
     } else {
       type.loadFromFile(file);

@@ -72,6 +72,22 @@ describe('a recording', () => {
     expect(type.getProfiles().map(({ title }) => title)).toEqual(['Profile 1', 'Profile 2']);
   });
 
+  test('whose profile does not come for long makes room for a file; a late refusal does not touch the next one', async () => {
+    const { panel, backend, toggle } = showCPU();
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+    onTestFinished(() => now.mockRestore());
+    toggle();
+    now.mockReturnValue(longestWait + 1);
+    loadFile('early.cpuprofile', JSON.stringify(profile));
+    toggle();
+    now.mockReturnValue(2 * longestWait + 3);
+    loadFile('kept.cpuprofile', JSON.stringify(profile));
+    await expect.poll(sidebarRows).toEqual(['Recording…', expect.stringMatching(/kept.*Loaded/)]);
+    toggle();
+    backend.answer('Profiler.stop', 'lost');
+    expect([sidebarRows().length, panel.recordButton.toggled]).toEqual([2, true]);
+  });
+
   test('sends no stop for a header that is stopping or loading', () => {
     const { backend, toggle, deleteBusy } = showCPU();
     toggle();

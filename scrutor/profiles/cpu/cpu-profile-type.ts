@@ -50,9 +50,15 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   }
 
   /** Waits for the profile of the last stop, but not for ever. That one still finds its header when it comes. */
-  startRecordingProfile(): void {
+  override canLoadFile(): boolean {
     const former = this._profileBeingRecorded;
-    if (former && (former.fromFile() || performance.now() - this._stoppedAt <= longestWait)) return;
+    if (!former) return true;
+    return !this._recording && !former.fromFile() && performance.now() - this._stoppedAt > longestWait;
+  }
+
+  /** Waits as a file does. */
+  startRecordingProfile(): void {
+    if (!this.canLoadFile()) return;
     const header = new CPUProfileHeader(
       this,
       UIString('Recording…'),
