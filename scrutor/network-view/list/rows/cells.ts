@@ -102,6 +102,7 @@ function writeLine(line: Text, text: string, match: RegExpExecArray | null | und
 }
 
 export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode): void {
+  enableStyleClass(cell, 'network-cached-status', request.cached);
   if (request.failed) {
     const state = request.canceled ? UIString('(canceled)') : UIString('(failed)');
     const description = request.localizedFailDescription;
