@@ -53,6 +53,11 @@ describe('window', () => {
       expect(await button.isDisabled()).toBe(true);
       expect(await button.getAttribute('class')).not.toContain('toggled-on');
     }
+    for (const name of ['timeline', 'profiles']) {
+      await page.locator(`#tab-${name}`).click();
+      await page.locator(`.panel.visible.${name} .record-profile-status-bar-item:disabled`).waitFor();
+    }
+    await page.locator('#tab-network').click();
 
     await row.getByText('article').click();
     await page.locator('.panel.visible').getByText('Headers').click();

@@ -47,7 +47,7 @@ export class ProfileLauncherView extends View<LauncherEvents> {
 
   updateProfileType(type: ProfileType): void {
     this._isInstantProfile = type.isInstantProfile();
-    const whyBusy = type.whyBusy();
+    const whyBusy = this._panel.whyBusy(type);
     this._isEnabled = type.isEnabled() && !whyBusy;
     this._controlButton.title = whyBusy ?? '';
     this._updateControls();

@@ -4,8 +4,10 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
+import { closedText } from '../grids/log/log-grid.ts';
 import { createFileSelectorElement } from '../host/files/file-selector.ts';
 import { HeapProfilerAgent, ProfilerAgent } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { ProfilesPanelDescriptor } from '../shell/descriptors/profiles-panel-descriptor.ts';
 import { Panel } from '../shell/panel.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
@@ -43,6 +45,7 @@ export class ProfilesPanel extends Panel {
   private readonly _singleProfileMode: boolean;
   protected readonly _launcherView: ProfileLauncherView;
   private _selectedProfileType: ProfileType;
+  private _isConnectionClosed = false;
   private readonly _search = new ProfileSearch(() => this._shownProfileView);
   private readonly _profileTypeStatusBarItemsContainer = createElementWithClass('div', 'hbox');
   private readonly _profileViewStatusBarItemsContainer = createElementWithClass('div', 'hbox');
@@ -74,6 +77,10 @@ export class ProfilesPanel extends Panel {
       configureSamplingInterval(error => error && Velsor.showErrorMessage(error)),
     );
     for (const type of _types) type.panelIsReady();
+    ScrutorBackend.whenClosed(() => {
+      this._isConnectionClosed = true;
+      this._showRecording(false);
+    });
   }
 
   override searchableView(): SearchableView {
@@ -136,10 +143,15 @@ export class ProfilesPanel extends Panel {
     setItems(this._profileTypeStatusBarItemsContainer, this._selectedProfileType.statusBarItems);
   }
 
+  /** Why the record button and the launcher's can do nothing for the type now. */
+  whyBusy(type: ProfileType): string | undefined {
+    return this._isConnectionClosed ? closedText : type.whyBusy();
+  }
+
   /** With the launcher's. */
   private _updateRecordButton(): void {
     const type = this._selectedProfileType;
-    const whyBusy = type.whyBusy();
+    const whyBusy = this.whyBusy(type);
     this.recordButton.setEnabled(!whyBusy);
     this.recordButton.title = whyBusy ?? type.buttonTooltip;
     this._launcherView.updateProfileType(type);
@@ -149,6 +161,7 @@ export class ProfilesPanel extends Panel {
 
   /** The one path for the record button, its key and the launcher's button. */
   toggleRecordButton(): true {
+    if (this._isConnectionClosed) return true;
     const type = this._selectedProfileType;
     const whyBusy = type.whyBusy();
     if (whyBusy) Velsor.log(whyBusy);

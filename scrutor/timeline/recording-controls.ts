@@ -7,6 +7,7 @@ import { VelsorObject } from '../foundation/velsor-object.ts';
 import { createFileSelectorElement } from '../host/files/file-selector.ts';
 import { menuTitle } from '../host/platform.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { ProgressIndicator } from '../ui/bar/progress-indicator.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../ui/bar/status-bar-item.ts';
@@ -30,6 +31,7 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     this._load(progress => this._model.loadFromFile(file, progress)),
   );
   private _isLoading = false;
+  private _isConnectionClosed = false;
   /** Such a recording runs on through reloads; any other ends when the page has loaded. */
   private _userInitiatedRecording = false;
 
@@ -46,6 +48,7 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     _model.addEventListener('RecordingStopped', () => this._showRecording(false));
     Velsor.resourceTreeModel.addEventListener('WillReloadPage', this._willReloadPage, this);
     Velsor.resourceTreeModel.addEventListener('Load', this._loadEventFired, this);
+    ScrutorBackend.whenClosed(() => this._connectionClosed());
   }
 
   get isLoading(): boolean {
@@ -62,7 +65,7 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
    * anew, and "Stop" counts as done: who presses twice for it wants no new recording in place of this one.
    */
   toggleRecording(): void {
-    if (this._isLoading) return;
+    if (this._isLoading || this._isConnectionClosed) return;
     const { isRecording } = this;
     const { state } = this._model;
     if (state === 'recording') this._model.stopRecording();
@@ -128,9 +131,21 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
 
   private _setLoading(isLoading: boolean): void {
     this._isLoading = isLoading;
-    for (const button of [this.toggleTimelineButton, this.clearButton, this.garbageCollectButton])
-      button.setEnabled(!isLoading);
+    this._enableButtons();
     this.dispatchEventToListeners('LoadingChanged', isLoading);
+  }
+
+  /** What was recorded stays, and files can still be loaded. */
+  private _connectionClosed(): void {
+    this._isConnectionClosed = true;
+    this._showRecording(false);
+    this._enableButtons();
+  }
+
+  private _enableButtons(): void {
+    this.clearButton.setEnabled(!this._isLoading);
+    for (const button of [this.toggleTimelineButton, this.garbageCollectButton])
+      button.setEnabled(!this._isLoading && !this._isConnectionClosed);
   }
 }
 
