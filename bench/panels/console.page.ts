@@ -2,6 +2,7 @@ import '../../scrutor/ui/theme.css';
 import '../../scrutor/ui/base.css';
 import '../../scrutor/ui/icons.css';
 import { ConsoleView } from '../../scrutor/console/console-view.ts';
+import { DOMAgent } from '../../scrutor/dom/dom-agent.ts';
 import { Velsor } from '../../scrutor/foundation/velsor.ts';
 import { TextPrompt } from '../../scrutor/grids/prompt/text-prompt.ts';
 import { startModels } from '../../scrutor/network/testing.ts';
@@ -16,6 +17,7 @@ import { frameCost, timeNextFrame } from '../frame-cost.ts';
 export async function fillAndFilter(count: number) {
   const backend = startModels();
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  Velsor.domAgent = new DOMAgent();
   Velsor.shortcutsScreen = new ShortcutsScreen();
   const page = new View();
   page.markAsRoot();
