@@ -171,7 +171,7 @@ export class DeclarationEditor {
 }
 
 /** The value as the row shows it, colours in their format, but with its addresses in full. */
-export function shownValue(row: StylePropertyTreeElement): string {
+function shownValue(row: StylePropertyTreeElement): string {
   const text = row.valueElement.textContent;
   return row.isNew ? text : restoreURLs(text, row.value);
 }
