@@ -132,7 +132,7 @@ describe('the traffic list', () => {
     expect(await columnsOf(window)).toBe(1);
 
     await window.keyboard.press('ArrowDown');
-    await details(window).getByText('Headers').click();
+    await details(window).getByText('Headers', { exact: true }).click();
     await details(window).getByText('http://api.test/bags?id=7').first().waitFor();
     expect(await details(window).count()).toBe(1);
     await window.keyboard.press('Escape');
@@ -156,7 +156,7 @@ describe('the traffic list', () => {
     await window.keyboard.type('bag');
     await expect.poll(() => found(window).textContent()).toBe('1 of 1');
 
-    await details(window).getByText('Response').click();
+    await details(window).getByText('Response', { exact: true }).click();
     await details(window).getByText('One').click();
     await window.keyboard.press('Control+f');
     await expect.poll(() => found(window).textContent()).toContain('2');

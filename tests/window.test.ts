@@ -60,7 +60,7 @@ describe('window', () => {
     await page.locator('#tab-network').click();
 
     await row.getByText('article').click();
-    await page.locator('.panel.visible').getByText('Headers').click();
+    await page.locator('.panel.visible').getByText('Headers', { exact: true }).click();
     await page.locator('.panel.visible').getByText('http://h/article').waitFor();
     await page.keyboard.press('Escape');
     await row.click({ button: 'right' });
