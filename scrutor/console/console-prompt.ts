@@ -9,7 +9,7 @@ import { isMac } from '../host/platform.ts';
 import { loadFunctionDetails } from '../runtime/objects/function-details.ts';
 import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { ConsoleCommand, ConsoleCommandResult } from './messages/console-command.ts';
+import { ConsoleCommand, ConsoleCommandRefusal, ConsoleCommandResult } from './messages/console-command.ts';
 
 /** Commands that the next start of the front-end still knows. */
 const storedHistoryLength = 30;
@@ -115,8 +115,9 @@ export class ConsolePrompt {
       false,
       false,
       true,
-      (result, wasThrown) => {
+      (result, wasThrown, _value, refusal = '') => {
         if (result) printResult(result, wasThrown, command);
+        else Velsor.console.addMessage(new ConsoleCommandRefusal(refusal, command));
       },
     );
     userMetrics.ConsoleEvaluated.record();

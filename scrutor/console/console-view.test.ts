@@ -1,11 +1,13 @@
 import '../ui/theme.css';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { callFrame, parseScript, pause } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { startModels, type TestBackend } from '../network/testing.ts';
+import { incompleteReply } from '../protocol/foreign.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
@@ -339,7 +341,21 @@ describe('prompt', () => {
     backend.answer('Runtime.evaluate', 'refused');
     await userEvent.keyboard('{ArrowDown}');
     expect(view.defaultFocusedElement().textContent).toBe('half');
-    expect(rows()).toEqual(['c30', '30', 'stopped']);
+    expect(rows().slice(0, 3)).toEqual(['c30', '30', 'stopped']);
+  });
+
+  test('says why a command was not run, whatever else is hidden', async () => {
+    report({ type: 'startGroupCollapsed', text: 'closed' });
+    await filterBy('nothing');
+    const said = (reason: string) => `The expression could not be evaluated: ${reason}`;
+    await run('a', '100%s busy');
+    expect(rows()).toEqual(['closed', 'a', said('100%s busy')]);
+    parseScript(backend, '1');
+    pause(backend, [callFrame('1', 0)]);
+    view.evaluateUsingTextPrompt('b', true);
+    backend.answer('Debugger.evaluateOnCallFrame', {});
+    await drawn();
+    expect(rows().at(-1)).toBe(said(incompleteReply));
   });
 
   test('runs where the user has chosen, while frames come and go', async () => {

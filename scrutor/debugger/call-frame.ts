@@ -1,6 +1,6 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { DebuggerAgent } from '../protocol/agents.ts';
-import { recordsOf, textOf, type Unread } from '../protocol/foreign.ts';
+import { incompleteReply, recordsOf, textOf, type Unread } from '../protocol/foreign.ts';
 import { type ScopePayload, scopeChainOf } from '../runtime/objects/function-details.ts';
 import { type RemoteObjectPayload, remotePayloadOf } from '../runtime/objects/remote-payload.ts';
 import type { LiveLocationDelegate } from '../workspace/locations.ts';
@@ -59,7 +59,7 @@ export class DebuggerCallFrame {
     return this._isAsync;
   }
 
-  /** Answers null when the backend refuses. */
+  /** Answers null, and why, when the backend refuses. */
   evaluate(
     code: string,
     objectGroup: string,
@@ -67,7 +67,7 @@ export class DebuggerCallFrame {
     doNotPauseOnExceptionsAndMuteConsole: boolean,
     returnByValue: boolean,
     generatePreview: boolean,
-    callback: (result: RemoteObjectPayload | null, wasThrown: boolean) => void,
+    callback: (result: RemoteObjectPayload | null, wasThrown: boolean, refusal?: string) => void,
   ): void {
     DebuggerAgent.evaluateOnCallFrame(
       this.id,
@@ -80,7 +80,7 @@ export class DebuggerCallFrame {
       (error, payload: unknown, wasThrown: unknown) => {
         if (error) console.error(error);
         const result = remotePayloadOf(payload);
-        if (error || !result) callback(null, false);
+        if (error || !result) callback(null, false, error || incompleteReply);
         else callback(result, Boolean(wasThrown));
       },
     );

@@ -410,8 +410,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       doNotPauseOnExceptionsAndMuteConsole,
       returnByValue,
       generatePreview,
-      (result, wasThrown) => {
-        evaluationReply(returnByValue, callback)(null, result, wasThrown);
+      (result, wasThrown, refusal) => {
+        evaluationReply(returnByValue, callback)(refusal ?? null, result, wasThrown);
         if (objectGroup === 'console')
           this.dispatchEventToListeners('ConsoleCommandEvaluatedInSelectedCallFrame');
       },

@@ -4,7 +4,7 @@ import { VelsorObject } from '../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../network/page/resource-tree-frame.ts';
 import type { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
 import { RuntimeAgent, registerRuntimeDispatcher } from '../protocol/agents.ts';
-import { numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
+import { incompleteReply, numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import { type CompletionsCallback, completionsForTextPrompt } from './completions.ts';
 import {
   ExecutionContext,
@@ -28,11 +28,15 @@ export interface RuntimeModelEvents {
   ValuesChanged: undefined;
 }
 
-/** Asked for by value, there is a result record instead of an object. */
+/**
+ * Asked for by value, there is a result record instead of an object. Where the backend has evaluated nothing,
+ * `refusal` says why.
+ */
 export type EvaluationCallback = (
   object: RemoteObject | null,
   wasThrown: boolean,
   result?: RemoteObjectPayload | null,
+  refusal?: string,
 ) => void;
 
 /** Where scripts run in the inspected page, and the one of these places that expressions are evaluated in. */
@@ -158,7 +162,7 @@ export class RuntimeModel extends VelsorObject<RuntimeModelEvents> {
 export function evaluationReply(returnByValue: boolean, callback: EvaluationCallback) {
   return (error: string | null, payload: unknown, wasThrown: unknown): void => {
     const result = remotePayloadOf(payload);
-    if (error || !result) callback(null, false);
+    if (error || !result) callback(null, false, undefined, error || incompleteReply);
     else if (returnByValue) callback(null, Boolean(wasThrown), wasThrown ? null : result);
     else callback(RemoteObject.fromPayload(result), Boolean(wasThrown));
   };

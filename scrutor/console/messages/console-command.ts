@@ -1,4 +1,5 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { ConsoleMessage, MessageSource, MessageType } from '../../runtime/console/console-message.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { type ConsoleEntry, registerRow } from './console-entry.ts';
@@ -84,5 +85,14 @@ export class ConsoleCommandResult extends ConsoleMessageImpl {
     const element = super.toMessageElement();
     element.classList.add('console-user-command-result');
     return element;
+  }
+}
+
+/** Why the backend has not run a command. */
+export class ConsoleCommandRefusal extends ConsoleMessageImpl {
+  constructor(reason: string, originatingCommand?: ConsoleCommand) {
+    const text = UIString('The expression could not be evaluated: %s', reason);
+    super(MessageSource.JS, ConsoleMessage.MessageLevel.Error, text, MessageType.Result);
+    this.originatingCommand = originatingCommand;
   }
 }

@@ -48,8 +48,10 @@ export function isPlainText(message: ConsoleMessageImpl): boolean {
 }
 
 function createBody(message: ConsoleMessageImpl): HTMLElement {
-  const { source, parameters, text } = message;
+  const { source, type, parameters, text } = message;
   if (source === MessageSource.ConsoleAPI) return createCallBody(message);
+  // A command without a value: its text would be drawn as one.
+  if (type === MessageType.Result && !parameters) return spanOf(text);
   if (source !== MessageSource.Network) return formatParameters(message, parameters ?? [text]);
   const request = message.request();
   return request ? createRequestBody(message, request) : formatParameters(message, [text]);

@@ -145,9 +145,12 @@ test('only the latest run counts, and its outcome goes to the console', () => {
   backend.answer('Debugger.runScript', { result, wasThrown: true });
   run();
   backend.answer('Debugger.compileScript', { syntaxErrorMessage: 'Unexpected token' });
+  run();
+  backend.answer('Debugger.compileScript', 'No page');
   expect(created.mock.calls.map(call => [call[1], call[2], call[8]])).toEqual([
     ['error', '', [result]],
     ['error', 'Unexpected token', undefined],
+    ['error', 'The snippet could not be run: No page', undefined],
   ]);
 });
 

@@ -106,7 +106,7 @@ export class ScriptSnippetModel {
     Velsor.showConsole();
     DebuggerAgent.compileScript(expression, file.evaluationURL(), (error, scriptId, syntaxErrorMessage) => {
       if (file.evaluationIndex !== evaluationIndex) return;
-      if (error) console.error(error);
+      if (error || !(scriptId || syntaxErrorMessage)) printRefusal(error || incompleteReply);
       else if (!scriptId) print('error', textOf(syntaxErrorMessage));
       else {
         // The backend has reported the script by now, so this time they reach it.
@@ -175,10 +175,14 @@ function restoreBreakpoints(uiSourceCode: UISourceCode, locations: BreakpointLoc
 function runScript(scriptId: string): void {
   const contextId = Velsor.runtimeModel.currentExecutionContext()?.id;
   DebuggerAgent.runScript(scriptId, contextId, 'console', false, (error, result, wasThrown) => {
-    if (error || !isRecord(result)) console.error(error ?? incompleteReply);
+    if (error || !isRecord(result)) printRefusal(error || incompleteReply);
     else print(wasThrown ? 'error' : 'log', '', [result]);
     Velsor.runtimeModel.dispatchEventToListeners('ValuesChanged');
   });
+}
+
+function printRefusal(reason: string): void {
+  print('error', UIString('The snippet could not be run: %s', reason));
 }
 
 function print(level: MessageLevel, text: string, parameters?: unknown[]): void {

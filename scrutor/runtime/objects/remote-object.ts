@@ -158,17 +158,25 @@ export class RemoteObject implements ObjectHandle {
     }
     // By itself, a text that begins with a brace is a block.
     const code = expression.startsWith('{') ? `(${expression})` : expression || 'undefined';
-    Velsor.runtimeModel.evaluate(code, '', false, true, false, false, (result, wasThrown) => {
-      if (!result || wasThrown) {
-        callback(result?.description ?? incompleteReply);
-        return;
-      }
-      this.doSetObjectPropertyValue(result, name, error => {
-        callback(error);
-        if (error === undefined) Velsor.runtimeModel.dispatchEventToListeners('ValuesChanged');
-      });
-      result.release();
-    });
+    Velsor.runtimeModel.evaluate(
+      code,
+      '',
+      false,
+      true,
+      false,
+      false,
+      (result, wasThrown, _value, refusal) => {
+        if (!result || wasThrown) {
+          callback(result?.description ?? refusal ?? incompleteReply);
+          return;
+        }
+        this.doSetObjectPropertyValue(result, name, error => {
+          callback(error);
+          if (error === undefined) Velsor.runtimeModel.dispatchEventToListeners('ValuesChanged');
+        });
+        result.release();
+      },
+    );
   }
 
   /** Answers with the id that the node has in the document's model, if it gets one. */
