@@ -33,8 +33,10 @@ export interface StyleSheetChange {
 export interface CSSStyleModelEvents {
   ModelWasEnabled: undefined;
   StyleSheetAdded: CSSStyleSheetHeader;
-  /** Only for what was done here; the page's own changes are not announced. */
+  /** Only for what was done here. */
   StyleSheetChanged: StyleSheetChange;
+  /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
+  StyleSheetChangedByPage: string;
   /** Not for the sheets that a navigation takes away. */
   StyleSheetRemoved: CSSStyleSheetHeader;
   MediaQueryResultChanged: undefined;
@@ -58,6 +60,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     ModelWasEnabled: 'ModelWasEnabled',
     StyleSheetAdded: 'StyleSheetAdded',
     StyleSheetChanged: 'StyleSheetChanged',
+    StyleSheetChangedByPage: 'StyleSheetChangedByPage',
     StyleSheetRemoved: 'StyleSheetRemoved',
     MediaQueryResultChanged: 'MediaQueryResultChanged',
     NamedFlowCreated: 'NamedFlowCreated',
@@ -184,6 +187,11 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
 
   // Edits
 
+  /** What changes while one is under way is most likely its doing. */
+  get isEditUnderWay(): boolean {
+    return this._pendingCommandsMajorState.length > 0;
+  }
+
   /** The new rule knows which of its selectors match the node. Without that node the edit is done, yet fails. */
   setRuleSelector(
     ruleId: CSSItemId,
@@ -252,8 +260,9 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     this._lastSetText = undefined;
     this._styleLoader.reset();
     const majorChange = this._pendingCommandsMajorState.at(-1);
-    if (majorChange === undefined || !styleSheetId) return;
-    this.dispatchEventToListeners('StyleSheetChanged', { styleSheetId, majorChange });
+    if (!styleSheetId) return;
+    if (majorChange === undefined) this.dispatchEventToListeners('StyleSheetChangedByPage', styleSheetId);
+    else this.dispatchEventToListeners('StyleSheetChanged', { styleSheetId, majorChange });
   }
 
   // The sheets

@@ -2,7 +2,6 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { addStyleSheet, matchPayloads, rulePayload, sheetURL, stylePayload } from '../css/testing.ts';
 import { settings } from '../foundation/settings/settings.ts';
-import { Velsor } from '../foundation/velsor.ts';
 import { PaneFixture } from './testing.ts';
 
 const getMatched = 'CSS.getMatchedStylesForNode';
@@ -168,6 +167,8 @@ describe('when it is rebuilt', () => {
     expect([rebuildsAfter(249), rebuildsAfter(1), rebuildsAfter(1000)]).toEqual([0, 1, 0]);
     addStyleSheet(panes.backend, { styleSheetId: 'late' });
     expect([rebuildsAfter(0), rebuildsAfter(1000)]).toEqual([1, 0]);
+    panes.insertRule('b { top: 1px; }');
+    expect([rebuildsAfter(0), rebuildsAfter(1000)]).toEqual([1, 0]);
     panes.backend.report('Page.frameResized');
     expect([rebuildsAfter(99), rebuildsAfter(1)]).toEqual([0, 1]);
   });
@@ -196,6 +197,8 @@ describe('when it is rebuilt', () => {
   test.each<[string, () => void, () => void]>([
     ['a reply that was under way', () => panes.page.setAttribute('p', 'class', 'a'), () => panes.answerAll()],
     ['a resize', () => {}, () => panes.backend.report('Page.frameResized')],
+    ['what the page does to a node', () => {}, () => panes.page.setAttribute('p', 'class', 'a')],
+    ['what the page does to a sheet', () => {}, () => panes.insertRule('b { top: 1px; }')],
   ])('%s waits for the end of an edit', async (_name, before, during) => {
     panes = new PaneFixture('p { top: 0; }');
     useFakeTimers();
@@ -206,15 +209,6 @@ describe('when it is rebuilt', () => {
     expect([panes.field, waiting()]).toEqual(['top: [0];', 0]);
     await userEvent.keyboard('{Escape}');
     expect(waiting()).toBe(1);
-  });
-
-  test('events during an edit are dropped', async () => {
-    panes = new PaneFixture('p { top: 0; }');
-    await userEvent.click(panes.row('top', '.value'));
-    panes.page.setAttribute('p', 'class', 'a');
-    Velsor.cssModel.mediaQueryResultChanged();
-    await userEvent.keyboard('{Escape}');
-    expect(waiting()).toBe(0);
   });
 
   test('a selection that comes without a blur ends the edit and takes its preview back', async () => {

@@ -272,6 +272,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       'MediaQueryResultChanged',
     ] as const;
     for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
+    cssModel.addEventListener('StyleSheetChangedByPage', ({ data: styleSheetId }) => {
+      this._sections.markOutdated(styleSheetId);
+      this._stylesChanged();
+    });
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {
         if (this._canAffectCurrentStyles(data.node)) this._stylesChanged();
@@ -283,9 +287,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     });
   }
 
-  /** A change that comes during an edit is most likely the edit's own, and is ignored. */
+  /** An edit shows its own changes. Those of the page are shown as soon as nothing is being edited. */
   private _stylesChanged(): void {
-    if (this.node && !this.marks.isBusy) this._pacer.request();
+    const isOwnChange = this.marks.isBusy && Velsor.cssModel.isEditUnderWay;
+    if (this.node && !isOwnChange) this._pacer.request();
   }
 
   /** Selectors look at an element, at its siblings and at its ancestors. */

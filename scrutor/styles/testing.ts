@@ -42,7 +42,8 @@ const supportedProperties: MetadataEntry[] = [
 
 /**
  * The two panes over a page whose paragraph is selected. The given rules match whatever is selected, the first one
- * the strongest, and edits apply to them. The backend answers only in `answerAll`, and refuses what holds a "?".
+ * the strongest, and edits apply to them. The backend answers only in `answerAll`, and refuses what holds a "?"; a value
+ * with a "~" does not parse.
  */
 export class PaneFixture {
   readonly backend: TestBackend = startCSSModel(supportedProperties);
@@ -97,6 +98,18 @@ export class PaneFixture {
     return this._blocks[ordinal].declarations.join(' ');
   }
 
+  /** The page itself adds, removes or replaces declarations. */
+  changeInlineStyle(text: string): void {
+    this._blocks[0].declarations = declarationsOf(text);
+  }
+
+  /** The page puts a rule before all others, so that the places of those change. */
+  insertRule(text: string): void {
+    const [selector, body] = text.split('{');
+    this._blocks.splice(1, 0, { selector, declarations: declarationsOf(body) });
+    this.backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+  }
+
   /** Also the commands that the answers cause. */
   answerAll(): void {
     while (this.backend.commands.length) this.answerNext();
@@ -149,10 +162,14 @@ export class PaneFixture {
     switch (method) {
       case 'CSS.getInlineStylesForNode':
         return { inlineStyle: this._style(0) };
-      case 'CSS.getMatchedStylesForNode': {
-        const rules = this._blocks.slice(1).map((_block, index) => this._rule(index + 1));
-        return { matchedCSSRules: rules.reverse().map(rule => ({ rule, matchingSelectors: [0] })) };
-      }
+      case 'CSS.getMatchedStylesForNode':
+        return {
+          matchedCSSRules: this._rules()
+            .reverse()
+            .map(rule => ({ rule, matchingSelectors: [0] })),
+        };
+      case 'CSS.getStyleSheet':
+        return { styleSheet: { rules: this._rules() } };
       case 'CSS.getComputedStyleForNode':
         return { computedStyle: computedPayload({ top: 'auto', display: 'block', color: 'red', '-x': '0' }) };
       case 'CSS.setPropertyText':
@@ -180,6 +197,10 @@ export class PaneFixture {
     return reply;
   }
 
+  private _rules(): RulePayload[] {
+    return this._blocks.slice(1).map((_block, index) => this._rule(index + 1));
+  }
+
   private _rule(ordinal: number): RulePayload {
     const style = this._style(ordinal);
     return rulePayload(`${this._blocks[ordinal].selector}{}`, { ruleId: style.styleId, style }, ordinal);
@@ -187,7 +208,9 @@ export class PaneFixture {
 
   private _style(ordinal: number): StylePayload {
     const styleId = { styleSheetId: 'main', ordinal };
-    return { ...stylePayload(this.declarations(ordinal), 'main', ordinal), styleId };
+    const payload = stylePayload(this.declarations(ordinal), 'main', ordinal);
+    for (const property of payload.cssProperties) property.parsedOk = !property.value.includes('~');
+    return { ...payload, styleId };
   }
 }
 

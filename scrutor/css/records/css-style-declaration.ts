@@ -91,6 +91,15 @@ export class CSSStyleDeclaration {
     return this.allProperties[index] ?? null;
   }
 
+  /** The declaration that was this one when the style was another: of its name, the one most like it. */
+  successorOf(former: CSSProperty): CSSProperty | undefined {
+    const distance = ({ index, value }: CSSProperty) =>
+      Math.abs(index - former.index) + (value === former.value ? 0 : this.allProperties.length);
+    return this.allProperties
+      .filter(({ name, styleBased }) => name === former.name && styleBased === former.styleBased)
+      .sort((a, b) => distance(a) - distance(b))[0];
+  }
+
   /** Where a declaration goes that is to be the last of the style's text. */
   pastLastSourcePropertyIndex(): number {
     return this.allProperties.findLastIndex(property => property.active || property.disabled) + 1;

@@ -1,5 +1,7 @@
+import type { CSSProperty } from '../../css/records/css-property.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
 import { EditQueue } from '../../foundation/edit-queue.ts';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../ui/input/editing.ts';
@@ -8,9 +10,17 @@ import { frameSize, type Metric, neutralValue, noValue, withoutPx } from './box-
 
 /** The inline style of one element. Changes that still wait go to it, whichever node is selected by then. */
 export class InlineStyle {
-  /** The newest that the backend has sent. */
-  style: CSSStyleDeclaration | undefined;
   readonly queue = new EditQueue();
+  /** As far as the pane knows. */
+  isEditable = false;
+  private readonly _replies = new NewestOnly();
+
+  constructor(private readonly _nodeId = 0) {}
+
+  /** As the page has it by now: edits name a declaration by its index, and the page may set others meanwhile. */
+  read(callback: (style: CSSStyleDeclaration | null) => void): void {
+    Velsor.cssModel.getInlineStylesAsync(this._nodeId, this._replies.callback(callback));
+  }
 }
 
 export interface MetricEditDelegate {
@@ -22,15 +32,12 @@ export interface MetricEditDelegate {
   settled(): void;
 }
 
-/** What takes back the steps of an edit: the declaration as it was, or the removal of the one that was added. */
-type Original = { index: number; text: string } | 'added';
-
 /** One number of the box model while it is a field. Stepping it changes the page at once. */
 export class MetricEdit {
   private readonly _session: EditingSession;
   private readonly _listeners = new AbortController();
-  /** None until the page has taken a step. */
-  private _original: Original | undefined;
+  /** The text of the declaration before the first step that the page has taken; empty if that has added it. */
+  private _original: string | undefined;
 
   constructor(
     private readonly _metric: Metric,
@@ -65,7 +72,7 @@ export class MetricEdit {
   }
 
   private _preview(text: string): void {
-    if (!this._inline.style) {
+    if (!this._inline.isEditable) {
       this.cancel();
       return;
     }
@@ -109,45 +116,44 @@ export class MetricEdit {
   }
 
   private _write(value: string, isCommit: boolean, done: () => void): void {
-    const { style } = this._inline;
-    if (!style) {
-      done();
-      return;
-    }
-    const name = this._metric.styleProperty;
-    // A side that the page has only worked out from a shorthand has no text to overwrite, or to put back.
-    const property = style.allProperties.find(
-      other => other.name === name && (other.active || other.disabled),
-    );
-    const original: Original = property ? { index: property.index, text: property.propertyText } : 'added';
-    const reply = (newStyle: CSSStyleDeclaration | null) => {
-      if (newStyle) {
-        this._inline.style = newStyle;
-        this._original ??= original;
-        // An overwritten declaration has its mark already.
-        if (isCommit && !property) Velsor.domAgent.markUndoableState();
-        this._delegate.written(isCommit);
+    this._inline.read(style => {
+      if (!style?.id) {
+        done();
+        return;
       }
-      done();
-    };
-    if (property) property.setValue(value, isCommit, true, reply);
-    else style.appendProperty(name, value, reply);
+      const property = this._declarationIn(style);
+      const original = property?.propertyText ?? '';
+      const reply = (newStyle: CSSStyleDeclaration | null) => {
+        if (newStyle) {
+          this._original ??= original;
+          // An overwritten declaration has its mark already.
+          if (isCommit && !property) Velsor.domAgent.markUndoableState();
+          this._delegate.written(isCommit);
+        }
+        done();
+      };
+      if (property) property.setValue(value, isCommit, true, reply);
+      else style.appendProperty(this._metric.styleProperty, value, reply);
+    });
   }
 
   private _revert(done: () => void): void {
-    const { style } = this._inline;
-    const original =
-      style && this._original === 'added'
-        ? { index: style.pastLastSourcePropertyIndex() - 1, text: '' }
-        : this._original;
-    const property = typeof original === 'object' && style?.propertyAt(original.index);
-    if (!property) {
+    const original = this._original;
+    if (original === undefined) {
       done();
       return;
     }
-    property.setText(original.text, false, true, newStyle => {
-      if (newStyle) this._inline.style = newStyle;
-      done();
+    this._inline.read(style => {
+      const property = style?.id && this._declarationIn(style);
+      if (property) property.setText(original, false, true, () => done());
+      else done();
     });
+  }
+
+  /** A side that the page has only worked out from a shorthand has no text to overwrite, or to put back. */
+  private _declarationIn(style: CSSStyleDeclaration): CSSProperty | undefined {
+    return style.allProperties.find(
+      ({ name, active, disabled }) => name === this._metric.styleProperty && (active || disabled),
+    );
   }
 }

@@ -20,19 +20,33 @@ function showBoxModel(computed: Record<string, string> = {}, inline = '') {
   select('#a');
   const computedStyle = computedPayload({ position: 'static', width: '50px', height: 'auto', ...computed });
   backend.answer('CSS.getComputedStyleForNode', { computedStyle });
-  while (backend.sent('CSS.getInlineStylesForNode').length)
-    backend.answer('CSS.getInlineStylesForNode', { inlineStyle: stylePayload(inline, 'a') });
+  const page = { inline };
+  const showInlineStyle = () => {
+    while (backend.sent('CSS.getInlineStylesForNode').length)
+      backend.answer('CSS.getInlineStylesForNode', { inlineStyle: stylePayload(page.inline, 'a') });
+  };
+  showInlineStyle();
   refuseAll();
   return {
     ...opened,
-    writes: () =>
-      backend
+    /** The inline style of "#a" as the page has it. */
+    setInline: (text: string) => {
+      page.inline = text;
+    },
+    writes: () => {
+      showInlineStyle();
+      return backend
         .sent('CSS.setPropertyText')
         .map(
           ({ params }) =>
             `${params!.overwrite ? 'overwrite' : 'insert'} ${params!.propertyIndex} ${params!.text}`,
-        ),
-    accept: (text: string) => backend.answer('CSS.setPropertyText', { style: stylePayload(text, 'a') }),
+        );
+    },
+    accept: (text: string) => {
+      showInlineStyle();
+      page.inline = text;
+      backend.answer('CSS.setPropertyText', { style: stylePayload(text, 'a') });
+    },
   };
 }
 
@@ -84,6 +98,18 @@ test('steps over a slow line add one declaration, and Escape takes it away again
   expect(writes()).toEqual(['overwrite 1 ']);
 });
 
+test('steps and Escape leave alone what the page has set meanwhile', async () => {
+  const { writes, accept, setInline } = showBoxModel({ 'margin-top': '1px' }, 'margin-top: 1px; left: 0;');
+  edit('.margin > .top');
+  setInline('left: 1px; margin-top: 1px;');
+  await userEvent.keyboard('{ArrowUp}');
+  expect(writes()).toEqual(['overwrite 1 margin-top: 2px;']);
+  accept('left: 1px; margin-top: 2px;');
+  setInline('margin-top: 2px; left: 2px;');
+  await userEvent.keyboard('{Escape}');
+  expect(writes()).toEqual(['overwrite 0 margin-top: 1px;']);
+});
+
 test('another node ends the edit, and the former one gets its declaration back', async () => {
   const { backend, page, panel, writes, accept } = showBoxModel(
     { 'margin-top': '0.5px' },
@@ -93,8 +119,6 @@ test('another node ends the edit, and the former one gets its declaration back',
   await userEvent.keyboard('{ArrowDown}');
   expect(writes()).toEqual(['overwrite 0 margin-top: -0.5px;']);
   panel.selectDOMNode(page.node('#b'));
-  backend.answer('CSS.getInlineStylesForNode', { inlineStyle: stylePayload('', 'b') });
-  backend.answer('CSS.getInlineStylesForNode', { inlineStyle: stylePayload('', 'b') });
   accept('margin-top: -0.5px;');
   expect(writes()).toEqual(['overwrite 0 margin-top:.5px;']);
   expect(backend.sent('CSS.setPropertyText')[0].params!.styleId).toEqual({ styleSheetId: 'a' });

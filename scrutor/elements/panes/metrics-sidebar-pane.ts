@@ -37,6 +37,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
 
     const { cssModel, domAgent, resourceTreeModel } = Velsor;
     cssModel.addEventListener('StyleSheetChanged', this._innerUpdate, this);
+    cssModel.addEventListener('StyleSheetChangedByPage', this._innerUpdate, this);
     cssModel.addEventListener('MediaQueryResultChanged', this._innerUpdate, this);
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {
@@ -53,7 +54,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
     if (node !== this.node) {
       this._edit?.cancel();
       this.node = node;
-      this._inlineStyle = new InlineStyle();
+      this._inlineStyle = new InlineStyle(node?.id);
     }
     this._innerUpdate();
   }
@@ -84,7 +85,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
       else if (node !== this._drawing?.node) this._clear();
     });
     Velsor.cssModel.getInlineStylesAsync(node.id, style => {
-      if (style?.id) inlineStyle.style = style;
+      if (style?.id) inlineStyle.isEditable = true;
     });
   }
 

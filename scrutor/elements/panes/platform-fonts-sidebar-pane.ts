@@ -24,6 +24,7 @@ export class PlatformFontsSidebarPane extends SidebarPane {
 
     const { cssModel, domAgent } = Velsor;
     cssModel.addEventListener('StyleSheetChanged', this._onNodeChange, this);
+    cssModel.addEventListener('StyleSheetChangedByPage', this._onNodeChange, this);
     cssModel.addEventListener('MediaQueryResultChanged', this._onNodeChange, this);
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {

@@ -1,3 +1,4 @@
+import type { CSSProperty } from '../../css/records/css-property.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
 import { EditQueue, type EditStep } from '../../foundation/edit-queue.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
@@ -5,7 +6,7 @@ import type { StylePropertyTreeElement } from '../rows/style-property-tree-eleme
 
 /**
  * Takes the changes of one row to the backend, one at a time. Previews leave the row as the user has it; every
- * other change ends with the section showing what the page has.
+ * other change ends with the section showing what the page has. What the page itself has set meanwhile stays.
  */
 export class DeclarationWriter {
   private readonly _queue = new EditQueue();
@@ -21,15 +22,17 @@ export class DeclarationWriter {
 
   /** Tries the text out in the page. A refusal changes nothing: the user is still typing. */
   preview(text: string): void {
-    this._queue.preview(done => {
-      const isFirst = this._originalPropertyText === undefined;
-      // Without a reply nobody knows whether there is something to take back.
-      this._originalPropertyText ??= this._row.property.propertyText;
-      this._send(declarationText(text), false, isAccepted => {
-        if (isFirst && !isAccepted) this._originalPropertyText = undefined;
-        done();
-      });
-    });
+    this._queue.preview(done =>
+      this._locate(done, () => {
+        const isFirst = this._originalPropertyText === undefined;
+        // Without a reply nobody knows whether there is something to take back.
+        this._originalPropertyText ??= this._row.property.propertyText;
+        this._send(declarationText(text), false, isAccepted => {
+          if (isFirst && !isAccepted) this._originalPropertyText = undefined;
+          done();
+        });
+      }),
+    );
   }
 
   /** A step of the undo. An empty text removes the declaration; a refused one takes the previews back. */
@@ -40,14 +43,12 @@ export class DeclarationWriter {
         this._redraw(done);
         return;
       }
-      this._send(declaration, true, isAccepted => {
-        if (isAccepted) {
-          this._refresh(done);
-        } else {
-          this._row.section._afterUpdate = undefined;
-          this._restore(false, done);
-        }
-      });
+      const takeBack = () => {
+        this._row.section._afterUpdate = undefined;
+        this._restore(false, done);
+      };
+      const reply = (isAccepted: boolean) => (isAccepted ? this._refresh(done) : takeBack());
+      this._locate(takeBack, () => this._send(declaration, true, reply));
     });
   }
 
@@ -57,17 +58,22 @@ export class DeclarationWriter {
   }
 
   setDisabled(disabled: boolean): void {
-    this._change(done =>
-      this._row.property.setDisabled(disabled, style => {
+    this._change(done => {
+      const redraw = () => this._redraw(done);
+      const reply = (style: CSSStyleDeclaration | null) => {
         if (!style) {
-          this._redraw(done);
+          redraw();
           return;
         }
         this._takeStyle(style);
         this._row.section.pane.dispatchEventToListeners('style property toggled');
         this._refresh(done);
-      }),
-    );
+      };
+      this._locate(redraw, () => {
+        if (this._isInStyle) this._row.property.setDisabled(disabled, reply);
+        else this._refresh(done);
+      });
+    });
   }
 
   /** The section counts the change as under way while it waits for its turn, too. */
@@ -83,12 +89,47 @@ export class DeclarationWriter {
   }
 
   private _restore(majorChange: boolean, done: () => void): void {
-    if (this._originalPropertyText === undefined) this._redraw(done);
-    else this._send(this._originalPropertyText, majorChange, () => this._refresh(done));
+    const redraw = () => this._redraw(done);
+    if (this._originalPropertyText === undefined) {
+      redraw();
+      return;
+    }
+    this._locate(redraw, () =>
+      this._send(this._originalPropertyText ?? '', majorChange, () => this._refresh(done)),
+    );
+  }
+
+  /**
+   * Finds the declaration in what the page has by now. One that the page has removed is added anew, if the user goes on
+   * with it.
+   */
+  private _locate(blockIsGone: () => void, next: () => void): void {
+    const row = this._row;
+    const take = (style: CSSStyleDeclaration | null) => {
+      if (!style) {
+        blockIsGone();
+        return;
+      }
+      const { property } = row;
+      if (style !== property.ownerStyle) {
+        const present = this._isInStyle ? style.successorOf(property) : undefined;
+        // A page that writes to its inline style drops what does not parse, such as a value that is half typed.
+        const isRemovedByPage = this._isInStyle && !present && property.parsedOk;
+        if (isRemovedByPage && this._originalPropertyText !== undefined) this._originalPropertyText = '';
+        this._isInStyle = Boolean(present);
+        row.property = present ?? blankLike(property, style);
+      }
+      next();
+    };
+    row.section.readStyle(this._replies.callback(take));
   }
 
   private _send(text: string, majorChange: boolean, callback: (isAccepted: boolean) => void): void {
     const { property, section } = this._row;
+    if (!text && !this._isInStyle) {
+      callback(true);
+      return;
+    }
     const reply = this._replies.callback((style: CSSStyleDeclaration | null) => {
       if (style) {
         this._isInStyle = Boolean(text && style.propertyAt(property.index));
@@ -122,6 +163,12 @@ export class DeclarationWriter {
     row.section.afterUpdate();
     done();
   }
+}
+
+/** In the same place; what was to be the last of its style is so in the new one. */
+function blankLike({ index, ownerStyle }: CSSProperty, style: CSSStyleDeclaration): CSSProperty {
+  const isLast = !ownerStyle || index >= ownerStyle.pastLastSourcePropertyIndex();
+  return style.newBlankProperty(isLast ? undefined : index);
 }
 
 /** A string keeps its white space; elsewhere a no-break space, as texts from web pages have them, would be no blank. */

@@ -93,7 +93,7 @@ describe('journeys with the keyboard', () => {
 describe('changes', () => {
   test('typing is tried out; Escape, and typing the old text again, bring back what was written', async () => {
     panes = new PaneFixture('p { top:   0; }');
-    for (const ending of ['{Escape}', '{Backspace}0{Enter}{Escape}']) {
+    for (const ending of ['{Escape}', '{Backspace}0{Enter}']) {
       await userEvent.click(panes.row('top', value));
       await userEvent.keyboard('5');
       await untilPreviewed();
@@ -196,6 +196,61 @@ describe('changes', () => {
     panes.replies['CSS.toggleProperty'] = 'No style';
     expect(toggle()).toEqual(['top: 0;', true, 'top: 1px;']);
     expect([toggled.mock.calls.length, panes.pane.marks.isBusy]).toEqual([2, false]);
+  });
+});
+
+describe('what the page sets during an edit stays', () => {
+  test.each<[string, string, string[], string]>([
+    ['top: 0; left: 5px; width: 1px;', value, ['7{Enter}'], 'top: 0; left: 5px; width: 7;'],
+    ['width: 2px; top: 1px;', value, ['{ArrowUp}', '{Enter}'], 'width: 2px; top: 1px;'],
+    ['width: 1px; top: 1px;', name, ['zz{Tab}'], 'zz: 1px; top: 1px;'],
+    ['top: 0; left: 5px; width: 1px;', value, ['{Delete}{Enter}'], 'top: 0; left: 5px;'],
+    ['left: 5px;', value, ['{Delete}{Enter}'], 'left: 5px;'],
+    ['left: 5px;', value, ['7{Enter}'], 'left: 5px; width: 7;'],
+    ['top: 0; width: 1px; left: 5px;', value, ['{Tab}', 'zz:3;'], 'top: 0; width: 1px; left: 5px; zz: 3;'],
+  ])('%s, then %s %j', async (present, field, keys, result) => {
+    panes = new PaneFixture();
+    panes.changeInlineStyle('top: 0; width: 1px;');
+    panes.select('p');
+    await userEvent.click(panes.row('width', field));
+    panes.changeInlineStyle(present);
+    await type(...keys, '{Escape}');
+    expect(panes.declarations(0)).toBe(result);
+  });
+
+  test('Escape takes back what was tried out, where the page has it by then', async () => {
+    panes = new PaneFixture();
+    panes.changeInlineStyle('top: 0; width: 1px;');
+    panes.select('p');
+    const edit = async (keys: string, changed: string) => {
+      await userEvent.click(panes.row('width', value));
+      await type(`${keys}{ArrowUp}`);
+      panes.changeInlineStyle(changed);
+      await type('{Escape}');
+      return panes.declarations(0);
+    };
+    expect(await edit('', 'width: 2px; left: 5px; top: 0;')).toBe('width: 1px; left: 5px; top: 0;');
+    // A browser drops what does not parse when the page sets another property.
+    expect(await edit('3~', 'left: 5px; top: 0;')).toBe('width: 1px; left: 5px; top: 0;');
+    expect(await edit('', 'left: 6px;')).toBe('left: 6px;');
+  });
+
+  test('a switch and a new selector go to the rule that was shown, wherever it stands by then', async () => {
+    panes = new PaneFixture('p { top: 0; }', 'b, p { top: 0; }');
+    panes.insertRule('p { left: 0; top: 1px; }');
+    panes.all('li input')[0].click();
+    panes.answerAll();
+    expect([1, 2, 3].map(ordinal => panes.declarations(ordinal))).toEqual([
+      'left: 0; top: 1px;',
+      '/* top: 0; */',
+      'top: 0;',
+    ]);
+
+    await userEvent.click(panes.all('.selector').at(-1)!);
+    panes.insertRule('i { left: 0; }');
+    await type('a{Enter}', '{Escape}');
+    panes.select('p');
+    expect(panes.textsOf('.selector')).toEqual(['i', 'p', 'p', 'a']);
   });
 });
 

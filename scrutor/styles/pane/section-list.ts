@@ -82,17 +82,25 @@ export class SectionList {
   }
 
   /** A rule that also matches an ancestor is shown twice, and an edit of one section concerns the other too. */
-  refreshAfterEdits(editedSections: Iterable<StylePropertiesSection>): void {
+  refreshAfterEdits(editedSections: ReadonlySet<StylePropertiesSection>): void {
     const idOf = (style: CSSStyleDeclaration) => JSON.stringify(style.id);
     const editedStyles = new Map([...editedSections].map(({ styleRule: { style } }) => [idOf(style), style]));
     const edited = new Set<StylePropertiesSection>();
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {
       const style = editedStyles.get(idOf(section.styleRule.style));
-      if (!style) continue;
+      // Where the page has changed the sheet, another rule may have had the id.
+      if (!style || (section.isOutdated && !editedSections.has(section))) continue;
       section.replaceStyle(style);
       edited.add(section);
     }
     this.refresh(section => edited.has(section));
+  }
+
+  /** The page has changed the sheet; the styles are not read anew yet. */
+  markOutdated(styleSheetId: string): void {
+    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+      if (section.rule?.id?.styleSheetId === styleSheetId) section.isOutdated = true;
+    }
   }
 
   /** Runs the cascade again. The sections that are picked make their rows anew, the others only mark theirs. */

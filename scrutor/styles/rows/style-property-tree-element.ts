@@ -124,11 +124,9 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
   /** This row, or the one that shows its declaration since the section has made its rows anew. */
   private _successor(): StylePropertyTreeElement | undefined {
     if (this.treeOutline) return this;
-    const distance = ({ property }: StylePropertyTreeElement) =>
-      Math.abs(property.index - this.property.index);
-    return this.section.rows
-      .filter(row => row.name === this.name)
-      .sort((a, b) => distance(a) - distance(b))[0];
+    const { rows, styleRule } = this.section;
+    const successor = styleRule.style.successorOf(this.property);
+    return rows.find(({ property }) => property === successor);
   }
 }
 

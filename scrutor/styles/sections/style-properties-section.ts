@@ -2,6 +2,8 @@ import { CSSMetadata } from '../../css/css-metadata.ts';
 import type { CSSProperty } from '../../css/records/css-property.ts';
 import type { CSSRule } from '../../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
+import { CSSStyleSheet } from '../../css/records/css-style-sheet.ts';
+import type { DOMNode } from '../../dom/dom-node.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
@@ -26,13 +28,18 @@ export class StylePropertiesSection extends PropertiesSection {
   readonly navigable: boolean;
   /** Its selector has been edited so that it does not match any more. */
   noAffect = false;
+  /** The page has changed the sheet since the rule was read. */
+  isOutdated = false;
   /** Runs once, after the next `update`: where a commit moves on to, when the rows have been made anew. */
   _afterUpdate: (() => void) | undefined;
 
   private readonly _selectorRefElement = createElementWithClass('div', 'subtitle');
   private readonly _selectorElement = createElementWithClass('span');
+  /** Whose inline style it is, if it is one. */
+  private readonly _node: DOMNode | undefined;
   private _willCauseCancelEditing = false;
   private _changesUnderWay = 0;
+  private _isGivenUp = false;
   private readonly _waitingSteps: (() => void)[] = [];
 
   constructor(
@@ -40,8 +47,9 @@ export class StylePropertiesSection extends PropertiesSection {
     public styleRule: StyleRuleEntry,
   ) {
     super();
-    const { rule, media = [], editable, sourceURL } = styleRule;
+    const { rule, media = [], editable, sourceURL, parentNode = pane.node } = styleRule;
     const isOfBrowser = Boolean(rule && isBrowserRule(rule));
+    this._node = parentNode;
     this.editable = editable;
     this.navigable = !isOfBrowser && Boolean(rule?.id && sourceURL);
 
@@ -120,8 +128,40 @@ export class StylePropertiesSection extends PropertiesSection {
     step?.();
   }
 
-  /** Takes the style that an edit has answered with. */
+  /**
+   * To be called before each edit, since edits name a declaration by its index, and a rule by its place in the sheet:
+   * gives the block as the page has it by now, or null when it has gone. A page that animates an element changes its
+   * inline style in every frame, so that is always read.
+   */
+  readStyle(callback: (style: CSSStyleDeclaration | null) => void): void {
+    const { rule, style } = this.styleRule;
+    if (!rule) {
+      Velsor.cssModel.getInlineStylesAsync(this._node?.id ?? 0, inlineStyle => {
+        if (this._isGivenUp) return;
+        if (inlineStyle?.id) this.replaceStyle(inlineStyle);
+        callback(inlineStyle?.id ? inlineStyle : null);
+      });
+    } else if (!this.isOutdated || !rule.id) {
+      callback(style);
+    } else {
+      CSSStyleSheet.createForId(rule.id.styleSheetId, sheet => {
+        if (this._isGivenUp) return;
+        const present = sheet?.successorOf(rule);
+        if (present) this._takeMovedRule(present, rule);
+        callback(present?.style ?? null);
+      });
+    }
+  }
+
+  private _takeMovedRule(present: CSSRule, former: CSSRule): void {
+    present.matchingSelectors = former.matchingSelectors;
+    this.styleRule = { ...this.styleRule, rule: present };
+    this.replaceStyle(present.style);
+  }
+
+  /** Takes the style that the backend has answered with. */
   replaceStyle(style: CSSStyleDeclaration): void {
+    this.isOutdated = false;
     style.parentRule = this.rule;
     this.styleRule.style = style;
     if (this.rule) this.rule.style = style;
@@ -173,6 +213,7 @@ export class StylePropertiesSection extends PropertiesSection {
   beginChange(): () => void {
     const endUserOperation = this.pane.marks.beginUserOperation();
     const timer = setTimeout(() => {
+      this._isGivenUp = true;
       endUserOperation();
       this.pane.requestRebuild();
     }, longestWait);
@@ -307,7 +348,12 @@ export class StylePropertiesSection extends PropertiesSection {
       finish();
     };
     this.keepKeysForMove(direction);
-    Velsor.cssModel.setRuleSelector(ruleId, this.pane.node?.id ?? 0, newText, accept, finish);
+    this.readStyle(style => {
+      const presentId = style && this.rule?.id;
+      if (presentId)
+        Velsor.cssModel.setRuleSelector(presentId, this.pane.node?.id ?? 0, newText, accept, finish);
+      else finish();
+    });
   }
 
   protected editingSelectorCancelled(): void {
