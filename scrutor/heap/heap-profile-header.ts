@@ -1,9 +1,11 @@
+import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { toISO8601Compact } from '../foundation/text/dates.ts';
 import { bytesToString } from '../foundation/text/numbers.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ChunkedFileReader } from '../host/files/chunked-reader.ts';
 import { FileOutputStream } from '../host/files/output-stream.ts';
+import { longestFetch } from '../network/body/body.ts';
 import { ProfileHeader } from '../profiles/profile-header.ts';
 import type { ProfileType } from '../profiles/profile-type.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
@@ -52,6 +54,9 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
   private _snapshotProxy: HeapSnapshotProxy | undefined;
   /** Takes the backend's chunks, until its answer. */
   private _transferHandler: SnapshotTransferHandler | undefined;
+  /** Whether what has come so far may be all. */
+  private _isTextWhole = false;
+  private readonly _silence = new SilenceTimer(() => this._transferHalted());
   private _backendLoader: BackendSnapshotLoader | undefined;
   private _save: SaveSnapshotHandler | undefined;
   /** Chosen at the first save. */
@@ -163,13 +168,16 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
     this._loader?.disposeWorker();
     this._save?.discard();
     this._save = undefined;
-    this._transferHandler = undefined;
+    this._endTransfer();
   }
 
   // The backend's text
 
   transferChunk(chunk: string): void {
-    this._transferHandler?.transferChunk(chunk);
+    if (!this._transferHandler) return;
+    this._isTextWhole = chunk.trimEnd().endsWith('}');
+    this._silence.restart(longestFetch(chunk.length));
+    this._transferHandler.transferChunk(chunk);
   }
 
   private _startTransfer(handler: SnapshotTransferHandler): void {
@@ -179,13 +187,33 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
 
   /** Asks for the text, which comes through `transferChunk` and ends with `finishHeapSnapshot`. */
   protected startSnapshotTransfer(): void {
-    HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => this.finishHeapSnapshot(error));
+    const handler = this._transferHandler;
+    this._isTextWhole = false;
+    this._silence.restart(longestFetch(0));
+    HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => {
+      if (handler === this._transferHandler) this.finishHeapSnapshot(error);
+    });
+  }
+
+  /** A whole text needs no answer. The rest of another one still counts, however late. */
+  private _transferHalted(): void {
+    if (this._isTextWhole) {
+      this.finishHeapSnapshot(null);
+      return;
+    }
+    this.sidebarElement.subtitle = UIString('The phone has not answered.');
+    this.sidebarElement.wait = false;
   }
 
   protected finishHeapSnapshot(error: string | null): void {
+    this._endTransfer()?.finishTransfer(error);
+  }
+
+  private _endTransfer(): SnapshotTransferHandler | undefined {
     const handler = this._transferHandler;
+    this._silence.stop();
     this._transferHandler = undefined;
-    handler?.finishTransfer(error);
+    return handler;
   }
 
   // Saving

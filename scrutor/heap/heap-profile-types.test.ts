@@ -5,6 +5,7 @@ import { hostile, type TestBackend } from '../network/testing.ts';
 import type { ProfilesPanel } from '../profiles/profiles-panel.ts';
 import { chooseType, launcherButton, loadFile, showProfiles, sidebarRows } from '../profiles/testing.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
+import { incompleteReply } from '../protocol/foreign.ts';
 import { openMenu } from '../ui/menu/testing.ts';
 import { View } from '../ui/view/view.ts';
 import { HeapSnapshotFakeWorker } from './channel/fake-worker.ts';
@@ -134,6 +135,39 @@ describe('taking a snapshot', () => {
     panel._removeProfileHeader(takeSnapshot());
     stream([text]);
     expect([runningWorkers.size, errors()]).toEqual([0, []]);
+  });
+});
+
+describe('when the backend falls silent', () => {
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+  });
+
+  test('a snapshot does without the last answer, but not without the rest of its text', () => {
+    takeSnapshot();
+    for (const [index, state] of ['The phone has not answered.', size].entries()) {
+      report('addHeapSnapshotChunk', { uid: 1, chunk: cut(2)[index] });
+      vi.advanceTimersByTime(40_000);
+      expect(sidebarRows()).toEqual([`[Snapshot 1: ${state}]`]);
+    }
+  });
+
+  test('a file waits for the snapshot that is being taken, but not for long', () => {
+    panel.toggleRecordButton();
+    loadFile('early.heapsnapshot', text);
+    vi.advanceTimersByTime(6000);
+    loadFile('late.heapsnapshot', text);
+    expect(sidebarRows()).toEqual(['Snapshotting…', 'late: Loading… *']);
+  });
+
+  test('an answer that no record follows is a refusal', () => {
+    panel.toggleRecordButton();
+    answer('takeHeapSnapshot');
+    vi.advanceTimersByTime(6000);
+    expect([sidebarRows(), errors()]).toEqual([[], [expect.stringContaining(incompleteReply)]]);
   });
 });
 

@@ -1,3 +1,4 @@
+import { longestWait } from '../foundation/edit-queue.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -32,6 +33,8 @@ export class HeapSnapshotProfileType
   static readonly TypeId: string = 'HEAP';
   static readonly SnapshotReceived = 'SnapshotReceived';
 
+  private _requestedAt = Number.POSITIVE_INFINITY;
+
   constructor(
     readonly createWorker: () => HeapSnapshotWorkerWrapper = () => new HeapSnapshotRealWorker(),
     id = HeapSnapshotProfileType.TypeId,
@@ -65,6 +68,13 @@ export class HeapSnapshotProfileType
 
   override isInstantProfile(): boolean {
     return true;
+  }
+
+  /** Waits for the snapshot that is being taken, but not for ever. That one still finds its header when it comes. */
+  override canLoadFile(): boolean {
+    const former = this._profileBeingRecorded;
+    if (!former) return true;
+    return !former.fromFile() && performance.now() - this._requestedAt > longestWait;
   }
 
   override whyBusy(): string | undefined {
@@ -109,6 +119,7 @@ export class HeapSnapshotProfileType
     const header = new HeapProfileHeader(this, UIString('Snapshotting…'));
     this._profileBeingRecorded = header;
     this.addProfile(header);
+    this._requestedAt = performance.now();
     Velsor.heapProfilerDispatcher.takeHeapSnapshot(this._requestFor(header));
   }
 

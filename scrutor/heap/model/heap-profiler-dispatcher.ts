@@ -1,3 +1,4 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { remove } from '../../foundation/lists.ts';
 import { HeapProfilerAgent, registerHeapProfilerDispatcher } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, listOf, numberOf, textOf } from '../../protocol/foreign.ts';
@@ -66,9 +67,14 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
     });
   }
 
-  /** A good reply may come before the record. */
+  /** A good reply may come before the record, but not long before it. */
   private _answered(request: SnapshotRequest, error: string | null): void {
-    if (!error || !this._requests.includes(request)) return;
+    if (error) this._refused(request, error);
+    else setTimeout(() => this._refused(request, incompleteReply), longestWait);
+  }
+
+  private _refused(request: SnapshotRequest, error: string): void {
+    if (!this._requests.includes(request)) return;
     remove(this._requests, request);
     request.refused(error);
   }
