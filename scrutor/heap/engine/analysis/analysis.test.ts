@@ -190,7 +190,10 @@ test('unreached nodes are reported with their retainers, up to a cycle and to 10
   ]);
 
   report = [];
-  const nodes = Array.from({ length: 500 }, (_, number): [string, TestNode] => [`n${number}`, {}]);
+  const nodes = Array.from({ length: 500 }, (_, number): [string, TestNode] => [
+    `n${number}`,
+    { edges: number === 1 ? ['n2'] : [] },
+  ]);
   expect(analyse(buildGraph(Object.fromEntries(nodes))).totalSize).toBe(5000);
   expect(report).toHaveLength(100);
 });

@@ -1,8 +1,10 @@
 import type { RemoteJSSnapshot } from '../../channel/messages.ts';
 import { markReachable } from '../analysis/mark-reachable.ts';
 import type { Ownership } from '../analysis/ownership.ts';
+import type { HeapGraph } from '../graph/heap-graph.ts';
 import { HeapSnapshot } from '../heap-snapshot.ts';
 import type { IndexFilter } from '../providers.ts';
+import type { ParsedHeapSnapshot } from '../reading/parsed-snapshot.ts';
 import { JSHeapSnapshotEdge } from './js-edge.ts';
 import { JSHeapSnapshotNode, nodeFlags } from './js-node.ts';
 
@@ -35,6 +37,13 @@ export class JSHeapSnapshot
 
   createEdge(edgeIndex: number): JSHeapSnapshotEdge {
     return new JSHeapSnapshotEdge(this.graph, this.rootNode(), edgeIndex);
+  }
+
+  /** Without edges nothing could be reached, and every view would be empty. */
+  protected override _createGraph(parsed: ParsedHeapSnapshot): HeapGraph {
+    const graph = super._createGraph(parsed);
+    if (!graph.edgeCount) throw new Error('The snapshot has no edges');
+    return graph;
   }
 
   override forEachRoot(action: (root: JSHeapSnapshotNode) => void, userRootsOnly: boolean): void {

@@ -76,8 +76,18 @@ test.each<[string, (document: SnapshotDocument) => unknown]>([
   ['The field "self_size" is missing', ({ snapshot }) => snapshot.meta.node_fields.splice(3, 1, 'weight')],
   ['The field "type" is missing', ({ snapshot }) => Object.assign(snapshot, { meta: null })],
   ['The snapshot has no nodes', ({ snapshot }) => Object.assign(snapshot, { node_count: 0 })],
+  [
+    'The snapshot has no edges',
+    ({ snapshot, nodes, edges }) => {
+      snapshot.edge_count = 0;
+      edges.length = 0;
+      for (let node = 0; node < nodes.length; node += 5) nodes[node + 4] = 0;
+    },
+  ],
   ['either first or last', ({ snapshot }) => Object.assign(snapshot, { root_index: 5 })],
   ['The nodes have 4 edges, but the snapshot has 3', ({ nodes }) => nodes.splice(9, 1, 1)],
+  ['The list "edges" has 0 of 9 values', ({ edges }) => edges.splice(0)],
+  ['The list "nodes" has 19 of 20 values', ({ nodes }) => nodes.splice(-1)],
   ['Invalid node type 99', ({ nodes }) => nodes.splice(5, 1, 99)],
   ['Invalid node name 99', ({ nodes }) => nodes.splice(6, 1, 99)],
   ['Invalid edge type 7', ({ edges }) => edges.splice(6, 1, 7)],

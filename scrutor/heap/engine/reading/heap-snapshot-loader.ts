@@ -103,7 +103,11 @@ export class HeapSnapshotLoader implements RemoteLoader {
       const end = scanner.scan(this._json);
       this._json = end < 0 ? '' : this._json.slice(end);
       if (progressTitle) this._progress.updateProgress(progressTitle, scanner.count, length);
-      if (end >= 0) return scanner.values;
+      if (end >= 0) {
+        if (scanner.count < length)
+          throw new Error(`The list ${key} has ${scanner.count} of ${length} values`);
+        return scanner.values;
+      }
       yield;
     }
   }
