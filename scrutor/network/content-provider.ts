@@ -12,7 +12,8 @@ export class SearchMatch {
 
 /** Without content, `refusal` says why it could not be had this time, unless there is none at all. */
 export type ContentCallback = (content: string | null, refusal?: string | null) => void;
-export type SearchCallback = (matches: SearchMatch[]) => void;
+/** Null where the text could not be searched: whether it has matches is not known then. */
+export type SearchCallback = (matches: SearchMatch[] | null) => void;
 
 /** Whatever has a text that can be shown and searched. Callbacks run once, possibly before the call returns. */
 export interface ContentProvider {
@@ -24,9 +25,10 @@ export interface ContentProvider {
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void;
 }
 
-/** What the backend has answered to a search. */
-export function searchMatchesOf(payload: unknown): SearchMatch[] {
-  const matches = recordsOf<SearchMatch>(payload) ?? [];
+/** What the backend has answered to a search; null when it has refused. */
+export function searchMatchesOf(payload: unknown): SearchMatch[] | null {
+  const matches = recordsOf<SearchMatch>(payload);
+  if (!matches) return null;
   return matches.map(match => new SearchMatch(positionOf(match.lineNumber), textOf(match.lineContent)));
 }
 

@@ -131,7 +131,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
     this.requestContent(content =>
-      callback(content === null ? [] : performSearchInContent(content, query, caseSensitive, isRegex)),
+      callback(content === null ? null : performSearchInContent(content, query, caseSensitive, isRegex)),
     );
   }
 }

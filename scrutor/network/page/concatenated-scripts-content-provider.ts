@@ -55,17 +55,21 @@ export class ConcatenatedScriptsContentProvider implements ContentProvider {
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
-    const lists: SearchMatch[][] = [];
+    const lists: (SearchMatch[] | null)[] = [];
     const barrier = new CallbackBarrier();
     for (const [index, script] of this._sortedScripts().entries()) {
-      const take = (matches: SearchMatch[]) => {
-        lists[index] = matches.map(
-          ({ lineNumber, lineContent }) => new SearchMatch(lineNumber + script.lineOffset, lineContent),
-        );
+      const take: SearchCallback = matches => {
+        lists[index] =
+          matches?.map(
+            ({ lineNumber, lineContent }) => new SearchMatch(lineNumber + script.lineOffset, lineContent),
+          ) ?? null;
       };
       script.searchInContent(query, caseSensitive, isRegex, barrier.createCallback(take));
     }
-    barrier.callWhenDone(() => callback(lists.flat()));
+    barrier.callWhenDone(() => {
+      const found = lists.filter(list => list !== null);
+      callback(found.length === lists.length ? found.flat() : null);
+    });
   }
 
   /** In the order of the document, without those that leave no room for the tags before them. */

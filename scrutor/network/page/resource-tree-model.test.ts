@@ -190,12 +190,12 @@ test('a resource asks for its content once, unless it is refused, and searches i
 
   const page = Velsor.resourceTreeModel.mainFrame!.mainResource!;
   page.searchInContent('B', false, false, matches =>
-    answers.push(matches.map(({ lineNumber }) => lineNumber)),
+    answers.push(matches?.map(({ lineNumber }) => lineNumber)),
   );
   backend.answer('Page.getResourceContent', { content: 'a\nb', base64Encoded: false });
   film.searchInContent('x', false, false, matches => answers.push(matches));
   backend.answer('Page.searchInResource', 'no');
-  expect(answers.slice(3)).toEqual([[1], []]);
+  expect(answers.slice(3)).toEqual([[1], null]);
 });
 
 test('a malformed tree throws nowhere, and what is sound in it is kept', () => {
@@ -221,7 +221,7 @@ test('the matches of the backend reach the caller as lines and texts', () => {
     backend.answer('Page.searchInResource', { result });
   }
   expect(answers).toEqual([
-    [],
+    null,
     [
       { lineNumber: 0, lineContent: '' },
       { lineNumber: 3, lineContent: '7' },

@@ -172,7 +172,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
     if (this.type === resourceTypes.Document) {
       this.requestContent(content =>
-        callback(content === null ? [] : performSearchInContent(content, query, caseSensitive, isRegex)),
+        callback(content === null ? null : performSearchInContent(content, query, caseSensitive, isRegex)),
       );
       return;
     }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Velsor } from '../../foundation/velsor.ts';
 import { postTask } from '../../host/post-task.ts';
@@ -138,6 +138,29 @@ test('asks for twenty texts at a time, and for none once it is stopped', async (
     'Search interrupted. Found 1 matches in 1 files.',
     [],
   ]);
+});
+
+test('ends without the texts that do not come, and says how many they are', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  const [refused, silent] = ['refused', 'silent'].map(name => {
+    const provider = new StaticContentProvider(resourceTypes.Script, `${name} x`);
+    Velsor.networkWorkspaceProvider.addFileForURL(`http://shop.test/${name}.js`, provider, true);
+    return provider;
+  });
+  refused.searchInContent = (...[, , , callback]) => callback(null);
+  silent.searchInContent = () => {};
+  const requests = addSlowFiles(3);
+  showView();
+  search('x');
+  vi.advanceTimersByTime(6000);
+  requests[0]('x');
+  requests[1](null);
+  expect(summary()).toBe('Searching... Found 3 matches in 3 files.');
+  vi.advanceTimersByTime(40_000);
+  expect(summary()).toBe('Search finished, but 2 files could not be read. Found 3 matches in 3 files.');
 });
 
 test('a new search hears nothing of the old one, and a navigation clears it', async () => {

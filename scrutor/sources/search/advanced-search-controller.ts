@@ -122,8 +122,8 @@ export class AdvancedSearchController {
       searchResult => {
         if (searchId === this._searchId) this._onSearchResult(searchConfig, searchResult);
       },
-      finished => {
-        if (searchId === this._searchId) this._onSearchFinished(finished);
+      (finished, unreadFileCount) => {
+        if (searchId === this._searchId) this._onSearchFinished(finished, unreadFileCount);
       },
     );
   }
@@ -139,11 +139,11 @@ export class AdvancedSearchController {
     this._searchResultsPane.addSearchResult(searchResult);
   }
 
-  private _onSearchFinished(finished: boolean): void {
+  private _onSearchFinished(finished: boolean, unreadFileCount: number): void {
     const view = this.createView();
     this._progressIndicator?.done();
     if (finished && !this._searchResultsPane) view.nothingFound();
-    view.searchFinished(finished);
+    view.searchFinished(finished, unreadFileCount);
   }
 
   private _replaceProgressIndicator(): ProgressIndicator {

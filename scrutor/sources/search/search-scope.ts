@@ -13,6 +13,9 @@ export interface SearchResult {
 /** Is called once: with false when the work was stopped. */
 export type FinishedCallback = (finished: boolean) => void;
 
+/** Also told how many files may match, but could not be read. */
+export type SearchFinishedCallback = (finished: boolean, unreadFileCount: number) => void;
+
 /** What can be searched. Indexing and searching each stop a search that is running. */
 export interface SearchScope {
   performIndexing(progress: Progress, indexingFinishedCallback: FinishedCallback): void;
@@ -20,7 +23,7 @@ export interface SearchScope {
     searchConfig: SearchConfig,
     progress: Progress,
     searchResultCallback: (searchResult: SearchResult) => void,
-    searchFinishedCallback: FinishedCallback,
+    searchFinishedCallback: SearchFinishedCallback,
   ): void;
   stopSearch(): void;
   createSearchResultsPane(searchConfig: SearchConfig): SearchResultsPane;

@@ -107,9 +107,9 @@ export class SearchView extends View {
     this._resultsMessageElement.textContent = UIString('No matches found.');
   }
 
-  searchFinished(finished: boolean): void {
+  searchFinished(finished: boolean, unreadFileCount: number): void {
     this._stateMessageElement.textContent = finished
-      ? UIString('Search finished.')
+      ? endText(unreadFileCount)
       : UIString('Search interrupted.');
   }
 
@@ -152,6 +152,13 @@ export class SearchView extends View {
     this._configSetting.set({ query, ignoreCase, isRegex });
     this._controller.startSearch(searchConfig);
   }
+}
+
+function endText(unreadFileCount: number): string {
+  if (!unreadFileCount) return UIString('Search finished.');
+  return unreadFileCount === 1
+    ? UIString('Search finished, but %d file could not be read.', unreadFileCount)
+    : UIString('Search finished, but %d files could not be read.', unreadFileCount);
 }
 
 function createCheckbox(parent: HTMLElement, text: string): HTMLInputElement {

@@ -1,18 +1,29 @@
 import { CallbackBarrier } from '../../foundation/callback-barrier.ts';
 import { mergeOrdered } from '../../foundation/lists.ts';
 import { CompositeProgress, type Progress } from '../../foundation/progress.ts';
+import { SilenceTimer } from '../../foundation/silence-timer.ts';
 import { postTask } from '../../host/post-task.ts';
+import { longestFetch } from '../../network/body/body.ts';
 import { performSearchInContent, type SearchMatch } from '../../network/content-provider.ts';
 import type { Project } from '../../workspace/project.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import { FileBasedSearchResultsPane } from './file-based-search-results-pane.ts';
 import type { SearchConfig } from './search-config.ts';
-import type { FinishedCallback, SearchResult, SearchResultsPane, SearchScope } from './search-scope.ts';
+import type {
+  FinishedCallback,
+  SearchFinishedCallback,
+  SearchResult,
+  SearchResultsPane,
+  SearchScope,
+} from './search-scope.ts';
 
 interface Search {
   config: SearchConfig;
+  /** May match, but their text has not come. */
+  unreadFiles: Set<UISourceCode>;
   onResult(searchResult: SearchResult): void;
-  onFinished: FinishedCallback;
+  onFinished: SearchFinishedCallback;
 }
 
 /** For each project: enough to overlap the waits, few enough to leave the backend room for other things. */
@@ -44,10 +55,10 @@ export class SourcesSearchScope implements SearchScope {
     config: SearchConfig,
     progress: Progress,
     onResult: (searchResult: SearchResult) => void,
-    onFinished: FinishedCallback,
+    onFinished: SearchFinishedCallback,
   ): void {
     this.stopSearch();
-    const search = { config, onResult, onFinished };
+    const search = { config, unreadFiles: new Set<UISourceCode>(), onResult, onFinished };
     this._search = search;
     progress.addEventListener('Canceled', () => this._end(search, false));
     const barrier = new CallbackBarrier();
@@ -87,6 +98,7 @@ export class SourcesSearchScope implements SearchScope {
     );
   }
 
+  /** A text that never comes holds up neither the others nor the end. */
   private _searchFiles(
     search: Search,
     project: Project,
@@ -94,39 +106,42 @@ export class SourcesSearchScope implements SearchScope {
     progress: Progress,
     callback: () => void,
   ): void {
-    progress.setTotalWork(paths.length);
+    const files = paths.flatMap(path => project.uiSourceCode(path) ?? []);
+    for (const file of files) search.unreadFiles.add(file);
+    progress.setTotalWork(files.length);
     let issued = 0;
-    // A text that is there already answers at once, so each next one gets a task of its own.
-    const searchOn = (ranOut: () => void) => {
-      if (search !== this._search) return;
-      if (issued === paths.length) {
-        ranOut();
-        return;
-      }
-      this._searchFile(search, project, paths[issued++], () => {
-        progress.worked();
-        postTask(() => searchOn(ranOut));
-      });
-    };
-    const barrier = new CallbackBarrier();
-    for (const _ of paths.slice(0, maxContentRequests)) searchOn(barrier.createCallback());
-    barrier.callWhenDone(() => {
+    let answered = 0;
+    let isOver = false;
+    const end = () => {
+      isOver = true;
+      silence.stop();
       progress.done();
       callback();
-    });
+    };
+    const silence = new SilenceTimer(end);
+    // A text that is there already answers at once, so each next one gets a task of its own.
+    const searchOn = () => {
+      if (search !== this._search || isOver || issued === files.length) return;
+      silence.restart(longestFetch(0));
+      this._searchFile(search, project, files[issued++], () => {
+        if (isOver) return;
+        progress.worked();
+        if (++answered === files.length) end();
+        else postTask(searchOn);
+      });
+    };
+    if (!files.length) end();
+    for (const _ of files.slice(0, maxContentRequests)) searchOn();
   }
 
-  private _searchFile(search: Search, project: Project, path: string, callback: () => void): void {
-    const uiSourceCode = project.uiSourceCode(path);
-    if (!uiSourceCode) {
-      callback();
-      return;
-    }
-    uiSourceCode.requestContent(content => {
-      if (search === this._search && project.uiSourceCode(path) === uiSourceCode) {
+  private _searchFile(search: Search, project: Project, file: UISourceCode, callback: () => void): void {
+    file.requestContent(content => {
+      const isListed = project.uiSourceCode(file.path()) === file;
+      if (content !== null || !isListed) search.unreadFiles.delete(file);
+      if (search === this._search && isListed) {
         // The lines are those that the user sees, saved or not.
-        const text = uiSourceCode.isDirty() ? uiSourceCode.workingCopy() : content;
-        search.onResult({ uiSourceCode, searchMatches: matchingLines(text, search.config) });
+        const text = file.isDirty() ? file.workingCopy() : content;
+        search.onResult({ uiSourceCode: file, searchMatches: matchingLines(text, search.config) });
       }
       callback();
     });
@@ -135,7 +150,7 @@ export class SourcesSearchScope implements SearchScope {
   private _end(search: Search, finished: boolean): void {
     if (search !== this._search) return;
     this._search = undefined;
-    search.onFinished(finished);
+    search.onFinished(finished, search.unreadFiles.size);
   }
 }
 

@@ -18,11 +18,11 @@ test.each([
   const provider = new CompilerSourceMappingContentProvider(url, resourceTypes.Script);
   const heard: unknown[] = [];
   provider.requestContent((text, refusal) => heard.push(text, refusal));
-  provider.searchInContent('cart', false, false, matches => heard.push(matches.length));
+  provider.searchInContent('cart', false, false, matches => heard.push(matches?.length));
   for (const { method, params } of backend.sent('Network.loadResourceForFrontend')) {
     expect(params).toEqual({ frameId: 'main', url });
     backend.answer(method, reply);
   }
-  expect(heard).toEqual([content, reason, content ? 1 : 0]);
+  expect(heard).toEqual([content, reason, content === null ? undefined : Number(content !== '')]);
   expect(log.mock.lastCall?.[0]).toBe(reason && `Could not load content for ${url} : ${reason}`);
 });

@@ -30,7 +30,7 @@ export class CompilerSourceMappingContentProvider implements ContentProvider {
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
     this.requestContent(content =>
-      callback(content === null ? [] : performSearchInContent(content, query, caseSensitive, isRegex)),
+      callback(content === null ? null : performSearchInContent(content, query, caseSensitive, isRegex)),
     );
   }
 }

@@ -1,6 +1,7 @@
-import { CallbackBarrier } from '../../foundation/callback-barrier.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import type { Progress } from '../../foundation/progress.ts';
 import { settings } from '../../foundation/settings/settings.ts';
+import { SilenceTimer } from '../../foundation/silence-timer.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { ContentCallback, ContentProvider, SearchCallback } from '../../network/content-provider.ts';
 import { joinPath, pathsMatching, splitPath } from '../paths.ts';
@@ -148,7 +149,10 @@ export class ContentProviderBasedProjectDelegate
     else callback([]);
   }
 
-  /** Asks all providers at once; the paths come in the order of their answers. */
+  /**
+   * Asks all providers at once; the paths come in the order of their answers. Where one could not search, or has
+   * fallen silent, its text has to tell: such a path is among them.
+   */
   findFilesMatchingSearchRequest(
     queries: readonly string[],
     fileQueries: readonly string[],
@@ -158,31 +162,36 @@ export class ContentProviderBasedProjectDelegate
     callback: (paths: string[]) => void,
   ): void {
     const found: string[] = [];
+    const asked = new Set(pathsMatching(this._searchablePaths(), fileQueries, caseSensitive));
+    const silence = new SilenceTimer(() => complete());
     const complete = () => {
+      silence.stop();
+      for (const path of asked) found.push(path);
+      asked.clear();
       progress.done();
       callback(found);
     };
-    if (!this._contentProviders.size) {
-      setTimeout(complete);
-      return;
-    }
-
-    const searchFrom = (index: number, path: string, searched: () => void): void => {
+    const answered = (path: string, matches: boolean) => {
+      if (!asked.delete(path)) return;
+      if (matches) found.push(path);
+      progress.worked();
+      if (!asked.size) complete();
+    };
+    const searchFrom = (index: number, path: string): void => {
+      if (!asked.has(path)) return;
+      silence.restart(longestWait);
       if (index === queries.length) {
-        found.push(path);
-        searched();
+        answered(path, true);
         return;
       }
-      this.searchInFileContent(path, queries[index], caseSensitive, isRegex, matches =>
-        matches.length ? searchFrom(index + 1, path, searched) : searched(),
-      );
+      this.searchInFileContent(path, queries[index], caseSensitive, isRegex, matches => {
+        if (matches?.length === 0) answered(path, false);
+        else searchFrom(index + 1, path);
+      });
     };
-    const candidates = pathsMatching(this._searchablePaths(), fileQueries, caseSensitive);
-    progress.setTotalWork(candidates.length);
-    const barrier = new CallbackBarrier();
-    const advance = () => progress.worked();
-    for (const path of candidates) searchFrom(0, path, barrier.createCallback(advance));
-    barrier.callWhenDone(complete);
+    progress.setTotalWork(asked.size);
+    if (!asked.size) setTimeout(complete);
+    for (const path of [...asked]) searchFrom(0, path);
   }
 
   /** There is nothing to prepare: the providers search on demand. */
