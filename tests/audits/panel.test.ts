@@ -80,7 +80,7 @@ describe('audits', () => {
     await page.locator('.network-item').first().waitFor();
     const audits = await Audits.open(page);
     await audits.run('Select All');
-    const notes = page.getByText('The page has refused some answers: there may be more to report.');
+    const notes = page.getByText('The page has left questions unanswered: there may be more to report.');
     expect([await notes.count(), await page.getByText('Nothing to report.').count()]).toEqual([2, 0]);
   });
 

@@ -21,7 +21,7 @@ export class AuditCategoryResultPane extends SidebarPane {
     this.bodyElement.classList.add('audit-result-tree');
     this.expand();
     if (lacksAnswers) {
-      const text = UIString('The page has refused some answers: there may be more to report.');
+      const text = UIString('The page has left questions unanswered: there may be more to report.');
       this.bodyElement.append(createInfoElement(text));
     } else if (!ruleResults.length) {
       const text = lackedPage ? UIString('There is no page to audit.') : UIString('Nothing to report.');

@@ -12,13 +12,11 @@ abstract class CookieRuleBase extends AuditRule {
   protected override readonly needsPage = true;
 
   protected *doRun(requests: readonly NetworkRequest[], result: AuditRuleResult): RuleSteps {
-    const cookies = yield* answerOf<Cookie[]>(answered =>
-      Cookies.getCookiesAsync(answered, () => {
-        result.lacksAnswers = true;
-        answered([]);
-      }),
+    const cookies = yield* answerOf<Cookie[] | undefined>(answered =>
+      Cookies.getCookiesAsync(answered, () => answered(undefined)),
     );
-    if (cookies.length) yield* this.processCookies(cookies, requests, result);
+    if (!cookies) result.lacksAnswers = true;
+    else if (cookies.length) yield* this.processCookies(cookies, requests, result);
     return result;
   }
 
