@@ -60,8 +60,7 @@ function documentKeyDown(event: KeyboardEvent): void {
       Velsor.resourceTreeModel.reloadPage(event.shiftKey);
     }
   }
-  // Extensions forward keys by dispatching them on the document. Those must not reload: that would end the capture.
-  if (isR && event.altKey && event.target !== document && !isBeingEdited(event.target as Node)) {
+  if (isR && event.altKey && !isBeingEdited(event.target as Node)) {
     reload();
     return;
   }

@@ -67,22 +67,26 @@ test('a panel fills its tab, has a button, hears the find bar and keeps its page
   await expect.poll(said).toEqual([expect.stringMatching(/^[1-9]\d+ requests$/)]);
   await page.locator('button[title="Counted"]:disabled').waitFor();
 
-  await frame.getByPlaceholder('Note').fill('kept');
+  const note = frame.getByPlaceholder('Note');
+  await note.click();
   await page.keyboard.press('Control+F');
-  await page.locator('.extension-panel .toolbar-search input:focus').waitFor();
+  const query = page.locator('.extension-panel').getByPlaceholder('Find');
+  await query.and(page.locator(':focus')).waitFor();
   await page.keyboard.insertText('walnut');
   await page.keyboard.press('Enter');
-  await page.keyboard.press('Escape');
+  await note.press('Control+G');
+  await query.press('Escape');
   await expect
     .poll(async () => (await said()).slice(1))
-    .toEqual(['performSearch walnut', 'nextSearchResult ', 'cancelSearch ']);
+    .toEqual(['performSearch walnut', 'nextSearchResult ', 'nextSearchResult ', 'cancelSearch ']);
+  await page.keyboard.insertText('kept');
 
   // Were the first to reload the front-end, the note would be gone.
-  await frame.getByPlaceholder('Note').press('Alt+R');
+  await note.press('Alt+R');
   await page.keyboard.press('Control+]');
   await page.locator('.panel.network').waitFor();
   await tab.click();
-  expect(await frame.getByPlaceholder('Note').inputValue()).toBe('kept');
+  expect(await note.inputValue()).toBe('kept');
 });
 
 test('a pane in Elements follows the selection, and one in Sources keeps its page', async ({ open }) => {
@@ -107,6 +111,27 @@ test('a pane in Elements follows the selection, and one in Sources keeps its pag
     await step.click();
   await frame.getByText('A page of the shop').waitFor();
   expect(await frame.evaluate('mark')).toBe(1);
+});
+
+test('what is typed into a page of an extension changes nothing in the inspected one', async ({ open }) => {
+  const { page, site } = await openWithShopTools(open);
+  await page.click('#tab-elements');
+  const root = page.locator('#elements-content li', { hasText: '<html' }).first();
+  await root.locator('.gravik-html-attribute-value').dblclick();
+  await page.keyboard.insertText('fr');
+  await page.keyboard.press('Enter');
+  const startPage = await site.frame('start.html');
+  await startPage.evaluate(
+    `velsor.panels.elements.createSidebarPane('Notes', pane => pane.setPage('panel.html'))`,
+  );
+  const panes = page.locator('.elements-sidebar .tabbed-pane-header-tabs-drop-down select');
+  await panes.selectOption({ label: 'Notes' });
+  const note = page.frameLocator('.elements-sidebar iframe').getByPlaceholder('Note');
+  for (const key of ['Control+Z', 'Control+ArrowDown', 'F2', 'Escape']) await note.press(key);
+  // The last of these keys has been heard.
+  await page.locator('#drawer-contents').waitFor();
+  expect(await root.textContent()).toContain('lang=\u200b"fr"');
+  expect(await page.locator('#elements-content .multiline-editor').count()).toBe(0);
 });
 
 test('"Open links in" offers the extension, which then gets the links', async ({ open }) => {

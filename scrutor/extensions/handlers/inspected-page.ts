@@ -64,10 +64,10 @@ export function inspectedPageHandlers() {
         metaKey: request.flag('metaKey'),
       };
       if ((type !== 'keydown' && type !== 'keypress') || !isForwardedKey(identifier, init)) return;
-      // Only there can the user have pressed it.
-      if (ExtensionView.originWithFocus() !== request.origin) return;
       const key = keyOfIdentifier(identifier, init.shiftKey);
-      document.dispatchEvent(new KeyboardEvent(type, { ...init, ...key, cancelable: true }));
+      const event = new KeyboardEvent(type, { ...init, ...key, bubbles: true, cancelable: true });
+      // Only there can the user have pressed it. Panels leave alone what such a page may have done with the key itself.
+      ExtensionView.frameWithFocus(request.origin)?.dispatchEvent(event);
     },
   } satisfies Partial<Handlers>;
 }

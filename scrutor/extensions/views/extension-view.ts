@@ -31,10 +31,11 @@ export class ExtensionView extends View {
     viewOfFrame.set(this._iframe, this);
   }
 
-  /** Whose page the user types into. A page that is not on screen may take the focus, but does not count. */
-  static originWithFocus(): string | undefined {
-    const view = document.activeElement && viewOfFrame.get(document.activeElement);
-    return view?.isShowing() ? view._page.origin : undefined;
+  /** The frame that the user types into, if its page is of that origin. One that is not on screen does not count. */
+  static frameWithFocus(origin: string): Element | undefined {
+    const frame = document.activeElement;
+    const view = frame && viewOfFrame.get(frame);
+    return view?.isShowing() && view._page.origin === origin ? frame! : undefined;
   }
 
   override wasShown(): void {

@@ -94,7 +94,11 @@ export function installFocusTracking(): void {
     if (event.target === window) document.body.classList.remove('inactive');
   });
   window.addEventListener('blur', event => {
-    if (event.target === window) document.body.classList.add('inactive');
+    if (event.target !== window) return;
+    document.body.classList.add('inactive');
+    // A frame takes the focus from the window, and gets no event itself.
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLIFrameElement) setCurrentFocusElement(activeElement);
   });
   document.addEventListener(
     'focus',
