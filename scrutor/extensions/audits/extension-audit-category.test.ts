@@ -7,6 +7,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { PanelDescriptor } from '../../shell/panel-descriptor.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
+import { pageHasGone } from '../messages.ts';
 import type { ExtensionService } from '../server/extension-service.ts';
 import { origins, RawPage, startService } from '../testing.ts';
 
@@ -71,6 +72,16 @@ test('"Stop" ends a run, and one that nobody listens to is done at once', async 
   expect([await stopped.add(), stopped.result.ruleResults]).toEqual(['E_NOTFOUND', []]);
   await page.send('unsubscribe', { type: 'audit-started-mine' });
   expect((await startRun()).done).toHaveBeenCalledOnce();
+});
+
+test('a run whose page has gone ends, and says that it is not whole', async () => {
+  await addCategory();
+  const { add, done, result } = await startRun();
+  await add();
+  page.post(pageHasGone);
+  await expect.poll(() => done.mock.calls.length).toBe(1);
+  expect(result.ruleResults.map(({ value }) => value)).toEqual(['Name', 'This audit was not finished']);
+  expect(panel.getCategory('mine')).toBeUndefined();
 });
 
 test('category and run are their origin’s, and a run takes no id from another', async () => {

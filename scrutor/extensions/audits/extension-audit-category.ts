@@ -3,8 +3,9 @@ import type { RuleResultCallback } from '../../audits/audit-rule.ts';
 import { type AuditValue, auditFormatters } from '../../audits/results/audit-formatters.ts';
 import { AuditRuleResult } from '../../audits/results/audit-results.ts';
 import type { Progress } from '../../foundation/progress.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { isRecord, listOf } from '../../protocol/foreign.ts';
-import { Events } from '../messages.ts';
+import { AuditSeverity, Events } from '../messages.ts';
 import type { ClientObjects } from '../server/client-objects.ts';
 import { ExtensionStatus, Refusal } from '../server/extension-status.ts';
 import type { Subscriptions } from '../server/subscriptions.ts';
@@ -25,6 +26,7 @@ let lastRunNumber = 0;
 export class ExtensionAuditCategory implements RunnableCategory {
   readonly id: string;
   readonly displayName: string;
+  private readonly _runs = new Set<ExtensionAuditCategoryResults>();
 
   constructor(
     private readonly _record: CategoryRecord,
@@ -42,18 +44,27 @@ export class ExtensionAuditCategory implements RunnableCategory {
     progress: Progress,
   ): void {
     const id = this._nextRunId();
-    const forget = () => this._objects.remove(id);
+    const forget = () => {
+      this._objects.remove(id);
+      this._runs.delete(auditRun);
+    };
     const ended = () => {
       forget();
       categoryDoneCallback();
     };
     const make = () => new ExtensionAuditCategoryResults(this._record, ruleResultCallback, ended, progress);
     const auditRun = this._objects.create(id, this._record.origin, make);
+    this._runs.add(auditRun);
     progress.addEventListener('Canceled', forget);
 
     const topic = Events.AuditStarted + this.id;
     if (this._subscriptions.hasSubscribers(topic)) this._subscriptions.post(topic, id);
     else auditRun.done();
+  }
+
+  /** The page that would have ended them has gone. */
+  breakOffRuns(): void {
+    for (const auditRun of this._runs) auditRun.breakOff();
   }
 
   /** Pages choose the ids of their objects, and may have taken the next one. */
@@ -93,6 +104,15 @@ export class ExtensionAuditCategoryResults {
   /** From 0 to 1. */
   updateProgress(progress: number): void {
     this._progress.setWorked(progress);
+  }
+
+  /** What has been reported so far is shown, and does not pass for all. */
+  breakOff(): void {
+    const result = new AuditRuleResult(UIString('This audit was not finished'));
+    result.addChild(UIString('The page of its extension has gone: there may be more to report.'));
+    result.severity = AuditSeverity.Warning;
+    this._ruleResultCallback(result);
+    this.done();
   }
 
   done(): void {

@@ -33,8 +33,12 @@ export function auditHandlers(objects: ClientObjects, subscriptions: Subscriptio
         panel => {
           if (panel.getCategory(id)) return ExtensionStatus.E_EXISTS(id);
           const make = () => new code!.ExtensionAuditCategory(record, objects, subscriptions);
-          panel.addCategory(objects.create(id, origin, make));
-          request.port.whenGone(() => panel.removeCategory(id));
+          const category = objects.create(id, origin, make);
+          panel.addCategory(category);
+          request.port.whenGone(() => {
+            category.breakOffRuns();
+            panel.removeCategory(id);
+          });
           return undefined;
         },
       );
