@@ -80,6 +80,20 @@ test('the origin is what the browser will report, and a script is no start page'
   expect(startFrames()).toHaveLength(2);
 });
 
+test('a host that fails costs its extensions, and not the start-up; a bad entry costs no other', async () => {
+  const reported = vi.spyOn(window, 'reportError').mockImplementation(() => {});
+  const getExtensionsAsync = () => {
+    throw new Error('No');
+  };
+  vi.stubGlobal('ScrutorExtensionRegistry', { getExtensionsAsync });
+  Velsor.extensionServer.initExtensions();
+  expect(reported).toHaveBeenCalledOnce();
+  ScrutorFrontendAPI.addExtensions(null as never);
+  ScrutorFrontendAPI.addExtensions([null as never, { startPage: 'ext://a/', name: '' }]);
+  await expect.poll(() => startFrames().length).toBe(1);
+  expect(errors).toHaveBeenCalledExactlyOnceWith('Skipping extension with invalid URL: ');
+});
+
 test('an extension that the host cannot prepare is not let in, and the next one is', async () => {
   Velsor.extensionServer.initExtensions();
   inject.mockImplementationOnce(() => {

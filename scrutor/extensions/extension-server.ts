@@ -1,6 +1,7 @@
 import { Piece } from '../foundation/piece.ts';
+import { safely } from '../foundation/safely.ts';
 import { sanitizeHref } from '../host/links.ts';
-import { textOf } from '../protocol/foreign.ts';
+import { listOf, recordOf, textOf } from '../protocol/foreign.ts';
 import type { ExtensionService } from './server/extension-service.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -52,11 +53,13 @@ export class ExtensionServer {
     this._pendingExtensions = undefined;
     this.addExtensions(pending);
     const host = globalThis as { ScrutorExtensionRegistry?: ExtensionRegistry };
-    host.ScrutorExtensionRegistry?.getExtensionsAsync();
+    // Start-up goes on without the extensions of a host that fails.
+    safely(() => host.ScrutorExtensionRegistry?.getExtensionsAsync());
   }
 
   addExtensions(descriptors: ExtensionDescriptor[]): void {
-    for (const { startPage, name } of descriptors) {
+    for (const given of listOf(descriptors)) {
+      const { startPage, name } = recordOf<ExtensionDescriptor>(given);
       const descriptor = { startPage: textOf(startPage), name: textOf(name) };
       if (this._pendingExtensions) this._pendingExtensions.push(descriptor);
       else this._setUp(descriptor);
