@@ -1,3 +1,4 @@
+import { textOf } from '../../protocol/foreign.ts';
 import type { EvaluationResult } from '../messages.ts';
 import { evaluate, evaluateOptionsOf } from '../server/evaluate.ts';
 import type { Handlers } from '../server/extension-request.ts';
@@ -11,7 +12,7 @@ export function evaluationHandlers() {
       return evaluate(expression, true, true, options, request.origin, (error, result, wasThrown) => {
         if (!result) return request.answer(ExtensionStatus.E_PROTOCOLERROR(error));
         const outcome: EvaluationResult = wasThrown
-          ? { isException: true, value: result.description }
+          ? { isException: true, value: result.description ?? textOf(result.value) }
           : { value: result.value };
         request.answer(outcome);
       });

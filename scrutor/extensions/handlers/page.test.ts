@@ -42,6 +42,10 @@ test.each<[object | string, object]>([
     { result: { type: 'object', description: 'Error' }, wasThrown: true },
     { isException: true, value: 'Error' },
   ],
+  [
+    { result: { type: 'string', value: 'No' }, wasThrown: true },
+    { isException: true, value: 'No' },
+  ],
   ['No', { code: 'E_PROTOCOLERROR', details: ['No'] }],
   [{}, { code: 'E_PROTOCOLERROR', details: ['no result'] }],
 ])('an evaluation that the backend answers with %j', async (reply, expected) => {
