@@ -123,6 +123,19 @@ test('a panel may bring itself to the front while it is being made', () => {
   expect([current(), create.mock.calls.length]).toEqual(['eager', 1]);
 });
 
+test('a title that is longer than the tool bar leaves the other tabs in it', () => {
+  mainWindow.addPanel(
+    new PanelDescriptor(
+      'long',
+      'long '.repeat(500),
+      Piece.of(() => new Panel('long')),
+    ),
+  );
+  mainWindow.showPanel('long');
+  for (const name of ['a', 'long']) expect(document.getElementById(`tab-${name}`)).not.toBeNull();
+  mainWindow.removePanel('long');
+});
+
 test.each([
   [0, 0, undefined],
   [1, 0, '1 error'],
