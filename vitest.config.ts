@@ -4,8 +4,8 @@ import { bundledText } from './scripts/bundled-text.mjs';
 import { findChromium } from './scripts/chromium.mjs';
 
 /** What a test waits for comes late on a busy machine. These only end the ones that wait in vain. */
-const expect = { poll: { timeout: 10_000 } };
-const testTimeout = 60_000;
+const expect = { poll: { timeout: 30_000 } };
+const testTimeout = 180_000;
 
 export default defineConfig({
   test: {

@@ -25,7 +25,7 @@ interface Events {
 
 /** Waits until the check passes. The limit only ends a test that has failed: a busy machine takes its time. */
 export function until(check: () => void): Promise<void> {
-  return vi.waitFor(check, 20_000);
+  return vi.waitFor(check, 30_000);
 }
 
 export async function startPhone(): Promise<Phone> {

@@ -11,7 +11,7 @@ test('a window of the development server reaches the stand-in, one of a stranger
   try {
     let output = '';
     server.stdout.on('data', text => (output += text));
-    const address = await vi.waitFor(() => /Start page +(\S+)/.exec(output)![1], 50_000);
+    const address = await vi.waitFor(() => /Start page +(\S+)/.exec(output)![1], 120_000);
     expect(await (await fetch(address)).text()).toContain('<button value="scrutor.html?page=2">');
 
     const { host, port, origin } = new URL(address);

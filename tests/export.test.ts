@@ -67,7 +67,7 @@ describe('the menu of the traffic list', () => {
       params: { requestId, timestamp: Date.now() / 1000, request },
     });
     phone.push({ method: 'Network.webSocketClosed', params: { requestId, timestamp: Date.now() / 1000 } });
-    await rowOf(page, 'live').waitFor();
+    await showWhole(phone, page);
 
     const { name, har } = await save(page, 'article');
     expect(name).toMatch(/^traffic-\d{8}T\d{6}\.har$/);

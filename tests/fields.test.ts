@@ -12,7 +12,8 @@ const nodeRow = (page: Page, markup: string) =>
 async function selectHeader(page: Page): Promise<void> {
   await page.locator('#tab-elements').click();
   await nodeRow(page, '<header').click({ position: { x: 18, y: 8 } });
-  await page.locator('.styles-pane .selector').first().waitFor();
+  // Until its rules have come, those of the body are there, and open no field.
+  await page.locator('.styles-pane .selector').getByText('header', { exact: true }).first().waitFor();
 }
 
 const atHeader = (open: (page: Page) => Promise<void>) => async (page: Page) => {
@@ -54,7 +55,11 @@ test.for<[string, (page: Page) => Promise<unknown>]>([
   ['an attribute', atHeader(page => page.keyboard.press('Enter'))],
   ['markup', atHeader(editAsHTML)],
   ['a selector', atHeader(page => page.locator('.styles-pane .simple-selector').first().click())],
-  ['the box model', atHeader(page => page.locator('.metrics .padding > .top').dblclick())],
+  [
+    'the box model',
+    // The header's, not the body's.
+    atHeader(page => page.locator('.metrics .padding > .top', { hasText: '8' }).dblclick()),
+  ],
   [
     'a condition',
     async page => {
@@ -83,7 +88,7 @@ test.for<[string, (page: Page) => Promise<unknown>]>([
     expect(await typed(page)).toContain('half');
 
     await page.keyboard.press('F5');
-    await expect.poll(() => typed(page), { timeout: 10_000 }).toBe('');
+    await expect.poll(() => typed(page)).toBe('');
     for (const key of ['x', 'h', 'Backspace', 'Delete', 'Enter']) await page.keyboard.press(key);
     // Whatever the keys have sent has come before its answer.
     await selectHeader(page);
@@ -119,7 +124,7 @@ test('Edit as HTML stays open while the user searches, logs and looks elsewhere;
   await expect.poll(() => typed(page)).toBe(markup);
 
   await page.keyboard.press('F5');
-  await expect.poll(() => typed(page), { timeout: 10_000 }).toBe('');
+  await expect.poll(() => typed(page)).toBe('');
   await selectHeader(page);
   await editAsHTML(page);
   expect(await typed(page)).toBe(markup);

@@ -52,6 +52,8 @@ test('a link to an exchange opens it, whatever the list shows, and never a tab',
   await opens();
 
   phone.push({ method: 'Page.frameNavigated', params: { frame: { ...frame, loaderId: 'new' } } });
+  phone.push({ method: 'Network.corvaneConsoleMessages', params: { messages: ['The page has changed'] } });
+  await page.locator('.drawer').getByText('The page has changed').waitFor();
   for (const [index, link] of (await links.all()).entries()) {
     await link.click({ button: index ? 'left' : 'middle' });
     const notice = page.getByText('is not among the captured requests any more');

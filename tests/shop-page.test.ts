@@ -11,12 +11,19 @@ describe("the shop's page", () => {
 
     await window.keyboard.press('F5');
     await phone.command('Page.reload');
-    const [blue, red] = ['blue', 'red'].map(colour => window.locator(`.network-${colour}-divider`));
-    await red.waitFor();
-    expect((await blue.boundingBox())!.x).toBeLessThan((await red.boundingBox())!.x);
-    const scale = (await window.locator('.network-timeline-grid').boundingBox())!;
-    expect((await red.boundingBox())!.x).toBeLessThan(scale.x + scale.width);
-    expect(scale.y).toBe((await window.locator('.panel.network .data-grid').boundingBox())!.y);
+    await window.locator('.network-red-divider').waitFor();
+    // In one look: the marks move as long as the time scale grows.
+    const scale = window.locator('.network-timeline-grid');
+    const [blue, red, end] = await scale.evaluate(element => {
+      const place = (color: string) =>
+        document.querySelector(`.network-${color}-divider`)!.getBoundingClientRect();
+      return [place('blue').x, place('red').x, element.getBoundingClientRect().right];
+    });
+    expect(blue).toBeLessThan(red);
+    expect(red).toBeLessThan(end);
+    expect((await scale.boundingBox())!.y).toBe(
+      (await window.locator('.panel.network .data-grid').boundingBox())!.y,
+    );
     await expect.poll(() => summary.textContent()).toMatch(/load: .*DOMContentLoaded: /);
     expect(await requests()).toBeGreaterThan(50);
     expect(await requests()).toBeLessThan(80);

@@ -157,7 +157,7 @@ describe('the traffic list', () => {
     await expect.poll(() => found(window).textContent()).toBe('1 of 1');
 
     await details(window).getByText('Response', { exact: true }).click();
-    await details(window).getByText('One').click();
+    await details(window).getByText('One bag').click();
     await window.keyboard.press('Control+f');
     await expect.poll(() => found(window).textContent()).toContain('2');
     await window.keyboard.press('Enter');

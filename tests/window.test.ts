@@ -124,7 +124,10 @@ describe('window', () => {
     expect(await current()).toBe('Connections');
     // The phone sends traffic once it has seen both, in this order.
     const methods = phone.received.map(({ method }) => method);
-    expect(methods.slice(-2)).toEqual(['Network.canClearBrowserCache', 'Network.canClearBrowserCookies']);
+    expect(methods.filter(method => method.startsWith('Network.canClear'))).toEqual([
+      'Network.canClearBrowserCache',
+      'Network.canClearBrowserCookies',
+    ]);
     await phone.show({ url: 'http://h/article' });
     await page.locator('#tab-network').click();
     await page.locator('.network-item', { hasText: 'article' }).waitFor();

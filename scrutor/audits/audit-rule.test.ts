@@ -35,10 +35,12 @@ test.for<string | object>(['Refused', {}])(
     loadPage(backend);
     backend.commands.length = 0;
     const { report, done } = runAll();
-    await vi.waitFor(() => {
-      while (backend.commands.length) backend.answer(backend.commands[0].method, reply);
-      expect(done).toHaveBeenCalledTimes(2);
-    });
+    await expect
+      .poll(() => {
+        while (backend.commands.length) backend.answer(backend.commands[0].method, reply);
+        return done;
+      })
+      .toHaveBeenCalledTimes(2);
     expect(report.mock.calls).toEqual(Array(14).fill([undefined]));
   },
 );

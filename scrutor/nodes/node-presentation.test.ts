@@ -75,7 +75,7 @@ test('code is coloured once the grammars are there: not in a field, and only the
     return element;
   });
   markBeingEdited(edited, true);
-  await expect.poll(() => long.childElementCount, { timeout: 20_000 }).toBeGreaterThan(0);
+  await expect.poll(() => long.childElementCount).toBeGreaterThan(0);
   markBeingEdited(edited, false);
 
   const lines = [...script.childNodes].map(node => (node.nodeName === 'BR' ? '|' : node.textContent));

@@ -166,7 +166,7 @@ test('a closed connection answers what waits at once, and later commands in task
   enable(later);
   vi.useRealTimers();
   expect(later).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(later.mock.calls).toEqual([['websocket_closed']]));
+  await expect.poll(() => later.mock.calls).toEqual([['websocket_closed']]);
   expect(backend.sendMessageObjectToBackend).toHaveBeenCalledTimes(2);
 });
 
@@ -187,6 +187,6 @@ test('an embedder hands messages over one task at a time', async () => {
   PageAgent.disable(() => expect(dispatchQueueIsEmpty()).toBe(true));
   for (const { id } of sent) dispatch({ id, result: {} });
   expect(callback).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(dispatchQueueIsEmpty()).toBe(true));
+  await expect.poll(() => dispatchQueueIsEmpty()).toBe(true);
   expect(callback).toHaveBeenCalledOnce();
 });

@@ -300,7 +300,7 @@ describe('on a disk', () => {
     const { file, check } = await fileOnDisk();
     await Promise.all([check(), save(file, 'a=2')]);
     file.setFormatted(true);
-    await vi.waitUntil(() => file.content() !== 'a=2', 10_000);
+    await expect.poll(() => file.content()).not.toBe('a=2');
     await check();
     expect([textsOf(file), file.content()?.trim()]).toEqual([['a=2'], 'a = 2']);
   });

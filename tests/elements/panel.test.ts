@@ -4,7 +4,6 @@ import { registry } from '../../scrutor/protocol/registry.ts';
 import { type Open, test } from '../browser.ts';
 import { never } from '../scripted-phone.ts';
 
-const patiently = { timeout: 10_000 };
 const selectedCrumb = (page: Page, label: string) =>
   page.locator(`.crumb.selected[title="${label}"]`).waitFor();
 const row = (page: Page, text: string) => page.locator('#elements-content li', { hasText: text }).first();
@@ -94,7 +93,7 @@ test('the search reaches the end of a long list, and a copy takes the selected n
     await field.press('Control+v');
     return field.inputValue();
   };
-  await expect.poll(pasted, patiently).toBe('<li>Stockist 1199</li>');
+  await expect.poll(pasted).toBe('<li>Stockist 1199</li>');
 });
 
 const backends = {
@@ -143,7 +142,7 @@ test('a breakpoint on a list outlasts a reload, and its pause links to the nodes
   const breakpointsSet = () =>
     phone.received.filter(({ method }) => method === 'DOMDebugger.setDOMBreakpoint');
   await page.keyboard.press('F5');
-  await expect.poll(breakpointsSet, patiently).toHaveLength(2);
+  await expect.poll(breakpointsSet).toHaveLength(2);
   await selectedCrumb(page, 'ul#products');
   await showPane(page, 'DOM Breakpoints');
   await page.locator('.elements-sidebar li', { hasText: /ul#products.*Subtree modified/ }).waitFor();
@@ -152,7 +151,7 @@ test('a breakpoint on a list outlasts a reload, and its pause links to the nodes
   const inspected = () =>
     phone.received.findLast(({ method }) => method === 'Console.addInspectedNode')!.params;
   const { nodeId } = breakpointsSet()[1].params;
-  await expect.poll(() => inspected().nodeId, patiently).not.toBe(nodeId);
+  await expect.poll(() => inspected().nodeId).not.toBe(nodeId);
   phone.reply('DOM.requestNode', { result: inspected() });
   const targetNode = { type: 'object', subtype: 'node', objectId: 'target' };
   const data = { nodeId, type: 'subtree-modified', insertion: true, targetNode };
@@ -202,6 +201,6 @@ test("a rule's origin opens its sheet, where go to member lists the selectors", 
   await page.keyboard.press('Control+Shift+O');
   await page.keyboard.type('cardhover');
   await expect
-    .poll(() => page.locator('.filtered-item-list-dialog-item').allTextContents(), patiently)
+    .poll(() => page.locator('.filtered-item-list-dialog-item').allTextContents())
     .toEqual([expect.stringMatching(/^\.card:hover.*:\d+$/)]);
 });

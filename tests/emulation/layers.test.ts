@@ -76,8 +76,7 @@ test.for(['refuses', 'never answers'])('a backend that %s has no layers', async 
   if (manner === 'never answers') phone.ignore('DOM.getDocument');
   const page = await openLayers(open, 1);
   await phone.command('DOM.getDocument');
-  expect(await page.locator('.panel.layers .empty-view').allTextContents()).toEqual([
-    'No layers.',
-    'Select a layer to see its details.',
-  ]);
+  await expect
+    .poll(() => page.locator('.panel.layers .empty-view').allTextContents())
+    .toEqual(['No layers.', 'Select a layer to see its details.']);
 });

@@ -52,9 +52,9 @@ describe('Emulation', () => {
     await expect
       .poll(lastSent(phone, 'Page.setDeviceMetricsOverride'))
       .toMatchObject({ width: 0, height: 0 });
-    expect(sent(phone, 'Network.setUserAgentOverride').at(-1)).toEqual({ userAgent: '' });
-    expect(sent(phone, 'Page.setTouchEmulationEnabled').at(-1)).toEqual({ enabled: false });
-    expect(sent(phone, 'Page.removeScriptToEvaluateOnLoad')).toHaveLength(1);
+    await expect.poll(lastSent(phone, 'Network.setUserAgentOverride')).toEqual({ userAgent: '' });
+    await expect.poll(lastSent(phone, 'Page.setTouchEmulationEnabled')).toEqual({ enabled: false });
+    await expect.poll(() => sent(phone, 'Page.removeScriptToEvaluateOnLoad')).toHaveLength(1);
   });
 
   test('on paper, the rule for print holds', async ({ open }) => {

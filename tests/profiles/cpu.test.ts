@@ -31,7 +31,7 @@ test('a profile of the shop reads the same in its three presentations, and a bar
     (await row(profiles, name).locator('td.right').allTextContents()).map(Number.parseFloat);
   const [self, total] = await timesOf('onClick');
   await present(profiles, 'Top Down');
-  expect(await timesOf('onClick')).toEqual([self, total]);
+  await expect.poll(() => timesOf('onClick')).toEqual([self, total]);
 
   await present(profiles, 'Flame Chart');
   await profiles.find('.chart-container .resources-divider-label').first().waitFor({ state: 'attached' });
@@ -104,16 +104,21 @@ test("the page's own profiles are told at once, and wait for a panel that cannot
   const page = await open();
   await page.locator('.panel.network.visible').waitFor();
   let isServed = false;
-  await page.route('**/create-profiles-panel-*.js', route => (isServed ? route.continue() : route.abort()));
+  let refuse = () => {};
+  const toBeRefused = new Promise<void>(resolve => (refuse = resolve));
+  await page.route('**/create-profiles-panel-*.js', route =>
+    isServed ? route.continue() : toBeRefused.then(() => route.abort()),
+  );
   await page.reload();
   await page.click('#tab-console');
-  const refused = page.waitForEvent('requestfailed');
   for (const title of ['first', 'second']) {
     const params = { id: title, location: {}, title, profile: profileOf([`in-${title}`]) };
     phone.push({ method: 'Profiler.consoleProfileFinished', params });
   }
   const link = page.locator('.console-message a', { hasText: 'second' });
   await link.waitFor();
+  const refused = page.waitForEvent('console', message => message.text().includes('imported module'));
+  refuse();
   await refused;
 
   isServed = true;

@@ -108,7 +108,7 @@ test('allocations grow as bars, and a window over them selects the classes of th
         .length;
     });
   await expect.poll(barCount).toBeGreaterThan(1);
-  await expect.poll(barCount, { timeout: 15_000 }).toBeGreaterThan(7);
+  await expect.poll(barCount).toBeGreaterThan(7);
   await profiles.recordButton.click();
   await rowOf(profiles, 'Product').waitFor();
 

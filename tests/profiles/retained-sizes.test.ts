@@ -100,7 +100,7 @@ test('an object retains what is unreachable without it, whoever else knows that 
     await page.keyboard.press('Control+A');
     await page.keyboard.type(`@${id}`);
     const row = profiles.find('.highlighted-row');
-    await expect.poll(() => row.locator('.object-column').textContent()).toContain(` @${id}`);
+    await expect.poll(() => row.locator('.object-column').textContent()).toMatch(new RegExp(` @${id}$`));
     const size = await row.locator('.retainedSize-column span').first().textContent();
     shown.set(id, Number(size!.replace(/\D/g, '')));
   }

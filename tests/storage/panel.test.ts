@@ -46,6 +46,7 @@ test('a link in the console leads to its file, before the tab was ever opened', 
 
 test('a link to a file that no other panel takes is followed here', async ({ open, phone }) => {
   const panel = new Resources(await open(stored));
+  await panel.page.locator('.network-item').first().waitFor();
   await panel.page.locator('#tab-console').click();
   const text = 'See https://img.shop.test/c/story.jpg';
   phone.push({

@@ -15,7 +15,7 @@ async function capture(method: string) {
 test('a capture sees two frames, with calls at their real places, and lives until it is stopped', async () => {
   const { window, id, read } = await capture('Canvas.startCapturing');
   await expect
-    .poll(() => read({ maxLength: 0 }), { timeout: 10_000 })
+    .poll(() => read({ maxLength: 0 }))
     .toMatchObject({ calls: [], alive: true, totalAvailableCalls: 40 });
   await window.ask('Canvas.stopCapturing', id);
   const { calls, alive } = await read({ startOffset: 19 });

@@ -114,7 +114,7 @@ test('a selection is scrolled to the middle and not made; a revealed line comes 
   await expect.poll(() => Math.abs(offsetOf('line 200') - 141)).toBeLessThan(5);
   expect(getSelection()!.isCollapsed).toBe(true);
   editor.revealLine(300);
-  await expect.poll(() => Math.abs(offsetOf('line 300')), { timeout: 10_000 }).toBeLessThan(2);
+  await expect.poll(() => Math.abs(offsetOf('line 300'))).toBeLessThan(2);
 });
 
 test('a source frame can search it and give it a second text, though it offers no selection', async () => {

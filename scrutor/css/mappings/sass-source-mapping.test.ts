@@ -161,9 +161,7 @@ test('in a folder the regenerated sheet is read from the disk, and a reread is s
 
   files.set('a.css', 'new');
   Velsor.workspace.uiSourceCodeForURL(`${site}a.scss`)!.addRevision('edited');
-  await expect
-    .poll(() => backend.sent('CSS.setStyleSheetText')[0]?.params?.text, { timeout: 10_000 })
-    .toBe('new');
+  await expect.poll(() => backend.sent('CSS.setStyleSheetText')[0]?.params?.text).toBe('new');
   backend.answer('CSS.setStyleSheetText');
 
   editStyleSheet(backend, 'a', true);

@@ -342,7 +342,7 @@ test('the root populates again, and shows its children in their own order until 
   expect(textsOf(grid, 'number').slice(0, 5)).toEqual(['1', '2', '3', '7', '10']);
 });
 
-describe('a list that is higher than a browser can scroll', { timeout: 60_000 }, () => {
+describe('a list that is higher than a browser can scroll', () => {
   const count = 500_000;
 
   /** Two rows are in view, of 50 million pixels. */

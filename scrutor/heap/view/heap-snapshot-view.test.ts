@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
@@ -346,7 +346,7 @@ test('resting on an object asks the backend for it, and says so when that has no
   value.dataset.testid = 'value';
   await userEvent.hover(value);
   const asked = () => backend.sent('HeapProfiler.getObjectByHeapObjectId');
-  await vi.waitUntil(() => asked().length, { timeout: 5000 });
+  await expect.poll(() => asked().length).toBe(1);
   expect(asked()[0].params).toEqual({ objectId: '11', objectGroup: 'popover' });
   backend.answer('HeapProfiler.getObjectByHeapObjectId', {});
   expect(document.querySelector('.popover')!.textContent).toBe('"Preview is not available"');

@@ -36,7 +36,7 @@ test('puts each script at its place, whichever answers first, and leaves out one
   const [content, matches] = [vi.fn(), vi.fn()];
   provider.requestContent(content);
   provider.searchInContent('()', false, false, matches);
-  await vi.waitUntil(() => matches.mock.calls.length);
+  await expect.poll(() => matches).toHaveBeenCalled();
   expect(content.mock.calls).toEqual([
     ['\n  <script>\na()</script><script>b()</script>\n\n<script>c()</script>'],
   ]);

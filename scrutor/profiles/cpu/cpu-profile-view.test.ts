@@ -348,7 +348,7 @@ describe('the search', () => {
     view.performSearch('f', first);
     view.performSearch('f399', second);
     expect(second).not.toHaveBeenCalled();
-    await expect.poll(() => second.mock.calls, { timeout: 20_000 }).toEqual([[view, 1]]);
+    await expect.poll(() => second.mock.calls).toEqual([[view, 1]]);
     expect(first).not.toHaveBeenCalled();
     expect(marks()).toEqual(['f399.function']);
   });

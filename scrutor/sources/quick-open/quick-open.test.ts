@@ -100,7 +100,7 @@ test('the outline lists the functions of all parts of a long text by line, and e
   const text = `function zebra(a,b) {}\n${'x = 1;\n'.repeat(35_000)}  function apple() {}`;
   const chosen = vi.fn();
   JavaScriptOutlineDialog.show(anchor, new StaticContentProvider(resourceTypes.Script, text), chosen);
-  await expect.poll(rows, { timeout: 20_000 }).toEqual(['zebra(a, b) :1', 'apple() :35002']);
+  await expect.poll(rows).toEqual(['zebra(a, b) :1', 'apple() :35002']);
   await expect.poll(() => terminate).toHaveBeenCalledOnce();
   await userEvent.keyboard('ppl{Enter}');
   expect(chosen.mock.calls).toEqual([[35_001, 11]]);

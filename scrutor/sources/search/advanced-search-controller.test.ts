@@ -94,7 +94,7 @@ test('links lead to their match whichever text was searched, the plain or the pr
   file.setFormatted(true);
   showView();
   search('cart');
-  await vi.waitUntil(() => file.content()?.includes('\n'), 10_000);
+  await expect.poll(() => file.content()).toContain('\n');
   expect(place()).toEqual([1, 0]);
 
   search('cart');
@@ -129,7 +129,7 @@ test('asks for twenty texts at a time, and for none once it is stopped', async (
   search('x');
   expect([requests.length, summary()]).toEqual([20, 'Searching...']);
   requests[0]('x');
-  await vi.waitUntil(() => requests.length === 21);
+  await expect.poll(() => requests.length).toBe(21);
   await userEvent.click(all('.progress-indicator-stop')[0]);
   for (const answer of requests.slice(1)) answer('x');
   await new Promise<void>(postTask);

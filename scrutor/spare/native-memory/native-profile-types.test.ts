@@ -35,16 +35,14 @@ afterEach(() => {
   while (backend.sent(command).length) backend.answer(command);
 });
 
-test('a graph in three chunks opens through the real worker as a heap view', {
-  timeout: 60_000,
-}, async () => {
+test('a graph in three chunks opens through the real worker as a heap view', async () => {
   show();
   await userEvent.click(launcherButton()!);
   expect(backend.commands).toMatchObject([{ method: command, params: { withGraph: true } }]);
   expect(sidebarRows()).toEqual(['[Snapshot 1: Loading… *]']);
   serve(backend);
   await expect
-    .poll(rows, { timeout: 40_000 })
+    .poll(rows)
     .toEqual(['Pellam::Document', 'Pellam::CachedImage', 'Pellam::Bitmap', 'Pellam::HTMLCanvasElement']);
   await expect.poll(sidebarRows).toEqual([loaded(1)]);
   expect(numbersOf(rowNamed(view().dataGrid, 'Pellam::Document'))).toMatch(/^0\|1 .*\|512 .*\|219648 /);

@@ -48,7 +48,7 @@ async function load(source: string | File | URL, progress = new ProgressIndicato
   const done = vi.spyOn(progress, 'done');
   if (source instanceof URL) model.loadFromURL(source.href, progress);
   else model.loadFromFile(source instanceof File ? source : new File([source], 'a.json'), progress);
-  await vi.waitUntil(() => done.mock.calls.length, { timeout: 20_000, interval: 5 });
+  await expect.poll(() => done, { interval: 5 }).toHaveBeenCalled();
   expect(done).toHaveBeenCalledOnce();
 }
 

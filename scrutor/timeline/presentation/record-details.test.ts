@@ -230,7 +230,7 @@ describe('the details of a selected record', () => {
         if (/\[object |NaN|undefined/.test(text)) throw new Error(`${text} from ${JSON.stringify(mutated)}`);
       });
     }
-  }, 60_000);
+  });
 });
 
 describe('summaries', () => {

@@ -79,7 +79,7 @@ test('only the user ends a run by leaving: not another window, nor whatever take
     startEditing(cell, config());
     await type('other');
     takeAway();
-    await vi.waitFor(() => expect(onCancel).toHaveBeenCalled());
+    await expect.poll(() => onCancel).toHaveBeenCalled();
     onCancel.mockReset();
     // In the list, the next letter could be a command.
     expect([onCommit.mock.calls.length, cell.textContent, document.activeElement]).toEqual([

@@ -87,7 +87,7 @@ test('folders come and go as the host says', async () => {
   listed.mockImplementationOnce(() => ScrutorFrontendAPI.fileSystemRemoved(folderPath));
   manager.addFileSystem();
   manager.addFileSystem();
-  await vi.waitUntil(() => logged.some(line => line.endsWith("when requesting entry '/src'")));
+  await expect.poll(() => logged.join()).toContain("when requesting entry '/src'");
   expect([added.mock.calls.length, listed.mock.calls.length, Velsor.workspace.projects()]).toEqual([
     1,
     1,
@@ -108,7 +108,7 @@ test('a refresh finds new files, but none of an excluded folder', async () => {
   project.excludeFolder('/src/');
   folder.files.set('z/y/x/new', '');
   project.refresh('/');
-  await vi.waitUntil(() => project.uiSourceCode('z/y/x/new'));
+  await expect.poll(() => project.uiSourceCode('z/y/x/new')).toBeTruthy();
   expect(pathsOf(project)).toEqual(['APP.JS', 'z/y/x/new']);
 });
 
@@ -170,7 +170,7 @@ test('a file leaves the project only when it has left the disk', async () => {
   folder.failures = {};
   folder.files.delete('b');
   for (const path of ['a', 'b']) project.deleteFile(path);
-  await vi.waitUntil(() => !pathsOf(project).length);
+  await expect.poll(() => pathsOf(project)).toEqual([]);
   expect(folder.files.size).toBe(0);
 });
 

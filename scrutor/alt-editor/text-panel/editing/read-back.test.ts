@@ -189,47 +189,43 @@ test('a key works on a caret that has been scrolled out of view', async () => {
   expect(frame.editor.firstVisibleLine()).toBeLessThan(2);
 });
 
-test.for([1, 8])(
-  'random keys across the edge of a chunk do as in a plain text (seed %i)',
-  { timeout: 120_000 },
-  async seed => {
-    let random = seed;
-    const pick = <Item>(items: Item[]) => {
-      random = (random * 48271) % 2147483647;
-      return items[random % items.length];
-    };
-    const original = numbered(100);
-    const frame = new EditedFrame('');
-    frame.setState(original.replace('f(50)', '|f(50)'));
-    const plain = new PlainText(frame.state());
-    const typing = (text: string) => [keys(text), () => plain.insert(text)];
-    const steps = [
-      ...['a', '.', '/', '*', '"'].map(typing),
-      [keys('{Enter}'), () => plain.breakLine()],
-      [() => frame.paste('p(q)\n\nr'), () => plain.insert('p(q)\n\nr')],
-      [() => insertText('s\nt(u)'), () => plain.insert('s\nt(u)')],
-      [keys(undoKey), () => plain.adopt(frame.state())],
-      ...[1, 2].flatMap(() => [
-        [keys('{Backspace}'), () => plain.remove(-1)],
-        [keys('{Delete}'), () => plain.remove(1)],
-      ]),
-      [keys('{ArrowLeft>5/}'), () => plain.move(-5)],
-      [keys('{ArrowRight>5/}'), () => plain.move(5)],
-      [keys('{Shift>}{ArrowLeft>7/}{/Shift}'), () => plain.extend(-7)],
-      [keys('{Shift>}{ArrowRight>7/}{/Shift}'), () => plain.extend(7)],
-    ];
+test.for([1, 8])('random keys across the edge of a chunk do as in a plain text (seed %i)', async seed => {
+  let random = seed;
+  const pick = <Item>(items: Item[]) => {
+    random = (random * 48271) % 2147483647;
+    return items[random % items.length];
+  };
+  const original = numbered(100);
+  const frame = new EditedFrame('');
+  frame.setState(original.replace('f(50)', '|f(50)'));
+  const plain = new PlainText(frame.state());
+  const typing = (text: string) => [keys(text), () => plain.insert(text)];
+  const steps = [
+    ...['a', '.', '/', '*', '"'].map(typing),
+    [keys('{Enter}'), () => plain.breakLine()],
+    [() => frame.paste('p(q)\n\nr'), () => plain.insert('p(q)\n\nr')],
+    [() => insertText('s\nt(u)'), () => plain.insert('s\nt(u)')],
+    [keys(undoKey), () => plain.adopt(frame.state())],
+    ...[1, 2].flatMap(() => [
+      [keys('{Backspace}'), () => plain.remove(-1)],
+      [keys('{Delete}'), () => plain.remove(1)],
+    ]),
+    [keys('{ArrowLeft>5/}'), () => plain.move(-5)],
+    [keys('{ArrowRight>5/}'), () => plain.move(5)],
+    [keys('{Shift>}{ArrowLeft>7/}{/Shift}'), () => plain.extend(-7)],
+    [keys('{Shift>}{ArrowRight>7/}{/Shift}'), () => plain.extend(7)],
+  ];
 
-    for (let count = 0; count < 200; count++) {
-      const [act, expected] = pick(steps);
-      await act();
-      expected();
-      expect(frame.state(), `step ${count}`).toBe(plain.state());
-      expect(frame.shownText()).toBe(frame.editor.text());
-    }
-    for (let count = 0; count < 200; count++) frame.editor.undo();
-    expect(frame.shownText()).toBe(original);
-  },
-);
+  for (let count = 0; count < 200; count++) {
+    const [act, expected] = pick(steps);
+    await act();
+    expected();
+    expect(frame.state(), `step ${count}`).toBe(plain.state());
+    expect(frame.shownText()).toBe(frame.editor.text());
+  }
+  for (let count = 0; count < 200; count++) frame.editor.undo();
+  expect(frame.shownText()).toBe(original);
+});
 
 /** What keys do to a string; its states are those of `EditedFrame`. */
 class PlainText {
