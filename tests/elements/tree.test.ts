@@ -86,6 +86,20 @@ describe("the tree of the shop's page", () => {
     await tree.row('<p id="short">').waitFor();
   });
 
+  test('stays open around a deleted element that Ctrl+Z brings back', async ({ open }) => {
+    const window = await open(shop);
+    const tree = await Tree.open(window);
+    await tree.select('<section');
+    await window.keyboard.press('ArrowRight');
+    await tree.select('<article>');
+    const before = await tree.read('li');
+    await window.keyboard.press('Delete');
+    await expect.poll(() => tree.read('li.selected')).toMatch(/^<div class="column">/);
+    await window.keyboard.press('ControlOrMeta+z');
+    await expect.poll(() => tree.read('li')).toBe(before);
+    expect(await tree.read('li.selected')).toMatch(/^<div class="column">/);
+  });
+
   test('copies paths that find exactly their element, whatever its id', async ({ open }) => {
     const window = await open(shop);
     const tree = await Tree.open(window);

@@ -187,16 +187,28 @@ test('undo and redo go from mark to mark, and a reload back to the start', async
   const visited = [];
   for (const command of walk) visited.push(await go(`DOM.${command}`));
   expect(visited).toEqual([3, 2, 1, 0, 0, 1, 2]);
-  expect(window.heard('DOM.documentUpdated')).toHaveLength(6);
 
   // An edit without a mark ends what could be redone, and is undone by itself.
   await window.ask('DOM.setOuterHTML', { nodeId: await find('html'), outerHTML: '<html><p>Closed' });
   expect([await go('DOM.redo'), await go('DOM.undo')]).toEqual([-1, 2]);
 
   await window.ask('Page.reload');
-  await window.hear('DOM.documentUpdated', 9);
+  await window.hear('DOM.documentUpdated', 3);
   await expect(find('html')).rejects.toThrow('No node');
   expect(await go('DOM.undo')).toBe(0);
+});
+
+test('the window follows an undo as it follows the edits', async () => {
+  const { window, find } = await openDocument();
+  const [list, card] = [await find('#products'), await find('.card')];
+  await window.ask('DOM.removeNode', { nodeId: card });
+  await window.ask('DOM.removeAttribute', { nodeId: list, name: 'id' });
+  const count = window.events.length;
+  await window.ask('DOM.undo');
+  expect(window.events.slice(count)).toMatchObject([
+    { method: 'DOM.childNodeInserted', params: { parentNodeId: list, previousNodeId: 0 } },
+    { method: 'DOM.attributeModified', params: { nodeId: list, name: 'id', value: 'products' } },
+  ]);
 });
 
 test('the undo of an edit leaves an element hidden that was hidden before', async () => {

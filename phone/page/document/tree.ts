@@ -134,7 +134,10 @@ export class Tree {
     );
   }
 
-  /** The same nodes come back, so that handles on them and their style sheets outlast an undo. */
+  /**
+   * The same nodes come back, so that handles on them and their style sheets outlast an undo. The window is told of
+   * what changes, as with any edit.
+   */
   snapshot(): Snapshot {
     const states = Array.from(subtreeOf(this.root), node => ({
       node,
@@ -143,11 +146,11 @@ export class Tree {
       data: dataOf(node),
     }));
     const restore = () => {
-      this.mirror.close();
+      if (states[0].children.some(child => !child.parent)) this.mirror.close();
       for (const { node, children, attribs, data } of states) {
-        if ('children' in node) setChildren(node, children);
-        if (isElement(node)) node.attribs = Object.assign(Object.create(null), Object.fromEntries(attribs));
-        if (isText(node) || isComment(node)) node.data = data!;
+        if ('children' in node) this.#restoreChildren(node, children);
+        if (isElement(node)) this.#restoreAttributes(node, attribs);
+        if (data !== dataOf(node)) this.#restoreData(node, data!);
       }
       this.changed();
     };
@@ -164,6 +167,32 @@ export class Tree {
       this.mirror.tell('DOM.attributeRemoved', element, { name: replaced });
     }
     this.changed();
+  }
+
+  #restoreChildren(parent: ParentNode, children: PageNode[]): void {
+    for (const child of [...parent.children]) if (!children.includes(child)) this.#remove(child);
+    for (const [index, child] of children.entries()) {
+      if (parent.children[index] === child) continue;
+      if (child.parent) this.#remove(child);
+      this.#insert(child, parent, parent.children[index]);
+    }
+  }
+
+  /** All of them, since their order counts too. */
+  #restoreAttributes(element: ElementNode, attributes: [string, string][]): void {
+    const former = Object.entries(element.attribs);
+    if (String(former) === String(attributes)) return;
+    element.attribs = Object.assign(Object.create(null), Object.fromEntries(attributes));
+    for (const [name] of former) this.mirror.tell('DOM.attributeRemoved', element, { name });
+    for (const [name, value] of attributes)
+      this.mirror.tell('DOM.attributeModified', element, { name, value });
+  }
+
+  /** A text that was blank may be unknown to the window. */
+  #restoreData(node: PageNode, data: string): void {
+    if (isText(node) || isComment(node)) node.data = data;
+    if (this.mirror.idOf(node)) this.mirror.tell('DOM.characterDataModified', node, { characterData: data });
+    else this.mirror.inserted(node);
   }
 
   #replace(node: PageNode, nodes: PageNode[]): void {
@@ -195,14 +224,4 @@ function parentElementOf({ parent }: PageNode): ElementNode {
 /** The one child of a template is its content, and has to stay that. */
 function refuseTemplates(...elements: ElementNode[]): void {
   if (elements.some(({ name }) => name === 'template')) refuse('A template can only be edited as a whole');
-}
-
-function setChildren(parent: ParentNode, children: PageNode[]): void {
-  for (const child of parent.children) if (child.parent === parent) child.parent = null;
-  parent.children = [...children];
-  for (const [index, child] of children.entries()) {
-    child.parent = parent;
-    child.prev = children[index - 1] ?? null;
-    child.next = children[index + 1] ?? null;
-  }
 }
