@@ -166,7 +166,11 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     if (node.pseudoType() || !node.parentNode || node.parentNode.nodeType() === Node.DOCUMENT_NODE) return;
     const selectedRow = treeOutline?.selectedTreeElement;
     node.removeNode(error => {
-      if (error) return;
+      if (error) {
+        // A second press of the key may have asked for what the first has done.
+        if (node.parentNode) Velsor.showErrorMessage(error);
+        return;
+      }
       // A batch may have taken the row already.
       const row = treeOutline?.getCachedTreeElement(node);
       row?.parent?.removeChild(row);

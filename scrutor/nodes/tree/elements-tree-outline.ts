@@ -279,7 +279,8 @@ export class ElementsTreeOutline extends TreeOutline {
   _moveNode(row: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
     const edited = row.beforeEdit();
     row.node.moveTo(parent, anchor, (error, nodeId) => {
-      if (!error) this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), edited);
+      if (error) Velsor.showErrorMessage(error);
+      else this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), edited);
     });
   }
 

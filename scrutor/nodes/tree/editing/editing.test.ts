@@ -1,4 +1,4 @@
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
@@ -6,6 +6,9 @@ import { installFocusTracking } from '../../../ui/input/focus.ts';
 import { openTree, partOf, textOf } from '../testing.ts';
 
 beforeAll(installFocusTracking);
+beforeEach(() => {
+  Velsor.showErrorMessage = vi.fn();
+});
 
 const field = () => document.querySelector('.editing')?.textContent;
 const backwards = '{Shift>}{Tab}{/Shift}';
@@ -165,6 +168,38 @@ test('a text is edited raw, and shows what the model has afterwards', async () =
   expect(textOf(row)).toBe('<p>a&nbsp;b\nc</p>');
 });
 
+test('a refused change says why, but not the second deletion of a node', async () => {
+  const { backend, page, tree, select } = openTree('<p id="a">b</p><hr>');
+  const row = select('p');
+  const edit = async (part: string) => {
+    await userEvent.dblClick(partOf(row, part));
+    await userEvent.keyboard('x{Enter}');
+  };
+  const changes: [method: string, make: () => unknown][] = [
+    ['DOM.setAttributesAsText', () => edit('.gravik-html-attribute-value')],
+    ['DOM.setNodeValue', () => edit('.gravik-html-text-node')],
+    ['DOM.setNodeName', () => edit('.gravik-html-tag-name')],
+    [
+      'DOM.moveTo',
+      () => tree.handleShortcut(new KeyboardEvent('keydown', { key: 'ArrowDown', ctrlKey: true })),
+    ],
+    ['DOM.removeNode', () => row.remove()],
+  ];
+  for (const [method, make] of changes) {
+    await make();
+    backend.refuse(method, `No ${method}`);
+    await userEvent.keyboard('{Escape}');
+  }
+  row.remove();
+  row.remove();
+  page.remove('p');
+  backend.answer('DOM.removeNode');
+  backend.refuse('DOM.removeNode', 'No node');
+  expect(vi.mocked(Velsor.showErrorMessage).mock.calls.flat()).toEqual(
+    changes.map(([method]) => `No ${method}`),
+  );
+});
+
 test('markup with the line ends of Windows is sent only when it was changed', async () => {
   const { backend, tree, select } = openTree('<p></p>');
   select('p').editor.editAsHTML();
@@ -186,7 +221,6 @@ test('an edit ends without a command when the page removes its node', async () =
 test('Edit as HTML sends only a change, keeps refused markup, and selects what has come instead', async () => {
   const { backend, page, tree, select } = openTree('<p>a\u00a0b</p><hr>');
   tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
-  Velsor.showErrorMessage = vi.fn();
   const row = select('p');
   const open = async () => {
     await userEvent.keyboard('{F2}{Backspace}');

@@ -83,7 +83,8 @@ export class NodeEditor {
         row.updateTitle();
         return;
       }
-      textNode.setNodeValue(newText, () => {
+      textNode.setNodeValue(newText, error => {
+        if (error) Velsor.showErrorMessage(error);
         row.treeOutline?._updateModifiedNodes();
         row.updateTitle();
       });
@@ -143,7 +144,8 @@ export class NodeEditor {
     }
     const selected = row.treeOutline?.selectedDOMNode();
     const typeKeptKeys = direction && keepKeysForNextField();
-    row.node.setAttribute(name, newText, () => {
+    row.node.setAttribute(name, newText, error => {
+      if (error) Velsor.showErrorMessage(error);
       // Also after a success: other markup for the same value changes nothing in the page.
       row.updateTitle();
       if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, direction);
@@ -200,6 +202,7 @@ export class NodeEditor {
     const typeKeptKeys = keepKeysForNextField();
     node.setNodeName(newName, (error, nodeId) => {
       if (error) {
+        Velsor.showErrorMessage(error);
         giveUp();
       } else {
         const renamed = Velsor.domAgent.nodeForId(nodeId);
