@@ -35,6 +35,8 @@ export interface DOMAgentEvents {
   NodeRemoved: { node: DOMNode; parent: DOMNode };
   /** Without a document the backend has dropped the old one, and every node id with it. */
   DocumentUpdated: DOMDocument | undefined;
+  /** The backend was asked for its document, and has given none. */
+  DocumentRefused: undefined;
   ChildNodeCountUpdated: DOMNode;
   UndoRedoRequested: undefined;
   /** Also after a refusal. */
@@ -59,6 +61,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     NodeInserted: 'NodeInserted',
     NodeRemoved: 'NodeRemoved',
     DocumentUpdated: 'DocumentUpdated',
+    DocumentRefused: 'DocumentRefused',
     ChildNodeCountUpdated: 'ChildNodeCountUpdated',
     UndoRedoRequested: 'UndoRedoRequested',
     UndoRedoCompleted: 'UndoRedoCompleted',
@@ -96,6 +99,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     DOMCommands.getDocument(
       this._documentReplies.callback((error, root: unknown) => {
         if (!error && isNodePayload(root)) this._setDocument(root);
+        else this.dispatchEventToListeners('DocumentRefused');
         reply(error, this._document);
       }),
     );

@@ -27,11 +27,14 @@ test('the mode changes only when the backend has agreed', () => {
   expect([controller.enabled(), backend.sent('DOM.setInspectModeEnabled')]).toEqual([false, []]);
 });
 
-test('the button stays off under a backend that answers everything with nothing', () => {
+test('under a backend that answers everything with nothing the button stays off, until there is a page', () => {
   const backend = startDOMModel();
   const controller = new InspectElementModeController();
-  controller.toggleSearchButton.element.click();
+  const { element } = controller.toggleSearchButton;
+  element.click();
   backend.answer('DOM.getDocument');
   backend.answer('DOM.setInspectModeEnabled');
-  expect(controller.enabled()).toBe(false);
+  expect([controller.enabled(), element.disabled]).toEqual([false, true]);
+  new TestPage(backend, '').load();
+  expect(element.disabled).toBe(false);
 });

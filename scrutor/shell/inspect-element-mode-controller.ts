@@ -24,6 +24,21 @@ export class InspectElementModeController {
 
   constructor() {
     this.toggleSearchButton.addEventListener('click', this.toggleSearch, this);
+    this._followPage();
+  }
+
+  /**
+   * The button is off while there is no page to point at. Only a refused document tells that: before somebody needs
+   * one, none is asked for, and a backend that reports no frames may have one.
+   */
+  private _followPage(): void {
+    const { domAgent, resourceTreeModel } = Velsor;
+    const enable = () => this.toggleSearchButton.setEnabled(true);
+    domAgent.addEventListener('DocumentUpdated', enable);
+    resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', enable);
+    domAgent.addEventListener('DocumentRefused', () => {
+      if (!resourceTreeModel.mainFrame) this.toggleSearchButton.setEnabled(false);
+    });
   }
 
   static createShortcut(): ShortcutDescriptor {

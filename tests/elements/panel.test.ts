@@ -116,7 +116,9 @@ test.for(Object.entries(backends))(
     await page.locator('#elements-content').click();
     for (const key of ['Control+z', 'Control+y', 'Control+c', 'F2', 'Control+f', 'p', 'Enter', 'Escape'])
       await page.keyboard.press(key);
-    await pickButton(page).click();
+    // No answer does not tell that there is no page.
+    if (reply === never) await pickButton(page).click();
+    else expect(await pickButton(page).isDisabled()).toBe(true);
     await phone.command('DOM.performSearch');
 
     for (const title of ['Computed', 'Event Listeners', 'DOM Breakpoints', 'Properties', 'Styles']) {
