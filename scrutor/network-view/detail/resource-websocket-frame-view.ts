@@ -41,9 +41,9 @@ export class ResourceWebSocketFrameView extends RequestView {
     this.element.classList.add('resource-websocket');
     this._dataGrid = new DataGrid(
       [
-        { id: 'data', title: UIString('Data'), weight: 68, longText: true, maxTextLength },
-        { id: 'length', title: UIString('Length'), weight: 13, align: 'right' },
-        { id: 'time', title: UIString('Time'), weight: 19 },
+        { id: 'data', title: UIString('Data'), weight: 64, longText: true, maxTextLength },
+        { id: 'length', title: UIString('Length'), weight: 14, align: 'right' },
+        { id: 'time', title: UIString('Time'), weight: 22 },
       ],
       undefined,
       undefined,
