@@ -34,6 +34,27 @@ test("copying puts exactly the text on the clipboard, and leaves the user's own 
   expect(await field.inputValue()).toBe('ownown');
 });
 
+test('copying out of an empty table leaves the clipboard as it was', async ({ phone, open }) => {
+  const page = await open();
+  await phone.command('Network.canClearBrowserCookies');
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  const field = page.locator('body > textarea');
+  await field.fill('kept');
+  await field.press('ControlOrMeta+A');
+  await field.press('ControlOrMeta+C');
+  await page.locator('#tab-logs').click();
+  const panel = page.locator('.panel.logs');
+  // From the focus on its button, "Select all" means the whole panel.
+  for (const part of [panel.locator('.data-grid'), panel.getByTitle('Clear')]) {
+    await part.click();
+    await page.keyboard.press('ControlOrMeta+A');
+    await page.keyboard.press('ControlOrMeta+C');
+    await field.fill('');
+    await field.press('ControlOrMeta+V');
+    expect(await field.inputValue()).toBe('kept');
+  }
+});
+
 test('a selection of thousands of lines is copied whole', async ({ phone, open }) => {
   const page = await open();
   await phone.command('Network.canClearBrowserCookies');

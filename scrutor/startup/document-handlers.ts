@@ -137,7 +137,11 @@ function handOverSelection({ target }: Event, data: DataTransfer | null): boolea
   const element = target instanceof Element ? target : (target as Node).parentElement;
   if (!data || element?.closest('input, textarea, [contenteditable], [role="textbox"]')) return false;
   const text = selectedText();
-  if (!text) return false;
+  if (!text) {
+    // The browser would hand over what separates the blank cells of a table.
+    getSelection()?.removeAllRanges();
+    return false;
+  }
   data.clearData();
   data.setData('text/plain', text);
   return true;

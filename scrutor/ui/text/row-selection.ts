@@ -93,10 +93,17 @@ export function selectAllInUse(event: Event): void {
   // What lies under a dialog is inert, and is not meant.
   if (!area?.checkVisibility() || area.closest('[inert]')) return;
   event.preventDefault();
+  selection.removeAllRanges();
+  // Copying the blank cells of an empty table would only cost the user what is in the clipboard.
+  if (list && !hasText(list)) return;
   const range = document.createRange();
   range.selectNode(area);
-  selection.removeAllRanges();
   selection.addRange(range);
+}
+
+function hasText(list: SelectableRows): boolean {
+  for (const row of list.rowsFrom(undefined)) if (list.textToCopy(row).trim()) return true;
+  return false;
 }
 
 /** The innermost view that is shown around the node. */
