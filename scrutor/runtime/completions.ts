@@ -22,6 +22,9 @@ const commandLineAPI = words(`dir dirxml keys values profile profileEnd monitorE
 const keywords = words(`break case catch continue default delete do else finally for function if in instanceof
   new return switch this throw try typeof var void while with`);
 
+/** Its answer releases what all questions so far have left in the page: an earlier one would take that from it. */
+let latestQuestion: object | undefined;
+
 /** How the word is joined to the expression before it. */
 type Notation = 'dot' | 'bracket' | undefined;
 
@@ -42,8 +45,10 @@ export function completionsForTextPrompt(
     callback([]);
     return;
   }
+  const question = {};
+  latestQuestion = question;
   loadNames(model, expression, names => {
-    RuntimeAgent.releaseObjectGroup(objectGroup);
+    if (question === latestQuestion) RuntimeAgent.releaseObjectGroup(objectGroup);
     if (!isRecord(names)) {
       callback([]);
       return;

@@ -52,6 +52,17 @@ beforeEach(() => {
   model = new RuntimeModel(Velsor.resourceTreeModel);
 });
 
+test('what the latest question needs is not released before its answer', () => {
+  const type = 'object';
+  for (const text of ['shop.', 'shop.cart.']) complete(model, text);
+  for (const objectId of ['1', '2']) backend.answer('Runtime.evaluate', { result: { type, objectId } });
+  const released = [1, 2].map(() => {
+    backend.answer('Runtime.callFunctionOn', { result: { type, value: {} } });
+    return backend.sent('Runtime.releaseObjectGroup').length;
+  });
+  expect(released).toEqual([0, 1]);
+});
+
 test('contexts are listed by frame, the page before its guests', () => {
   const frame = (id: string, url: string, more = {}) => ({ id, url, loaderId: id, ...more });
   backend.answer('Page.getResourceTree', {

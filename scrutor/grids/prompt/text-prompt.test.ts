@@ -126,6 +126,15 @@ describe('proposals', () => {
     elsewhere.remove();
   });
 
+  test('the answer to an earlier question leaves the latest one open', async () => {
+    const late: CompletionsReadyCallback[] = [];
+    answer = (_word, ready) => late.push(ready);
+    await type('c');
+    await type('o');
+    for (const ready of late) ready(['color']);
+    expect([requests, proposal()]).toEqual([['c', 'co'], 'lor']);
+  });
+
   test('members are completed after a full stop', async () => {
     await type('window.al');
     expect(requests).toEqual(['al']);

@@ -1,4 +1,5 @@
 import './text-prompt.css';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { type AnchorBox, boxInWindow, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
@@ -81,7 +82,8 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _hasUserLeft = false;
   private _completeTimeout: number | undefined;
   private _selectionTimeout: number | undefined;
-  private _waitingForCompletions = false;
+  /** To the questions for completions. */
+  private readonly _answers = new NewestOnly();
   private _enteredWord: EnteredWord | undefined;
   /** What all items of the latest list begin with. */
   private _commonPrefix: string | undefined;
@@ -329,7 +331,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       clearTimeout(this._completeTimeout);
       this._completeTimeout = undefined;
     }
-    this._waitingForCompletions = false;
+    this._answers.forget();
     if (!this.autoCompleteElement) return;
     this.autoCompleteElement.remove();
     this.autoCompleteElement = undefined;
@@ -366,18 +368,16 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       return;
     }
     const word = wordRange('backward');
-    this._waitingForCompletions = true;
-    this._loadCompletions(this._proxyElement!, word, force, (completions, selectedIndex) =>
-      this._completionsReady(word, completions, selectedIndex),
-    );
+    const ready: CompletionsReadyCallback = (completions, selectedIndex) =>
+      this._completionsReady(word, completions, selectedIndex);
+    this._loadCompletions(this._proxyElement!, word, force, this._answers.callback(ready));
   }
 
   private _completionsReady(word: Range, completions: string[], proposedIndex = 0): void {
-    if (!this._waitingForCompletions || !completions.length) {
+    if (!completions.length) {
       this.hideSuggestBox();
       return;
     }
-    this._waitingForCompletions = false;
 
     const selection = this._selection()!;
     // Somebody else has the focus by now.
