@@ -1,3 +1,4 @@
+import { briefWait, inTime } from '../foundation/in-time.ts';
 import { createElementWithClass } from '../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -6,7 +7,7 @@ import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.ts';
 import { isMac } from '../host/platform.ts';
-import { loadFunctionDetails } from '../runtime/objects/function-details.ts';
+import { type FunctionDetails, loadFunctionDetails } from '../runtime/objects/function-details.ts';
 import type { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ConsoleCommand, ConsoleCommandRefusal, ConsoleCommandResult } from './messages/console-command.ts';
@@ -124,7 +125,7 @@ export class ConsolePrompt {
   }
 }
 
-/** A function comes a little later, with a link to its definition. */
+/** A function comes a little later, with a link to its definition if the backend tells it in time. */
 function printResult(result: RemoteObject, wasThrown: boolean, command: ConsoleCommand | undefined): void {
   const print = (...place: [url?: string, line?: number, column?: number]) =>
     Velsor.console.addMessage(new ConsoleCommandResult(result, wasThrown, command, ...place));
@@ -132,10 +133,11 @@ function printResult(result: RemoteObject, wasThrown: boolean, command: ConsoleC
     print();
     return;
   }
-  loadFunctionDetails(result, details => {
+  const printWithPlace = (details: FunctionDetails | null) => {
     const location = details?.location;
     const url = location && Velsor.debuggerModel.scriptForId(location.scriptId)?.sourceURL;
     if (url) print(url, location.lineNumber + 1, location.columnNumber + 1);
     else print();
-  });
+  };
+  loadFunctionDetails(result, inTime(printWithPlace, print, briefWait));
 }

@@ -97,6 +97,15 @@ describe('a pause', () => {
     },
   );
 
+  test('is left also when the removal of the overlay is never answered', () => {
+    vi.useFakeTimers();
+    model.resume();
+    vi.runAllTimers();
+    expect(backend.sent('Debugger.resume')).toHaveLength(1);
+    backend.answer('Debugger.setOverlayMessage');
+    expect(backend.sent('Debugger.resume')).toHaveLength(1);
+  });
+
   test('at the call that is to be stepped into is not reported, unless that step is refused', () => {
     const runToTarget = (lineNumber: number) => {
       backend.commands.length = 0;

@@ -1,4 +1,5 @@
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
+import { briefWait, inTime } from '../foundation/in-time.ts';
 import { keySet } from '../foundation/lists.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -441,7 +442,7 @@ function applyAsyncStackDepth(): void {
   DebuggerAgent.setAsyncCallStackDepth(settings.enableAsyncStackTraces.get() ? maxAsyncStackChainDepth : 0);
 }
 
-/** The page must not run on under the notice that it is paused. */
+/** The page should not run on under the notice that it is paused, but rather that than not at all. */
 function withoutOverlay(proceed: () => void): void {
-  DebuggerAgent.setOverlayMessage(proceed);
+  DebuggerAgent.setOverlayMessage(inTime(proceed, proceed, briefWait));
 }

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { loadScript, pageURL, parseScript, startDebugger } from '../../debugger/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -83,19 +83,29 @@ test.for([
 
 test('a function that a command yields has a link to its definition, if that can be had', () => {
   parseScript(backend, '1', url);
-  const evaluate = (details: object) => {
+  const evaluate = () => {
     Velsor.consoleView.evaluateUsingTextPrompt('f', true);
     backend.answer('Runtime.evaluate', {
       result: { type: 'function', objectId: 'f', description: 'function f() {}' },
     });
+  };
+  const linkFor = (details: object) => {
+    evaluate();
     backend.answer('Debugger.getFunctionDetails', { details });
     return lastLink()?.textContent;
   };
-  expect([evaluate({ location: { scriptId: '1', lineNumber: 4 } }), evaluate({})]).toEqual([
+  expect([linkFor({ location: { scriptId: '1', lineNumber: 4 } }), linkFor({})]).toEqual([
     'app.js:5',
     undefined,
   ]);
-  expect(Velsor.console.messages).toHaveLength(2);
+
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  evaluate();
+  vi.runAllTimers();
+  expect(Velsor.console.messages).toHaveLength(3);
 });
 
 test('what the backend says about our own request for a source map is not shown', () => {

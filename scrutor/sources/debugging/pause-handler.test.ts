@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { acceptBreakpoint, callFrame, loadScript, pause } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
@@ -117,6 +117,23 @@ test.for([
   backend.report('Debugger.resumed');
   answerStep(backend, `Debugger.${command}`, 'No');
   expect(panel.paused).toBe(false);
+});
+
+test('a pause whose end is never answered can be left again', () => {
+  const { backend } = start();
+  const panel = showSources();
+  pause(backend, [callFrame('a', 1)]);
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  button('step-over').click();
+  backend.answer('Debugger.setOverlayMessage');
+  backend.answer('Debugger.setOverlayMessage');
+  vi.runAllTimers();
+  expect([panel.paused, executionLine()]).toEqual([true, 'a2();']);
+  button('pause').click();
+  answerStep(backend, 'Debugger.resume');
 });
 
 test("the caret goes along with the user's own step, unless it has been moved meanwhile", () => {

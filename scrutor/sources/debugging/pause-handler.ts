@@ -1,6 +1,7 @@
 import type { DebuggerCallFrame } from '../../debugger/call-frame.ts';
 import type { CommandCallback } from '../../debugger/debugger-model.ts';
 import { BreakReason, type DebuggerPausedDetails } from '../../debugger/paused-details.ts';
+import { inTime } from '../../foundation/in-time.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
@@ -32,7 +33,7 @@ export interface PauseHandlerEvents {
 
 /**
  * Shows the debugger's pauses in its panes. What the user asks for shows at once, before the backend has answered;
- * a refusal takes it back.
+ * a refusal takes it back, and so does a backend that falls silent.
  */
 export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
   private readonly _model = Velsor.debuggerModel;
@@ -97,10 +98,17 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     const details = this._model.debuggerPausedDetails();
     this._isLeaving = true;
     this._clearInterface();
-    command(error => {
+    const answered = (isLeft: boolean) => {
+      if (details !== this._model.debuggerPausedDetails()) return;
       this._isLeaving = false;
-      if (error && details === this._model.debuggerPausedDetails()) this.showPresentState();
-    });
+      if (!isLeft) this.showPresentState();
+    };
+    command(
+      inTime(
+        error => answered(!error),
+        () => answered(false),
+      ),
+    );
   }
 
   private _showPausedDetails(details: DebuggerPausedDetails): void {
