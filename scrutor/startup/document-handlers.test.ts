@@ -4,6 +4,7 @@ import { consume } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
+import type { Panel } from '../shell/panel.ts';
 import type { ScrutorView } from '../shell/scrutor-view.ts';
 import { type FocusElement, setCurrentFocusElement } from '../ui/input/focus.ts';
 import { addMainEventListeners } from './document-handlers.ts';
@@ -42,6 +43,18 @@ test('Esc opens the drawer, but not the one that ends the work of an input metho
   expect(drawer.show).not.toHaveBeenCalled();
   press({ key: 'Escape' });
   expect(drawer.show).toHaveBeenCalledOnce();
+});
+
+test('when nobody has the focus, an arrow key brings it back to the panel, and letters do not', () => {
+  const list = createChild(document.body, 'ol');
+  list.tabIndex = 0;
+  const heard = vi.fn();
+  list.addEventListener('keydown', ({ key }) => heard(key));
+  Velsor.scrutorView.currentPanel = () => ({ handleShortcut, focus: () => list.focus() }) as unknown as Panel;
+  setCurrentFocusElement(undefined);
+  for (const key of ['Backspace', 'h', 'ArrowDown']) press({ key });
+  expect([document.activeElement, heard.mock.calls]).toEqual([list, [['ArrowDown']]]);
+  list.remove();
 });
 
 test.for<[string, number]>([
