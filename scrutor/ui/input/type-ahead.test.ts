@@ -48,15 +48,21 @@ test('keys are dropped when no field opens, and when the user has turned elsewhe
   expect(field.textContent).toBe('c');
 });
 
-test('a backend that never answers does not keep the keys for ever', async () => {
-  const field = createField();
+test('a backend that never answers does not keep the keys for ever, nor those of another field', async () => {
+  const [former, other] = [createField(), createField()];
+  open(former);
   keepKeysForNextField();
-  open(field);
   await userEvent.keyboard('a');
   const now = performance.now();
   const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 60_000);
   await userEvent.keyboard('b');
   clock.mockRestore();
   await userEvent.keyboard('c');
-  expect(field.textContent).toBe('bc');
+  expect(former.textContent).toBe('bc');
+
+  keepKeysForNextField();
+  await userEvent.keyboard('d');
+  open(other);
+  await userEvent.keyboard('e');
+  expect([former.textContent, other.textContent]).toEqual(['bc', 'e']);
 });

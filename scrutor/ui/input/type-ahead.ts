@@ -8,14 +8,17 @@ const waits = new Set<object>();
 let heldKeys: KeyboardEvent[] = [];
 let listeners = new AbortController();
 let waitingSince = 0;
+/** Had the focus when the waiting began. */
+let formerFocus: Element | null = null;
 
 /**
  * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
  * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it,
- * and so does an answer that does not come in time.
+ * and so does an answer that does not come in time, or another field that has opened meanwhile and is typed into.
  */
 export function keepKeysForNextField(): () => void {
   if (!waits.size) {
+    formerFocus = document.activeElement;
     listeners = new AbortController();
     const { signal } = listeners;
     window.addEventListener('keydown', onKeyDown, { capture: true, signal });
@@ -32,11 +35,15 @@ export function keepKeysForNextField(): () => void {
 }
 
 function onKeyDown(event: KeyboardEvent): void {
-  if (performance.now() - waitingSince > longestWait) giveUp();
+  if (performance.now() - waitingSince > longestWait || isInOtherField(event)) giveUp();
   else if (!isCommand(event)) {
     heldKeys.push(event);
     consume(event, true);
   }
+}
+
+function isInOtherField({ target }: Event): boolean {
+  return target !== formerFocus && target instanceof Node && isBeingEdited(target);
 }
 
 function isCommand(event: KeyboardEvent): boolean {
