@@ -21,16 +21,19 @@ const atHeader = (open: (page: Page) => Promise<void>) => async (page: Page) => 
   await open(page);
 };
 
+/** A plain field, as long as the code view's code has not come. */
+const markupEditor = (page: Page) => page.locator('.elements-tree-editor').getByRole('textbox');
+
 async function editAsHTML(page: Page): Promise<void> {
   await page.keyboard.press('F2');
-  await page.locator('.elements-tree-editor .cm-content').waitFor();
+  await markupEditor(page).waitFor();
 }
 
 /** The text of the field that has the focus; '' when no field has it. */
 const typed = (page: Page) =>
   page.evaluate(() => {
     const element = document.activeElement;
-    if (element instanceof HTMLInputElement) return element.value;
+    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) return element.value;
     return element?.matches('[contenteditable]') ? element.textContent : '';
   });
 
@@ -107,7 +110,7 @@ test('Edit as HTML stays open while the user searches, logs and looks elsewhere;
   const markup = await typed(page);
   expect(markup).toMatch(/^half <header/);
 
-  await page.locator('.elements-tree-editor .cm-line').first().click({ button: 'right' });
+  await markupEditor(page).click({ button: 'right' });
   expect(await page.locator('.soft-context-menu').count()).toBe(0);
   await page.keyboard.press('Control+F');
   await page.keyboard.type('footer');

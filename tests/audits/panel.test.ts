@@ -50,12 +50,16 @@ describe('audits', () => {
 
     await audits.showLauncher();
     await page.getByLabel('Reload Page').check();
-    const counting = page.waitForFunction(() =>
-      /Loading \([1-9]\d* of [1-9]/.test(document.body.textContent),
-    );
+    // The counts stand there for as long as the page loads, and a busy machine may sleep through that.
+    const titles = await page.evaluateHandle(() => {
+      const seen = new Set<string>();
+      const look = () => seen.add(document.querySelector('.progress-indicator')?.textContent ?? '');
+      new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+      return seen;
+    });
     await audits.runButton.click();
-    await counting;
     await audits.report.waitFor();
+    expect(await titles.evaluate(seen => [...seen].join())).toMatch(/Loading \([1-9]\d* of [1-9]/);
     expect(await audits.runs.allInnerTexts()).toEqual([
       'https://shop.test/en/ (1)',
       'https://shop.test/en/ (2)',
