@@ -162,3 +162,27 @@ test('leaving with unsaved edits asks first, and shows them', async ({ phone, op
   await (await question).dismiss();
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]', 'b.js']);
 });
+
+test('a word that is dragged from the source into the console stays in the source', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js');
+  await desk.openFile('a.js');
+  await page.keyboard.press('Escape');
+  await page.locator('#console-prompt:focus').waitFor();
+  await expect.poll(async () => (await page.locator('.drawer').boundingBox())?.height).toBe(200);
+  const line = desk.editor.locator('.cm-line').first();
+  await line.dblclick({ position: { x: 10, y: 8 } });
+  await line.hover({ position: { x: 10, y: 8 } });
+  await page.mouse.down();
+  // The browser takes it for a drag, and no selection, only where the pointer begins to move slowly.
+  await line.hover({ position: { x: 14, y: 8 } });
+  await page.locator('#console-prompt').hover();
+  await page.mouse.up();
+  await expect.poll(() => page.locator('#console-prompt').innerText()).toContain('line1');
+  expect([await line.innerText(), await desk.tabTitles()]).toEqual(['line1();', ['[a.js]']]);
+});

@@ -13,6 +13,7 @@ import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { AutocompleteController } from './completion/autocomplete-controller.ts';
 import { EditorComponent, type Update } from './component.ts';
+import { keepWhatIsDraggedOut } from './dragging.ts';
 import { guessIndentation } from './indentation.ts';
 import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
@@ -131,6 +132,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       bracketMatching(),
       noOptions,
       editorKeys(isMac(), commands),
+      keepWhatIsDraggedOut,
       lineValues,
       rangeMarks,
       lineWidgets,

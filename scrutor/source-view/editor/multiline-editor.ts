@@ -8,6 +8,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { isMac } from '../../host/platform.ts';
 import type { MultilineEditor, MultilineOptions } from '../../ui/input/multiline-editor.ts';
+import { keepWhatIsDraggedOut } from './dragging.ts';
 import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
 import { syntax } from './language/syntax.ts';
@@ -43,6 +44,7 @@ export function createMultilineEditor(parent: Element, options: MultilineOptions
       closeBrackets(),
       smartIndent ? [] : Prec.high(keymap.of([{ key: 'Enter', run: insertNewline }])),
       editorKeys(isMac(), { undoAndReveal: undo, redoAndReveal: redo, autocomplete: () => false }),
+      keepWhatIsDraggedOut,
       lineWrapping ? EditorView.lineWrapping : [],
       colours.of([]),
     ],
