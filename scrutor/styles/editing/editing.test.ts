@@ -48,7 +48,7 @@ describe('journeys with the keyboard', () => {
     ['top', value, ['{Delete}{Tab}'], 'left: 1px;', '[left]: 1px;'],
     ['left', value, ['{Delete}{Tab}'], 'top: 0;', '[]: ;'],
     ['top', value, [`2${shiftTab}`], 'top: 2; left: 1px;', '[top]: 2;'],
-    ['top', value, ['"a;'], unchanged, 'top: ["a;];'],
+    ['top', value, ['?"a;'], unchanged, 'top: [?"a;];'],
     ['top', value, ['2{Escape}'], unchanged, undefined],
     ['top', value, ['{ArrowUp}', '?{Tab}'], unchanged, undefined],
     ['left', value, ['{Tab}', 'zz:', '3;'], `${unchanged} zz: 3;`, '[]: ;'],
