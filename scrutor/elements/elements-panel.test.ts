@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TestPage } from '../dom/testing.ts';
 import { createChild } from '../foundation/page/elements.ts';
@@ -128,6 +128,21 @@ test('a node of a hidden shadow tree is revealed as its host', () => {
   panel.revealAndSelectNode(page.id(inner));
   expect([textsOf('.crumb.selected'), document.activeElement]).toEqual([['li#c'], panel.treeOutline.element]);
   expect(sent('DOM.highlightNode')).toMatchObject([{ nodeId: page.id(inner) }]);
+});
+
+test('a forced state that the backend refuses is not shown as forced, and the reason is told', () => {
+  const { backend, page, select, sent } = openPanel(markup);
+  Velsor.showErrorMessage = vi.fn();
+  select('#a');
+  const [, hover] = document.querySelectorAll<HTMLInputElement>('.styles-element-state-pane input');
+  hover.click();
+  expect([hover.checked, sent('CSS.forcePseudoState')]).toMatchObject([
+    true,
+    [{ forcedPseudoClasses: ['hover'] }],
+  ]);
+  backend.refuse('CSS.forcePseudoState', 'No states');
+  expect([hover.checked, page.node('#a').getUserProperty('pseudoState')]).toEqual([false, undefined]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('No states');
 });
 
 test('the menu of the tree adds breakpoints and word wrap to that of the node', () => {

@@ -218,13 +218,14 @@ export class ElementsPanel extends Panel {
 
   private _setPseudoClassForNodeId(nodeId: number, pseudoClass: string, enable: boolean): void {
     const node = Velsor.domAgent.nodeForId(nodeId);
-    const former = node?.getUserProperty('pseudoState') ?? [];
-    if (!node || former.includes(pseudoClass) === enable) return;
-    const forced = enable ? [...former, pseudoClass] : former.filter(name => name !== pseudoClass);
-    node.setUserProperty('pseudoState', forced.length ? forced : undefined);
-
-    this.treeOutline.updateOpenCloseTags(node);
-    Velsor.cssModel.forcePseudoState(nodeId, forced);
+    if (!node || (node.getUserProperty('pseudoState') ?? []).includes(pseudoClass) === enable) return;
+    const forced = this._notePseudoClass(node, pseudoClass, enable);
+    Velsor.cssModel.forcePseudoState(nodeId, forced, error => {
+      if (!error) return;
+      Velsor.showErrorMessage(error);
+      this._notePseudoClass(node, pseudoClass, !enable);
+      this.sidebarPanes.stylesChanged();
+    });
     this.sidebarPanes.stylesChanged();
     notifications.dispatchEventToListeners(userMetrics.UserAction, {
       action: UserActionNames.ForcedElementState,
@@ -232,6 +233,15 @@ export class ElementsPanel extends Panel {
       enabled: enable,
       state: pseudoClass,
     });
+  }
+
+  /** Returns all that are forced on the node. */
+  private _notePseudoClass(node: DOMNode, pseudoClass: string, enable: boolean): string[] {
+    const others = (node.getUserProperty('pseudoState') ?? []).filter(name => name !== pseudoClass);
+    const forced = enable ? [...others, pseudoClass] : others;
+    node.setUserProperty('pseudoState', forced.length ? forced : undefined);
+    this.treeOutline.updateOpenCloseTags(node);
+    return forced;
   }
 
   // Keys and menus
