@@ -1,5 +1,8 @@
 import { remove } from '../foundation/lists.ts';
 import { ParsedURL } from '../foundation/text/parsed-url.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
+import { copyWhenItComes } from '../host/copy-text.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { DOMAgent as DOMCommands } from '../protocol/agents.ts';
 import { incompleteReply, numberOf, textOf } from '../protocol/foreign.ts';
@@ -265,8 +268,10 @@ export class DOMNode {
   }
 
   copyNode(): void {
-    this.getOuterHTML((_error, outerHTML) => {
-      if (outerHTML !== undefined) ScrutorFrontendHost.copyText(outerHTML);
+    const copy = copyWhenItComes(text => ScrutorFrontendHost.copyText(text));
+    this.getOuterHTML((error, outerHTML) => {
+      if (outerHTML !== undefined) copy(outerHTML);
+      else Velsor.showErrorMessage(UIString('The markup could not be copied: %s', error));
     });
   }
 

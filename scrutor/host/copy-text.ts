@@ -20,3 +20,24 @@ export function copyText(text: string): boolean {
   window.removeEventListener('beforecopy', enable, true);
   return accepted && copied;
 }
+
+/** Counts what the user has wanted to copy, in the order of asking. */
+let wishes = 0;
+/** Which of them the clipboard holds. */
+let copiedWish = 0;
+for (const type of ['copy', 'cut']) {
+  const noteCopy = () => {
+    copiedWish = ++wishes;
+  };
+  window.addEventListener(type, noteCopy, true);
+}
+
+/** For a text that is still to come: by then the clipboard may hold what the user has asked for later. */
+export function copyWhenItComes(copy: (text: string) => void): (text: string) => void {
+  const wish = ++wishes;
+  return text => {
+    if (wish < copiedWish) return;
+    copy(text);
+    copiedWish = wish;
+  };
+}
