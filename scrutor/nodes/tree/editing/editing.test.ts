@@ -200,6 +200,26 @@ test('a refused change says why, but not the second deletion of a node', async (
   );
 });
 
+test('a change that is never answered does not stay on show', async () => {
+  const { select } = openTree('<p id="a">b</p>');
+  const row = select('p');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  for (const [part, shown] of [
+    ['.gravik-html-attribute-value', '<p id="x">b</p>'],
+    ['.gravik-html-text-node', '<p id="a">x</p>'],
+    ['.gravik-html-tag-name', '<x id="a">b</x>'],
+  ]) {
+    await userEvent.dblClick(partOf(row, part));
+    await userEvent.keyboard('x{Enter}');
+    expect(textOf(row)).toBe(shown);
+    vi.runAllTimers();
+    expect(textOf(row)).toBe('<p id="a">b</p>');
+  }
+});
+
 test('markup with the line ends of Windows is sent only when it was changed', async () => {
   const { backend, tree, select } = openTree('<p></p>');
   select('p').editor.editAsHTML();

@@ -1,4 +1,5 @@
 import type { DOMNode } from '../../../dom/dom-node.ts';
+import { longestWait } from '../../../foundation/edit-queue.ts';
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { isComposing } from '../../../foundation/page/keys.ts';
@@ -244,6 +245,10 @@ export class NodeEditor {
       (_element, newText, oldText, _context, direction) => {
         close();
         commit(newText, oldText, direction);
+        // What the page does not answer must not pass for done. After an answer the field's element has gone.
+        setTimeout(() => {
+          if (element.isConnected) this._restoreTitle();
+        }, longestWait);
       },
       () => {
         close();
