@@ -8,6 +8,7 @@ import { HARLog } from '../../network/har/har-log.ts';
 import { forAllResources, resourceForURL } from '../../network/page/url-display.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { ContentRecord, ResourceRecord } from '../messages.ts';
 import type { ExtensionRequest, Handlers } from '../server/extension-request.ts';
 import { ExtensionStatus, statusOf } from '../server/extension-status.ts';
@@ -74,12 +75,16 @@ function* buildArchive(requestIds: RequestIds): Generator<void, Log> {
   return log;
 }
 
-/** A source file has no `contentEncoded`: it holds text, however that has come. */
+/**
+ * A source file has no `contentEncoded`: it holds text, however that has come. That the user has it pretty-printed does
+ * not change it.
+ */
 function sendContent(
   request: ExtensionRequest,
-  provider: ContentProvider & Partial<Pick<Body, 'contentEncoded'>>,
+  provider: ContentProvider & Partial<Pick<Body, 'contentEncoded'> & Pick<UISourceCode, 'plainContent'>>,
 ): void {
-  provider.requestContent(content => {
+  provider.requestContent(shown => {
+    const content = provider.plainContent ? provider.plainContent() : shown;
     const encoding = content !== null && provider.contentEncoded ? 'base64' : '';
     request.answer({ encoding, content } satisfies ContentRecord);
   });

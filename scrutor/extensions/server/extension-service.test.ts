@@ -6,6 +6,7 @@ import { notifications } from '../../foundation/velsor-object.ts';
 import { hostile, type TestBackend } from '../../network/testing.ts';
 import { Panel } from '../../shell/panel.ts';
 import { PanelDescriptor } from '../../shell/panel-descriptor.ts';
+import { Formatter } from '../../source-view/formatter/formatter.ts';
 import { showSources } from '../../sources/testing.ts';
 import { addFile, navigate } from '../../workspace/testing.ts';
 import { Commands } from '../messages.ts';
@@ -93,6 +94,23 @@ test('a selection names the file of the Sources panel, but builds no panel for t
   const file = addFile('http://shop.test/cart.js');
   showSources().showUISourceCode(file);
   select();
+  expect((await page.notified(type)).at(-1)).toEqual([{ ...range, url: file.uri() }]);
+  await page.send('unsubscribe', { type });
+});
+
+test('a file that the user has pretty-printed is read, and selected in, as it came', async () => {
+  Velsor.createFormatter = Formatter.createFormatter;
+  const url = 'http://shop.test/cart.js';
+  const file = addFile(url, 'a;b;c');
+  showSources().showUISourceCode(file);
+  file.setFormatted(true);
+  await expect.poll(() => file.content()).toBe('a;\nb;\nc\n');
+  expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'a;b;c' });
+
+  const type = 'panelObjectSelected-sources';
+  await page.send('subscribe', { type });
+  notifications.dispatchEventToListeners('SelectionChanged', new TextRange(1, 0, 2, 0));
+  const range = { startLine: 0, startColumn: 2, endLine: 0, endColumn: 4 };
   expect((await page.notified(type)).at(-1)).toEqual([{ ...range, url: file.uri() }]);
   await page.send('unsubscribe', { type });
 });

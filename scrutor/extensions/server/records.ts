@@ -29,9 +29,17 @@ export function consoleSeverityOf(value: unknown): ConsoleSeverity | undefined {
   return oneOf(value, Object.values(ConsoleSeverity));
 }
 
-/** The file is that of the Sources panel, whichever view the range was selected in. */
-export function sourceSelectionRecord({ startLine, startColumn, endLine, endColumn }: TextRange) {
+/**
+ * The file is that of the Sources panel, whichever view the range was selected in. Positions are those in the text that
+ * the extension can read, also while the file is pretty-printed.
+ */
+export function sourceSelectionRecord(range: TextRange) {
   const panel = Velsor.panels?.get('sources') as SourcesPanel | undefined;
-  const url = panel?.currentUISourceCode()?.uri();
+  const file = panel?.currentUISourceCode();
+  const plain = (line: number, column: number) =>
+    file?.formatterMapping().formattedToOriginal(line, column) ?? [line, column];
+  const [startLine, startColumn] = plain(range.startLine, range.startColumn);
+  const [endLine, endColumn] = plain(range.endLine, range.endColumn);
+  const url = file?.uri();
   return { startLine, startColumn, endLine, endColumn, ...(url && { url }) };
 }
