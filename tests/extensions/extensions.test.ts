@@ -116,18 +116,19 @@ test('a pane in Elements follows the selection, and one in Sources keeps its pag
 test('what is typed into a page of an extension changes nothing in the inspected one', async ({ open }) => {
   const { page, site } = await openWithShopTools(open);
   await page.click('#tab-elements');
-  const root = page.locator('#elements-content li', { hasText: '<html' }).first();
-  await root.locator('.gravik-html-attribute-value').dblclick();
-  await page.keyboard.insertText('fr');
-  await page.keyboard.press('Enter');
   const startPage = await site.frame('start.html');
   await startPage.evaluate(
     `velsor.panels.elements.createSidebarPane('Notes', pane => pane.setPage('panel.html'))`,
   );
   const panes = page.locator('.elements-sidebar .tabbed-pane-header-tabs-drop-down select');
   await panes.selectOption({ label: 'Notes' });
-  const note = page.frameLocator('.elements-sidebar iframe').getByPlaceholder('Note');
-  for (const key of ['Control+Z', 'Control+ArrowDown', 'F2', 'Escape']) await note.press(key);
+
+  const root = page.locator('#elements-content li', { hasText: '<html' }).first();
+  await root.locator('.gravik-html-attribute-value').dblclick();
+  await page.keyboard.insertText('fr');
+  await page.frameLocator('.elements-sidebar iframe').getByPlaceholder('Note').click();
+  await root.getByText('fr', { exact: true }).waitFor();
+  for (const key of ['Control+Z', 'Control+ArrowDown', 'F2', 'Escape']) await page.keyboard.press(key);
   // The last of these keys has been heard.
   await page.locator('#drawer-contents').waitFor();
   expect(await root.textContent()).toContain('lang=\u200b"fr"');

@@ -158,7 +158,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const element = this._element;
     const focusBefore = currentFocusElement();
     const left = (goal?: HTMLElement) => {
-      this._hasUserLeft = true;
+      this._hasUserLeft = Boolean(goal);
       end.left(goal);
       this._hasUserLeft = false;
       // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.

@@ -195,7 +195,7 @@ class EditingRun<Context> implements EditingSession {
   }
 
   private _left(goal?: HTMLElement): void {
-    this._hasUserLeft = true;
+    this._hasUserLeft = Boolean(goal);
     this.commit();
     // Giving the focus back has kept the browser from moving it to where the user wants it.
     if (goal && currentFocusElement() === this._focusBefore) goal.focus();

@@ -3,7 +3,7 @@ import { isUserActing } from './user-input.ts';
 
 /** What becomes of the text in a field that has lost the keyboard. */
 export interface FieldEnd {
-  /** The user has gone elsewhere in this window; to `goal`, where that can take the focus. */
+  /** The user has gone elsewhere in this window; to `goal`, where that can take the focus and is no frame. */
   left(goal?: HTMLElement): void;
   /** The field has gone without the user's doing. Nobody has meant the text that is in it. */
   takenAway(): void;
@@ -45,8 +45,8 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
 }
 
 /**
- * For a field that closes while it has the focus: that goes back to where it was before. Unless the field has closed by
- * itself: then the user may still be typing, and elsewhere plain letters are commands.
+ * For a field that closes while it has the focus: that goes back to where it was before. Unless a frame has taken it, or
+ * the field has closed by itself: then the user may still be typing, and elsewhere plain letters are commands.
  */
 export function releaseFocus(field: HTMLElement, hasUserLeft: boolean): void {
   if (hasUserLeft || isUserActing()) restoreFocusFromElement(field);
