@@ -156,10 +156,14 @@ test('ends without the texts that do not come, and says how many they are', asyn
   showView();
   search('x');
   vi.advanceTimersByTime(6000);
-  requests[0]('x');
-  requests[1](null);
+  for (const text of ['x', null]) {
+    // Slow is not silent.
+    vi.advanceTimersByTime(20_000);
+    requests.shift()!(text);
+  }
+  vi.advanceTimersByTime(20_000);
   expect(summary()).toBe('Searching... Found 3 matches in 3 files.');
-  vi.advanceTimersByTime(40_000);
+  vi.advanceTimersByTime(20_000);
   expect(summary()).toBe('Search finished, but 2 files could not be read. Found 3 matches in 3 files.');
 });
 

@@ -122,15 +122,16 @@ export class SourcesSearchScope implements SearchScope {
     // A text that is there already answers at once, so each next one gets a task of its own.
     const searchOn = () => {
       if (search !== this._search || isOver || issued === files.length) return;
-      silence.restart(longestFetch(0));
       this._searchFile(search, project, files[issued++], () => {
         if (isOver) return;
+        silence.restart(longestFetch(0));
         progress.worked();
         if (++answered === files.length) end();
         else postTask(searchOn);
       });
     };
-    if (!files.length) end();
+    if (files.length) silence.restart(longestFetch(0));
+    else end();
     for (const _ of files.slice(0, maxContentRequests)) searchOn();
   }
 

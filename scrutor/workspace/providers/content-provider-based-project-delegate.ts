@@ -172,25 +172,25 @@ export class ContentProviderBasedProjectDelegate
       callback(found);
     };
     const answered = (path: string, matches: boolean) => {
-      if (!asked.delete(path)) return;
+      asked.delete(path);
       if (matches) found.push(path);
       progress.worked();
       if (!asked.size) complete();
     };
     const searchFrom = (index: number, path: string): void => {
-      if (!asked.has(path)) return;
-      silence.restart(longestWait);
       if (index === queries.length) {
         answered(path, true);
         return;
       }
       this.searchInFileContent(path, queries[index], caseSensitive, isRegex, matches => {
+        if (!asked.has(path)) return;
+        silence.restart(longestWait);
         if (matches?.length === 0) answered(path, false);
         else searchFrom(index + 1, path);
       });
     };
     progress.setTotalWork(asked.size);
-    if (!asked.size) setTimeout(complete);
+    silence.restart(asked.size ? longestWait : 0);
     for (const path of [...asked]) searchFrom(0, path);
   }
 
