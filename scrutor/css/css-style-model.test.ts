@@ -24,9 +24,10 @@ test('a refusal leaves the model disabled until the next page', () => {
   expect([model.isEnabled(), backend.sent('CSS.enable')]).toEqual([true, []]);
 });
 
-test('a change of a sheet is put down to the edit or the undo in flight, and else not announced', () => {
-  const marks: boolean[] = [];
+test('a change of a sheet is put down to the edit or the undo in flight, and else to the page', () => {
+  const marks: (boolean | string)[] = [];
   Velsor.cssModel.addEventListener('StyleSheetChanged', ({ data }) => marks.push(data.majorChange));
+  Velsor.cssModel.addEventListener('StyleSheetChangedByPage', () => marks.push('page'));
   const change = () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
   Velsor.cssModel.setStyleSheetText('main', '', false);
   change();
@@ -34,9 +35,10 @@ test('a change of a sheet is put down to the edit or the undo in flight, and els
   change();
   backend.answer('DOM.undo', 'No');
   change();
+  change();
   backend.answer('CSS.setStyleSheetText');
   change();
-  expect(marks).toEqual([false, true, false]);
+  expect(marks).toEqual([false, true, false, false, 'page', 'page']);
 });
 
 test('a new text of a sheet is one step of the undo, and no second one when it is saved', () => {

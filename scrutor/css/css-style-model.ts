@@ -33,7 +33,7 @@ export interface StyleSheetChange {
 export interface CSSStyleModelEvents {
   ModelWasEnabled: undefined;
   StyleSheetAdded: CSSStyleSheetHeader;
-  /** Only for what was done here. */
+  /** Only while something that was done here is under way. */
   StyleSheetChanged: StyleSheetChange;
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;
@@ -88,6 +88,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
    * so a change is put down to the mark on top.
    */
   private readonly _pendingCommandsMajorState: boolean[] = [];
+  /** An edit changes its sheet once, an undo may change all of them. What comes beyond that is the page's doing. */
+  private _changesToCome = 0;
   /** Until any sheet changes again. */
   private _lastSetText: { styleSheetId: string; text: string } | undefined;
   private readonly _styleSheets = new StyleSheetRegistry();
@@ -98,13 +100,13 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   constructor() {
     super();
     registerCSSDispatcher(new CSSDispatcher(this));
-    Velsor.domAgent.addEventListener('UndoRedoRequested', () => this._pendingCommandsMajorState.push(true));
-    Velsor.domAgent.addEventListener('UndoRedoCompleted', () => this._pendingCommandsMajorState.pop());
+    Velsor.domAgent.addEventListener('UndoRedoRequested', () => this._commandSent(true, Infinity));
+    Velsor.domAgent.addEventListener('UndoRedoCompleted', () => this._commandAnswered());
     Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
       this._styleSheets.clear();
       this._namedFlowCollections.clear();
       // Those whose replies have been lost would have the next page's own changes taken for edits.
-      this._pendingCommandsMajorState.length = 0;
+      this._pendingCommandsMajorState.length = this._changesToCome = 0;
     });
     Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
       // Refused, or lost on the way.
@@ -235,11 +237,21 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
 
   /** To be called right before an edit is sent; gives the handler for its reply. */
   _beginEdit(majorChange: boolean, callback: ReplyCallback): ReplyCallback {
-    this._pendingCommandsMajorState.push(majorChange);
+    this._commandSent(majorChange, 1);
     return (error, ...values) => {
-      this._pendingCommandsMajorState.pop();
+      this._commandAnswered();
       callback(error, ...values);
     };
+  }
+
+  private _commandSent(majorChange: boolean, changeCount: number): void {
+    this._pendingCommandsMajorState.push(majorChange);
+    this._changesToCome += changeCount;
+  }
+
+  private _commandAnswered(): void {
+    this._pendingCommandsMajorState.pop();
+    this._changesToCome = Math.min(this._changesToCome, this._pendingCommandsMajorState.length);
   }
 
   private _beginRuleEdit(nodeId: number, successCallback: RuleCallback, failureCallback: () => void) {
@@ -261,8 +273,10 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     this._styleLoader.reset();
     const majorChange = this._pendingCommandsMajorState.at(-1);
     if (!styleSheetId) return;
-    if (majorChange === undefined) this.dispatchEventToListeners('StyleSheetChangedByPage', styleSheetId);
-    else this.dispatchEventToListeners('StyleSheetChanged', { styleSheetId, majorChange });
+    if (majorChange !== undefined)
+      this.dispatchEventToListeners('StyleSheetChanged', { styleSheetId, majorChange });
+    if (this._changesToCome) this._changesToCome--;
+    else this.dispatchEventToListeners('StyleSheetChangedByPage', styleSheetId);
   }
 
   // The sheets

@@ -274,7 +274,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
     cssModel.addEventListener('StyleSheetChangedByPage', ({ data: styleSheetId }) => {
       this._sections.markOutdated(styleSheetId);
-      this._stylesChanged();
+      this._pacer.request();
     });
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {

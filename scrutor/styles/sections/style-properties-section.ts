@@ -144,10 +144,12 @@ export class StylePropertiesSection extends PropertiesSection {
     } else if (!this.isOutdated || !rule.id) {
       callback(style);
     } else {
+      this.isOutdated = false;
       CSSStyleSheet.createForId(rule.id.styleSheetId, sheet => {
         if (this._isGivenUp) return;
         const present = sheet?.successorOf(rule);
         if (present) this._takeMovedRule(present, rule);
+        else this.isOutdated = true;
         callback(present?.style ?? null);
       });
     }
@@ -161,7 +163,6 @@ export class StylePropertiesSection extends PropertiesSection {
 
   /** Takes the style that the backend has answered with. */
   replaceStyle(style: CSSStyleDeclaration): void {
-    this.isOutdated = false;
     style.parentRule = this.rule;
     this.styleRule.style = style;
     if (this.rule) this.rule.style = style;
