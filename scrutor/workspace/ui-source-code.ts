@@ -29,6 +29,8 @@ export interface UISourceCodeEvents {
   FormattedChanged: FormattingChange;
   WorkingCopyChanged: undefined;
   WorkingCopyCommitted: undefined;
+  /** The user saves it although nothing was edited since the last commit. */
+  SavedAgain: undefined;
   /** Carries the `uri` from before the renaming. */
   TitleChanged: string;
   SavedStateUpdated: undefined;
@@ -51,6 +53,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     FormattedChanged: 'FormattedChanged',
     WorkingCopyChanged: 'WorkingCopyChanged',
     WorkingCopyCommitted: 'WorkingCopyCommitted',
+    SavedAgain: 'SavedAgain',
     TitleChanged: 'TitleChanged',
     SavedStateUpdated: 'SavedStateUpdated',
     ConsoleMessageAdded: 'ConsoleMessageAdded',
@@ -299,6 +302,11 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     }
     this._commitAndWrite(this.workingCopy() ?? '', callback);
     this._recordAction(UserActionNames.FileSaved);
+  }
+
+  /** For the user's save of a file without new edits: a page that has refused its text is asked once more. */
+  saveAgain(): void {
+    this.dispatchEventToListeners('SavedAgain');
   }
 
   addRevision(content: string): void {

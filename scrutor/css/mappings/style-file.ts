@@ -26,6 +26,7 @@ export class StyleFile {
   ) {
     _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
+    _uiSourceCode.addEventListener('SavedAgain', this._savedAgain, this);
   }
 
   /** The page has yet to answer, and still may. */
@@ -52,6 +53,7 @@ export class StyleFile {
     this._cancelPush();
     this._uiSourceCode.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     this._uiSourceCode.removeEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
+    this._uiSourceCode.removeEventListener('SavedAgain', this._savedAgain, this);
   }
 
   private _addQuietly(text: string): void {
@@ -71,6 +73,10 @@ export class StyleFile {
 
   private _workingCopyCommitted(): void {
     if (!this._isAddingRevision) this._push(true);
+  }
+
+  private _savedAgain(): void {
+    if (!this._isTakenByPage && !this.isPushing) this._push(true);
   }
 
   private _push(majorChange: boolean, callback?: () => void): void {

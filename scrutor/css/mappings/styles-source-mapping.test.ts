@@ -97,6 +97,19 @@ test('a push that is never answered does not keep later edits from the file', ()
   expect(main.content()).toBe('a { top: 1px }');
 });
 
+test('a text that the page has refused is pushed again with the next save', () => {
+  main.setWorkingCopy('a { top: 0 }');
+  main.commitWorkingCopy(() => {});
+  main.saveAgain();
+  expect(pushed()).toEqual(['a { top: 0 }']);
+  backend.answer('CSS.setStyleSheetText', 'No');
+  main.saveAgain();
+  expect(pushed()).toEqual(['a { top: 0 }']);
+  backend.answer('CSS.setStyleSheetText');
+  main.saveAgain();
+  expect(pushed()).toEqual([]);
+});
+
 test('what was typed before a navigation is not pushed into the next page', () => {
   main.setWorkingCopy('typed');
   navigate(backend);

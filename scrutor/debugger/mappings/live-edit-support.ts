@@ -74,17 +74,23 @@ export class LiveEditSupport {
 
 /** A copy maps to nothing, so it always counts as diverged. */
 class LiveEditScriptFile extends BaseScriptFile {
+  private _isRefused = false;
+
   constructor(
     private readonly _copy: UISourceCode,
     private readonly _script: Script,
   ) {
     super();
+    _copy.addEventListener('SavedAgain', () => {
+      if (this._isRefused) this.textCommitted();
+    });
   }
 
   override textCommitted(): void {
     const [text, script] = [this._copy.plainContent() ?? '', this._script];
     if (Velsor.debuggerModel.scriptForId(script.scriptId) !== script) return;
     Velsor.debuggerModel.setScriptSource(script.scriptId, text, (error, errorData) => {
+      this._isRefused = Boolean(error);
       if (error) LiveEditSupport.logDetailedError(error, errorData, script);
       else LiveEditSupport.logSuccess();
     });

@@ -18,6 +18,8 @@ export class ResourceScriptFile extends ComparingScriptFile {
   /** All that were saved over: an edit replaces nothing else, since nobody has seen it here. */
   private readonly _shownTexts = new Set<string>();
   private _unansweredEdits = 0;
+  /** The scripts that have not taken the present text; whether it was unseen, as for `_edit`. */
+  private readonly _refusedEdits = new Map<Script, boolean>();
 
   /** `_scripts` grows when the page runs the address again; `checkMapping` is to be called then. */
   constructor(
@@ -26,7 +28,13 @@ export class ResourceScriptFile extends ComparingScriptFile {
     updateLocations: () => void,
   ) {
     super(uiSourceCode, updateLocations);
+    uiSourceCode.addEventListener('SavedAgain', this._repeatRefusedEdits, this);
     this._update();
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this._uiSourceCode.removeEventListener('SavedAgain', this._repeatRefusedEdits, this);
   }
 
   /** Asks for the text that runs, unless the file has no text to compare with it. */
@@ -54,6 +62,10 @@ export class ResourceScriptFile extends ComparingScriptFile {
     return text !== null && this._source !== undefined && !isSameCode(text, this._source);
   }
 
+  private _repeatRefusedEdits(): void {
+    for (const [script, isUnseen] of [...this._refusedEdits]) this._edit(script, isUnseen);
+  }
+
   /** `isUnseen` for a text that was not made from an earlier one: it is meant to replace whatever runs. */
   private _edit(script: Script, isUnseen: boolean): void {
     // A file of a folder outlives the page, and the id may be another script's by now.
@@ -66,12 +78,14 @@ export class ResourceScriptFile extends ComparingScriptFile {
     const isNewest = () => script === this._scripts.at(-1);
     const send = () =>
       Velsor.debuggerModel.setScriptSource(script.scriptId, source, (error, errorData) => {
-        if (!error && isNewest()) this._source = source;
+        if (error) this._refusedEdits.set(script, isUnseen);
+        else if (isNewest()) this._source = source;
         this._editAnswered();
         if (error) LiveEditSupport.logDetailedError(error, errorData, script);
         else if (isNewest()) LiveEditSupport.logSuccess();
       });
 
+    this._refusedEdits.delete(script);
     this._unansweredEdits++;
     if (isUnseen) {
       send();
@@ -82,6 +96,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
         send();
         return;
       }
+      this._refusedEdits.set(script, isUnseen);
       this._editAnswered();
       if (isRunning() && isNewest())
         LiveEditSupport.logDetailedError(UIString('The text that the page runs is not known to this file.'));

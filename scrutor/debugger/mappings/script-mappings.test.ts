@@ -210,6 +210,8 @@ test('a script without a file is edited in a copy, any other in its file', () =>
   const copy = forEdit(anonymous);
   expect(forEdit(anonymous)).toBe(copy);
   commit(copy, 'b();');
+  backend.refuse('Debugger.setScriptSource', 'Not now');
+  copy.saveAgain();
   expect(backend.commands.at(-1)!.params).toEqual({ scriptId: '2', scriptSource: 'b();' });
   backend.answer('Debugger.setScriptSource');
   expect(anonymous.content()).toBe('b();');

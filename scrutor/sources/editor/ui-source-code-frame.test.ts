@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { startDebugger } from '../../debugger/testing.ts';
+import { loadScript, startDebugger } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
+import type { TestBackend } from '../../network/testing.ts';
 import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
 import { addFile, startWorkspaceWithFolder } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -13,7 +14,11 @@ import { CSSSourceFrame } from './css-source-frame.ts';
 import { insert, showFrame } from './testing.ts';
 import { UISourceCodeFrame } from './ui-source-code-frame.ts';
 
-beforeEach(() => void startDebugger());
+let backend: TestBackend;
+
+beforeEach(() => {
+  backend = startDebugger();
+});
 
 const open = (file: UISourceCode) => showFrame(new UISourceCodeFrame(file), file);
 
@@ -101,6 +106,19 @@ test.for([
     expect([editor.text(), file.isDirty()]).toEqual([text, false]);
   },
 );
+
+test('a text that the page has refused is sent again with the next save, and once it is taken no more', () => {
+  const file = loadScript(backend, '1', 'http://shop.test/refused.js', 'a();');
+  const frame = open(file);
+  insert(frame, 'new ');
+  frame.commitEditing();
+  backend.refuse('Debugger.setScriptSource', 'The function is running');
+  frame.commitEditing();
+  expect(backend.sent('Debugger.setScriptSource')[0].params!.scriptSource).toBe('new a();');
+  backend.answer('Debugger.setScriptSource');
+  frame.commitEditing();
+  expect(backend.sent('Debugger.setScriptSource')).toEqual([]);
+});
 
 test('words are completed while the setting says so', async () => {
   const frame = open(addFile('http://shop.test/a.js', '\nquantity'));

@@ -86,7 +86,10 @@ export class UISourceCodeFrame extends SourceFrame {
 
   override commitEditing(): void {
     const file = this._uiSourceCode;
-    if (!file.isDirty()) return;
+    if (!file.isDirty()) {
+      file.saveAgain();
+      return;
+    }
     this._changeFile(() =>
       file.commitWorkingCopy(error => {
         if (error) Velsor.showErrorMessage(error);
