@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { wholeTextOf } from '../../ui/text/whole-text.ts';
 import { framePayload, origin, TestPanel } from '../testing.ts';
@@ -151,6 +151,17 @@ test('a text of several lines is in view whole when its edit begins', async () =
   const lastInView = keys.findIndex((_, row) => bottom(shown.cell(row + 1, 1)) > bottom(view));
   shown.edit(lastInView, 1);
   expect(bottom(view.querySelector('.editing')!)).toBeLessThanOrEqual(bottom(view));
+});
+
+test('a value that is never answered gives way to what the page has', async () => {
+  const shown = await showItems({ a: '1' });
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  shown.edit(0, 1);
+  await userEvent.keyboard('2{Enter}');
+  vi.runAllTimers();
+  vi.useRealTimers();
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
+  expect(await shown.gridRows()).toEqual(['a|1', '|']);
 });
 
 test('a refused value is reported, and of two loads only the newer counts', async () => {

@@ -1,3 +1,4 @@
+import { inTime } from '../../foundation/in-time.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DOMStorage } from '../model/dom-storage-model.ts';
@@ -42,27 +43,33 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   }
 
   setItem(key: string, value: string): void {
-    this.domStorage.setItem(key, value, error => this._written(error));
+    this.domStorage.setItem(key, value, this._writing());
   }
 
   removeItem(key: string): void {
-    this.domStorage.removeItem(key, error => this._written(error));
+    this.domStorage.removeItem(key, this._writing());
   }
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */
   renameItem(oldKey: string, newKey: string, value: string): void {
     this.removeItem(oldKey);
+    const written = this._writing();
     this.domStorage.setItem(newKey, value, error => {
       if (error) this.setItem(oldKey, value);
-      this._written(error);
+      written(error);
     });
   }
 
-  /** The grid shows an edit at once, so after a refusal it is wrong. */
-  private _written(error: string | null): void {
-    if (!error) return;
-    Velsor.showErrorMessage(error);
-    this._update();
+  /** The grid shows an edit at once, so it is wrong after a refusal, and may be when no answer comes. */
+  private _writing(): (error: string | null) => void {
+    const readAnew = () => {
+      if (this.isShowing()) this._update();
+    };
+    return inTime(error => {
+      if (!error) return;
+      Velsor.showErrorMessage(error);
+      readAnew();
+    }, readAnew);
   }
 
   private _update(): void {
