@@ -199,7 +199,7 @@ describe('files', () => {
     loadFile('a.NOTE', '');
     loadFile('a.note.note', '');
     loadFile('b.note', '');
-    expect(vi.mocked(Velsor.log).mock.calls).toEqual([
+    expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual([
       ["Can't load file. Only files with extensions '.note', '.note' can be loaded."],
       ["Can't load profile when other profile is recording."],
     ]);

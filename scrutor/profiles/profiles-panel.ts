@@ -316,9 +316,11 @@ export class ProfilesPanel extends Panel {
     const type = loaders.find(loader => file.name.endsWith(loader.fileExtension()!));
     if (!type) {
       const extensions = loaders.map(loader => loader.fileExtension()).join("', '");
-      Velsor.log(UIString("Can't load file. Only files with extensions '%s' can be loaded.", extensions));
+      Velsor.showErrorMessage(
+        UIString("Can't load file. Only files with extensions '%s' can be loaded.", extensions),
+      );
     } else if (!type.canLoadFile()) {
-      Velsor.log(UIString("Can't load profile when other profile is recording."));
+      Velsor.showErrorMessage(UIString("Can't load profile when other profile is recording."));
     } else {
       type.loadFromFile(file);
     }
