@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { TreeElement } from './tree-element.ts';
 import { TreeOutline } from './tree-outline.ts';
 import '../base.css';
@@ -201,6 +202,17 @@ test('keys', () => {
   const field = tree.children[0].listItemElement!.appendChild(document.createElement('input'));
   field.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true }));
   expect(tree.selectedTreeElement).toBe(tree.children[0]);
+});
+
+test('a ring shows the keyboard in a tree without a selected row', async () => {
+  const tree = createTree(new Row('a'));
+  await userEvent.tab();
+  expect([document.activeElement, getComputedStyle(tree.element).outlineStyle]).toEqual([
+    tree.element,
+    'solid',
+  ]);
+  press(tree, 'ArrowDown');
+  expect([visibleRows(tree), getComputedStyle(tree.element).outlineStyle]).toEqual(['a*', 'none']);
 });
 
 test('a key that edits or deletes only shows a selected row that was out of sight', () => {
