@@ -138,6 +138,8 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
   /** What was recorded stays, and files can still be loaded. */
   private _connectionClosed(): void {
     this._isConnectionClosed = true;
+    // Shows what has come last, too.
+    this._model.stopRecording();
     this._showRecording(false);
     this._enableButtons();
   }

@@ -113,6 +113,25 @@ test('a saved recording is the same with a backend that knows nothing of it', as
   }
 });
 
+test('a recording whose phone goes away shows all that had come', async ({ open, phone }) => {
+  const timeline = await Timeline.show(await open(storedData));
+  await timeline.recordButton.click();
+  const recorded = async () => Number(/of (\d+)/.exec((await timeline.counter())!)![1]);
+  await expect.poll(recorded).toBeGreaterThan(50);
+  for (let index = 0; index < 50; index++) {
+    const startTime = Date.now() + index;
+    const record = { type: 'FunctionCall', startTime, endTime: startTime + 1 };
+    phone.push({ method: 'Timeline.eventRecorded', params: { record } });
+  }
+  phone.disconnect();
+  await timeline.page.locator('.help-window-main').waitFor();
+  await timeline.page.keyboard.press('Escape');
+  const shown = await timeline.counter();
+  await timeline.load((await timeline.save()).text);
+  await timeline.rows.first().waitFor();
+  expect(await timeline.counter()).toBe(shown);
+});
+
 test.for(['refuses', 'never answers'])(
   'with a backend that %s, the panel stays calm and empty',
   async (kind, { open, phone }) => {
