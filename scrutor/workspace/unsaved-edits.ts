@@ -1,6 +1,8 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { fileSystemProjectId } from './folders/file-system-mapping.ts';
 import { type ProjectType, projectTypes } from './project-delegate.ts';
+import type { UISourceCode } from './ui-source-code.ts';
 
 export const unsavedEditsWarning = 'Mirvash have unsaved changes that will be permanently lost.';
 
@@ -9,7 +11,16 @@ const projectsOfPage: ProjectType[] = [projectTypes.Network, projectTypes.Debugg
 
 /** To be asked before the user's own reload. True when there is nothing to lose, or the user agrees to lose it. */
 export function mayLeavePage(): boolean {
-  const unsaved = Velsor.workspace.unsavedSourceCodes();
-  const isAtRisk = unsaved.some(file => projectsOfPage.includes(file.project().type()));
-  return !isAtRisk || window.confirm(UIString(unsavedEditsWarning));
+  return mayLose(file => projectsOfPage.includes(file.project().type()));
+}
+
+/** The same before a folder is given back to the host. */
+export function mayLeaveFolder(fileSystemPath: string): boolean {
+  return mayLose(file => file.project().id() === fileSystemProjectId(fileSystemPath));
+}
+
+function mayLose(isAtRisk: (file: UISourceCode) => boolean): boolean {
+  return (
+    !Velsor.workspace.unsavedSourceCodes().some(isAtRisk) || window.confirm(UIString(unsavedEditsWarning))
+  );
 }

@@ -3,6 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { FolderHandle, GrantedFolder } from '../../host/folder-handle.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { mayLeaveFolder } from '../unsaved-edits.ts';
 import { FileSystemMapping } from './file-system-mapping.ts';
 import { IsolatedFileSystem } from './isolated-file-system.ts';
 
@@ -53,9 +54,11 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
     ScrutorFrontendHost.addFileSystem();
   }
 
-  /** The folder goes when the host confirms. */
-  removeFileSystem(fileSystemPath: string): void {
+  /** The folder goes when the host confirms. False when the user keeps it for what is unsaved in its files. */
+  removeFileSystem(fileSystemPath: string): boolean {
+    if (!mayLeaveFolder(fileSystemPath)) return false;
     ScrutorFrontendHost.removeFileSystem(fileSystemPath);
+    return true;
   }
 
   /** Waits for the host's list of folders; from then on it answers at once. */

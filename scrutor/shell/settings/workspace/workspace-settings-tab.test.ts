@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
@@ -17,7 +17,7 @@ let tab: WorkspaceSettingsTab;
 
 beforeEach(() => {
   for (const name of ['fileSystemMapping', 'excludedFolders']) settings.createSetting(name, {}).set({});
-  startWorkspace(createTestFolder(() => ScrutorFrontendAPI, path, {}));
+  startWorkspace(createTestFolder(() => ScrutorFrontendAPI, path, { 'notes.js': '' }));
   tab = new WorkspaceSettingsTab();
   tab.markAsRoot();
   tab.show(document.body);
@@ -49,6 +49,23 @@ test('lists the folders that the host grants, and gives them back', async () => 
   await expect.element(page.getByText('You have no file systems added.')).toBeVisible();
   await expect.element(button('Edit…')).toBeDisabled();
   expect(Velsor.workspace.projects()).toEqual([]);
+});
+
+test('a folder with unsaved text goes only when the user agrees', async () => {
+  const row = await addFolder();
+  const notes = () => Velsor.workspace.uiSourceCodes()[0];
+  await expect.poll(notes).toBeDefined();
+  notes().setWorkingCopy('typed');
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+  onTestFinished(() => confirm.mockRestore());
+
+  await userEvent.click(row);
+  await button('Remove').click();
+  expect([all('.file-system-path').length, notes().workingCopy()]).toEqual([1, 'typed']);
+  await userEvent.click(all('.file-system-path')[0]);
+  await button('Remove').click();
+  await expect.poll(notes).toBeUndefined();
+  expect(confirm).toHaveBeenCalledTimes(2);
 });
 
 test('the dialog stores mappings and exclusions at once, and refuses doubles', async () => {

@@ -74,7 +74,7 @@ export class WorkspaceSettingsTab extends SettingsTab {
     list.addEventListener('Selected', () => this._updateEditButton());
     list.addEventListener('DoubleClicked', ({ data }) => this._edit(data));
     list.addEventListener('Removed', ({ data }) => {
-      this._manager.removeFileSystem(data!);
+      if (!this._manager.removeFileSystem(data!)) this._folderAdded(data!);
       this._updateEditButton();
     });
     this._listContainer.append(list.element);
