@@ -27,7 +27,7 @@ export interface RequestColumn extends ColumnDescriptor {
   title: string;
   /** Names the second line of the cells, which large rows have. */
   subtitle?: string;
-  /** What takes the most room in a column that always shows its texts whole. */
+  /** What takes the most room of the texts that the column always shows whole. */
   widestTexts?: string[];
   /** Whether the column is shown until the user decides. Without it, the column cannot be switched off. */
   isShown?: boolean;
@@ -49,6 +49,7 @@ const columns: RequestColumn[] = [
   {
     id: 'method',
     title: UIString('Method'),
+    widestTexts: ['POST'],
     isShown: true,
     write: (cell, { request }) => writeText(cell, request.requestMethod ?? ''),
     comparator: by(request => request.requestMethod),
@@ -57,6 +58,7 @@ const columns: RequestColumn[] = [
     id: 'status',
     title: UIString('Status'),
     subtitle: UIString('Text'),
+    widestTexts: ['404'],
     isShown: true,
     write: writeStatus,
     comparator: by(request => request.statusCode),
