@@ -127,6 +127,7 @@ test('several lines: Enter breaks the line, Ctrl+Enter alone commits', async () 
   multiline.setMultilineOptions('one', 'text/html', 'theme', true, true);
   const session = startEditing(cell, multiline)!;
   const editor = cell.querySelector('textarea')!;
+  expect(editor.selectionEnd).toBe(0);
   session.setWidth(300);
   expect(editor.offsetWidth).toBe(270 - editor.offsetLeft);
 

@@ -35,6 +35,8 @@ export function createTextArea(parent: Element, options: MultilineOptions): Mult
   element.value = options.initialValue;
   parent.append(element);
   element.focus();
+  // Where the code view has it.
+  element.setSelectionRange(0, 0);
   return {
     element,
     text: () => element.value,
