@@ -13,7 +13,10 @@ async function selectHeader(page: Page): Promise<void> {
   await page.locator('#tab-elements').click();
   await nodeRow(page, '<header').click({ position: { x: 18, y: 8 } });
   // Until its rules have come, those of the body are there, and open no field.
-  await page.locator('.styles-pane .selector').getByText('header', { exact: true }).first().waitFor();
+  await page
+    .locator('.styles-pane .selector', { hasText: /^header$/ })
+    .first()
+    .waitFor();
 }
 
 const atHeader = (open: (page: Page) => Promise<void>) => async (page: Page) => {

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { profileOf } from '../../scrutor/profiles/cpu/testing.ts';
 import { test } from '../browser.ts';
+import type { ScriptedPhone } from '../scripted-phone.ts';
 import { Profiles } from './testing.ts';
 
 const profile = profileOf(['main work', 'main']);
@@ -12,20 +13,21 @@ const row = (profiles: Profiles, name: string) =>
 const rows = (profiles: Profiles) => profiles.find('.data-grid tr.revealed').allTextContents();
 
 /** Some 400 ms: every function of the shop has had its turn. */
-async function record(profiles: Profiles): Promise<void> {
+async function record(profiles: Profiles, phone: ScriptedPhone): Promise<void> {
   await profiles.button.click();
-  await expect.poll(profiles.items).toContain('Recording…');
+  await phone.command('Profiler.start');
   await profiles.page.waitForTimeout(400);
   await profiles.button.click();
   await row(profiles, 'addToCart').waitFor();
 }
 
 test('a profile of the shop reads the same in its three presentations, and a bar leads to its source', async ({
+  phone,
   open,
 }) => {
   const page = await open('scrutor.html?page=2');
   const profiles = await Profiles.show(page);
-  await record(profiles);
+  await record(profiles, phone);
   expect(await profiles.items()).toEqual(['Profile 1']);
   const timesOf = async (name: string) =>
     (await row(profiles, name).locator('td.right').allTextContents()).map(Number.parseFloat);
@@ -66,12 +68,15 @@ test('a profile of the shop reads the same in its three presentations, and a bar
 });
 
 test('a tree is as new after two focuses, an exclusion and a restore; its file gives the same numbers', async ({
+  phone,
   open,
 }) => {
   const page = await open('scrutor.html?page=2');
   const profiles = await Profiles.show(page);
-  await record(profiles);
+  await record(profiles, phone);
   await present(profiles, 'Top Down');
+  // Below its callers now.
+  await row(profiles, 'priceOf').waitFor({ state: 'detached' });
   await profiles.panel.getByText('cart.ts:').first().waitFor();
   const atFirst = await rows(profiles);
 
@@ -156,6 +161,7 @@ test('a backend that never answers leaves a placeholder that can be deleted', as
 });
 
 test('damaged files say why they fail, and harm neither other profiles nor the next recording', async ({
+  phone,
   open,
 }) => {
   const profiles = await Profiles.show(await open('scrutor.html?page=2'));
@@ -173,7 +179,7 @@ test('damaged files say why they fail, and harm neither other profiles nor the n
       "Failed to load 'list': The file holds no CPU profile such as Scrutor saves.",
     ]);
 
-  await record(profiles);
+  await record(profiles, phone);
   await profiles.item('sound').click();
   await expect
     .poll(() => profiles.find('.revealed .function-column').allTextContents())

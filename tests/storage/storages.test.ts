@@ -99,7 +99,7 @@ test('a wrong statement shows its error, and Up brings it back', async ({ open }
   await expect
     .poll(() => panel.view.locator('.database-user-query:has(.error)').textContent())
     .toMatch(/^SELEC 1This page has no SQL engine/);
-  expect((await panel.rows())[0]).toMatch(/^1041\|/);
+  await expect.poll(async () => (await panel.rows())[0]).toMatch(/^1041\|/);
   await keyboard.press('ArrowUp');
   expect(await panel.view.locator('.database-query-prompt').textContent()).toBe('SELEC 1');
 });

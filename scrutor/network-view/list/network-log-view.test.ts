@@ -450,6 +450,9 @@ test('what has piled up behind another panel comes in slices, unless one of it i
 });
 
 test('rows that take over cells show what they would show in cells of their own', async () => {
+  // The rows beyond the view come after a rest, and a slow machine rests between two looks.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const kinds: Exchange[] = [
     {},
     { status: 404, type: 'Image', mimeType: 'image/png' },
