@@ -34,6 +34,7 @@ const rows: Row[] = [];
 try {
   for (const file of files) {
     console.log(`Measuring: ${basename(file, suffix)} …`);
+    const start = performance.now();
     try {
       const { default: scene } = (await import(`./${file}`)) as { default: Scene };
       rows.push(...(await scene({ browser, inPage: path => inPage(browser, path) })));
@@ -44,6 +45,7 @@ try {
     }
     // The pages of one scene would cost the next one time and memory.
     await Promise.all(browser.contexts().map(context => context.close()));
+    console.log(`  ${((performance.now() - start) / 1000).toFixed()} s`);
   }
 } finally {
   await browser.close();

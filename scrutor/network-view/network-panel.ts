@@ -224,8 +224,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     const url = anchor.getAttribute('href') ?? '';
     const isMeant = (request: NetworkRequest) =>
       requestId ? request.requestId === requestId : request.url === url;
-    const listed = requestId ? this.requestById(requestId) : this._networkLogView._requestsByURL.get(url);
-    return listed ?? Velsor.networkLog.requests.findLast(isMeant);
+    return this._networkLogView.requests.findLast(isMeant) ?? Velsor.networkLog.requests.findLast(isMeant);
   }
 
   revealAndHighlightRequest(request: NetworkRequest): void {

@@ -74,14 +74,14 @@ export class RequestFilters {
 
   /** Whether the filters, as they are set now, hide a row. */
   private _createTest(): RowTest {
-    const { typeNames, isDataURL } = this._facts;
+    const { typeNames } = this._facts;
     const hidesDataURLs = this._dataURLs.checked();
     const types = this._types.isActive() ? this._types : undefined;
     const hasText = this._query && this._facts.found(this._query);
     return number =>
       (hasText !== undefined && !hasText(number)) ||
       (types !== undefined && !types.accept(typeNames[number])) ||
-      (hidesDataURLs && isDataURL[number]);
+      (hidesDataURLs && this._facts.isDataURL(number));
   }
 
   /** Whether rows are shown whose match is in their path alone. */

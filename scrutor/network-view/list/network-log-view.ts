@@ -70,13 +70,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _allowRequestSelection = false;
   /** Every listed request in the order of its start, those that are filtered out too. */
   _requests: NetworkRequest[] = [];
-  /** The request that was listed last for each address. */
-  readonly _requestsByURL = new Map<string, NetworkRequest>();
   /** By column, the pixels that a cell has for its text. */
   readonly cellWidths = new Map<string, number>();
   private readonly _rowsInPage = new Set<NetworkDataGridNode>();
-  private readonly _requestsById = new Map<string, NetworkRequest>();
-  private readonly _rows = new Map<NetworkRequest, NetworkDataGridNode>();
+  /** By the requests' places in `_requests`. */
+  private _rows: NetworkDataGridNode[] = [];
   private readonly _staleRows = new Backlog<NetworkDataGridNode>(rows => this._takeIn(rows));
   /** Taken in, but not yet drawn: more slices are to come. */
   private _undrawnRows: NetworkDataGridNode[] = [];
@@ -215,8 +213,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     return this._requests;
   }
 
+  /** The one that was listed last. Walks the list: a map of every request would cost more than the few who ask. */
   requestById(id: string): NetworkRequest | undefined {
-    return this._requestsById.get(id);
+    return this._requests.findLast(({ requestId }) => requestId === id);
   }
 
   override elementsToRestoreScrollPositionsFor(): Element[] {
@@ -255,22 +254,20 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   // Rows
 
   private _appendRequest(request: NetworkRequest): void {
-    const row = new NetworkDataGridNode(this, request, this._requests.length);
+    request._rowNumber = this._requests.length;
     this._requests.push(request);
-    this._rows.set(request, row);
-    this._requestsByURL.set(request.url, request);
-    // An earlier hop of a redirect has got a new id, since this one goes on under the old one.
-    for (const hop of request.redirects ?? []) {
-      if (!this._rows.has(hop)) continue;
-      this._requestsById.set(hop.requestId, hop);
-      this._refreshRequest(hop);
-    }
-    this._requestsById.set(request.requestId, request);
+    this._rows.push(new NetworkDataGridNode(this, request, request._rowNumber));
     this._refreshRequest(request);
   }
 
+  private _rowOf(request: NetworkRequest): NetworkDataGridNode | undefined {
+    const row = this._rows[request._rowNumber];
+    // The list may have been cleared since.
+    return row?.request === request ? row : undefined;
+  }
+
   private _refreshRequest(request: NetworkRequest): void {
-    const row = this._rows.get(request);
+    const row = this._rowOf(request);
     if (!row) return;
     this._staleRows.add(row);
     this._scheduleRefresh();
@@ -341,13 +338,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     // The log keeps the requests, but their bodies can be asked for again.
     for (const request of this._requests) request.dropContent();
     this._requests = [];
-    this._requestsById.clear();
-    this._requestsByURL.clear();
+    this._rows = [];
     this.facts.clear();
     this.filters.clear();
     this._staleRows.clear();
     this._undrawnRows = [];
-    this._rows.clear();
     this._dataGrid.rootNode.removeChildren();
     this._summaryBar.reset();
     this._updateTimeRuler();
@@ -369,8 +364,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private get _pageTimes(): PageTimes {
     const { inspectedPageURL } = Velsor;
-    const page = inspectedPageURL ? this._requestsByURL.get(inspectedPageURL) : undefined;
-    return { startTime: page?.startTime ?? -1, ...this._scale.eventTimes };
+    const page = inspectedPageURL && this._requests[this.facts.lastWithURL(inspectedPageURL)];
+    return { startTime: page ? page.startTime : -1, ...this._scale.eventTimes };
   }
 
   /** Stays in view until the user opens another menu, or the list begins anew. */
@@ -545,7 +540,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _shownRowOf(request: NetworkRequest): NetworkDataGridNode | undefined {
-    const row = this._rows.get(request);
+    const row = this._rowOf(request);
     if (row && !row.dataGrid) this.refresh();
     return row?.isFilteredOut() ? undefined : row;
   }

@@ -7,46 +7,60 @@ export interface TextQuery {
   pattern: RegExp;
 }
 
-/** Texts by number, each different one once. */
+/** Texts by number. */
 export class TextTable {
   private readonly _numbers = new Map<string, number>();
   private readonly _texts: string[] = [];
   /**
-   * Which characters each text holds, as bits. They answer a query of one letter, and rule out most texts for
-   * others.
+   * Which characters each text holds, as bits: first its letters, then its signs. They answer a query of one letter,
+   * and rule out most texts for others.
    */
-  private readonly _letters: number[] = [];
-  private readonly _signs: number[] = [];
+  private _characters = new Uint32Array(1024);
   private readonly _matches = new WeakMap<RegExp, boolean[]>();
   /** The numbers of the first `_sortedCount` texts, in the order of the texts; behind them room for more. */
-  private _sorted = new Uint32Array();
+  private _sorted = new Uint32Array(1024);
   private _sortedCount = 0;
   /** By number; worked out when somebody asks. */
   private _ranks = new Uint32Array();
 
+  /** Takes each different text in once. */
   numberOf(text: string): number {
     let number = this._numbers.get(text);
     if (number === undefined) {
-      number = this._texts.push(text) - 1;
+      number = this.add(text);
       this._numbers.set(text, number);
-      const { letters, signs } = charactersOf(text);
-      this._letters.push(letters);
-      this._signs.push(signs);
     }
     return number;
+  }
+
+  /** The number that `numberOf` has given to the text, if it has. */
+  find(text: string): number | undefined {
+    return this._numbers.get(text);
+  }
+
+  /** Takes a text in under the next number, also one that is there already. */
+  add(text: string): number {
+    const number = this._texts.push(text) - 1;
+    if (2 * number === this._characters.length) this._characters = withRoom(this._characters);
+    markCharacters(text, this._characters, 2 * number);
+    return number;
+  }
+
+  textOf(number: number): string {
+    return this._texts[number];
   }
 
   /** By the number of the text, whether the query finds something in it. A pattern is tried on each text once. */
   matches({ text, pattern }: TextQuery): readonly boolean[] {
     const matches = this._matches.get(pattern) ?? [];
     this._matches.set(pattern, matches);
-    const { _texts: texts, _letters: lettersOf, _signs: signsOf } = this;
-    const { letters, signs } = charactersOf(text);
+    const { _texts: texts, _characters: characters } = this;
+    const [letters, signs] = markCharacters(text, new Uint32Array(2), 0);
     const bitsSuffice = text.length === 1 && (letters | signs) !== 0;
     const start = matches.length;
     matches.length = texts.length;
     for (let number = start; number < texts.length; ++number) {
-      const hasAll = (lettersOf[number] & letters) === letters && (signsOf[number] & signs) === signs;
+      const hasAll = !(letters & ~characters[2 * number]) && !(signs & ~characters[2 * number + 1]);
       matches[number] = hasAll && (bitsSuffice || pattern.test(texts[number]));
     }
     return matches;
@@ -70,11 +84,7 @@ export class TextTable {
   sortNewTexts(): void {
     const texts = this._texts;
     const added = texts.slice(this._sortedCount).sort();
-    if (this._sorted.length < texts.length) {
-      const grown = new Uint32Array(2 * texts.length);
-      grown.set(this._sorted);
-      this._sorted = grown;
-    }
+    while (this._sorted.length < texts.length) this._sorted = withRoom(this._sorted);
     // From the end, so that each number moves once.
     const sorted = this._sorted;
     const compare = (text: string, number: number) => compareKeys(text, texts[number]);
@@ -89,11 +99,18 @@ export class TextTable {
   }
 }
 
+/** A copy of twice the length. */
+function withRoom(list: Uint32Array): Uint32Array<ArrayBuffer> {
+  const copy = new Uint32Array(2 * list.length);
+  copy.set(list);
+  return copy;
+}
+
 /**
- * A bit for each letter from a to z, which is the same in either case, and one for each sign from the blank to the
- * question mark: the digits, and most of what divides an address.
+ * Writes two numbers: a bit for each letter from a to z, which is the same in either case, and one for each sign from
+ * the blank to the question mark, which are the digits and most of what divides an address.
  */
-function charactersOf(text: string): { letters: number; signs: number } {
+function markCharacters(text: string, marks: Uint32Array, at: number): Uint32Array {
   let letters = 0;
   let signs = 0;
   for (let index = 0; index < text.length; ++index) {
@@ -102,5 +119,7 @@ function charactersOf(text: string): { letters: number; signs: number } {
     if (small >= 0x61 && small <= 0x7a) letters |= 1 << (code & 31);
     else if (code >> 5 === 1) signs |= 1 << (code & 31);
   }
-  return { letters, signs };
+  marks[at] = letters;
+  marks[at + 1] = signs;
+  return marks;
 }

@@ -65,6 +65,8 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   redirects?: NetworkRequest[];
   /** Written by the network log alone. */
   _pageLoad?: PageLoad;
+  /** Written by the traffic list alone: the number of the request's row, or of one that it had before. */
+  _rowNumber = -1;
 
   private _url: string;
   private _parsedURL?: ParsedURL;
