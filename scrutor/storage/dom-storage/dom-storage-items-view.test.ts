@@ -102,6 +102,22 @@ test('a new row under a key that exists takes over its value; a renamed row take
   ]);
 });
 
+test('a refused new name costs no value, also when the item cannot be put back', async () => {
+  const shown = await showItems({ a: '1' });
+  const rename = async (...answers: (string | undefined)[]) => {
+    shown.edit(0, 0);
+    await userEvent.keyboard('b{Enter}');
+    shown.backend.answer('DOMStorage.removeDOMStorageItem', answers.shift());
+    for (const answer of answers) shown.backend.answer('DOMStorage.setDOMStorageItem', answer);
+    shown.answerNewest('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
+    await shown.gridRows();
+  };
+  await rename('Closed', 'Closed');
+  expect(shown.writes()).toEqual([]);
+  await rename(undefined, 'Full', 'Full');
+  expect(shown.errorMessages).toContain('"a" could not be put back. Its value was: 1');
+});
+
 test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 1);

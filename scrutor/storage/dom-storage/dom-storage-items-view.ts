@@ -1,5 +1,6 @@
 import { inTime } from '../../foundation/in-time.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DOMStorage } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageView } from '../storage-view.ts';
@@ -52,10 +53,24 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */
   renameItem(oldKey: string, newKey: string, value: string): void {
-    this.removeItem(oldKey);
-    const written = this._writing();
+    let isStillThere = false;
+    const [removed, written] = [this._writing(), this._writing()];
+    this.domStorage.removeItem(oldKey, error => {
+      isStillThere = error !== null;
+      removed(error);
+    });
     this.domStorage.setItem(newKey, value, error => {
-      if (error) this.setItem(oldKey, value);
+      if (error && !isStillThere) this._putBack(oldKey, value);
+      written(error);
+    });
+  }
+
+  private _putBack(key: string, value: string): void {
+    const written = this._writing();
+    this.domStorage.setItem(key, value, error => {
+      // Nobody else has it any more.
+      if (error)
+        Velsor.showErrorMessage(UIString('"%s" could not be put back. Its value was: %s', key, value));
       written(error);
     });
   }
