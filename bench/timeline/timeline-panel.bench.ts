@@ -2,7 +2,7 @@ import type { Browser, CDPSession, Page } from 'playwright';
 import { ScriptedPhone } from '../../tests/scripted-phone.ts';
 import { longestOf, observe, taskTime } from '../page-meters.ts';
 import type { Row, Stage } from '../scene.ts';
-import { bigTask, bigTaskCount, smallTaskCount } from './big-recording.ts';
+import { bigTask, bigTaskCount, recordCount, smallTaskCount } from './big-recording.ts';
 
 const modes = ['Events', 'Frames', 'Memory'] as const;
 const tasksPerSecond = 500;
@@ -66,9 +66,12 @@ class Scene {
     await this.#find('.record-profile-status-bar-item').click();
     await this.#find('.record-profile-status-bar-item.toggled-on').waitFor();
     this.#push(count);
-    // Building the tree anew also opens the window to all of it.
+    // The list stops at the first screenful until the user opens the window, and the backend may still be sending.
     const counter = this.#find('.timeline-records-counter');
-    while (!(await counter.textContent())!.includes(`${count * 3} of`)) await this.#toggleGlue();
+    while (!(await counter.textContent())!.includes(`${count * 3} of ${recordCount(count)} `)) {
+      await this.#openWindow();
+      await this.page.waitForTimeout(500);
+    }
     await observe(this.page);
   }
 
@@ -138,12 +141,11 @@ class Scene {
   }
 
   async stream(): Promise<void> {
-    // So as to open the window again.
-    await this.#selectMode('Frames');
     const batches = 50;
     const timer = setInterval(() => this.#push(tasksPerSecond / batches), 1000 / batches);
     for (const mode of modes) {
       await this.#selectMode(mode);
+      await this.#openWindow();
       await this.page.waitForTimeout(1000);
       const start = await taskTime(this.session);
       const longest = await this.#longest('longtask', () => this.page.waitForTimeout(watched));
@@ -166,6 +168,11 @@ class Scene {
   #push(count: number): void {
     for (let left = count; left > 0; --left)
       this.phone.push({ method: 'Timeline.eventRecorded', params: { record: bigTask(this.#nextTask++) } });
+  }
+
+  /** To all of the recording. */
+  #openWindow(): Promise<void> {
+    return this.#find('.overview-grid').dblclick();
   }
 
   #selectMode(mode: string): Promise<void> {
