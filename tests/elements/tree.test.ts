@@ -140,6 +140,8 @@ describe("the tree of the shop's page", () => {
     await tree.select('<section');
     await tree.editAsHTML('<p class="open');
     await window.locator('.console-error-level:visible', { hasText: /markup/i }).waitFor();
+    // The console takes the focus when the drawer has come to rest.
+    await window.locator('#console-prompt:focus').waitFor();
     await tree.select('<section');
     await window.keyboard.press('F2');
     const editor = window.locator('.elements-tree-editor').getByRole('textbox');
