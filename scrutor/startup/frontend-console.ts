@@ -57,10 +57,22 @@ export function evaluateInConsole(expression: string, showResultOnly?: boolean):
 
 /** Keeps the counter in the tool bar in step with the console. */
 export function watchErrorCounts(): void {
-  Velsor.console.addEventListener('console-message-added', updateErrorCounts);
-  Velsor.console.addEventListener('repeat-count-updated', updateErrorCounts);
+  Velsor.console.addEventListener('console-message-added', countWithNextFrame);
+  Velsor.console.addEventListener('repeat-count-updated', countWithNextFrame);
   // The model announces a clear while it still has the old counts.
   Velsor.console.addEventListener('console-cleared', () => Velsor.scrutorView.setErrorAndWarningCounts(0, 0));
+}
+
+let isCountDue = false;
+
+/** The tabs are laid out anew for a counter that has changed: too dear for each of a thousand errors at once. */
+function countWithNextFrame(): void {
+  if (isCountDue) return;
+  isCountDue = true;
+  requestAnimationFrame(() => {
+    isCountDue = false;
+    updateErrorCounts();
+  });
 }
 
 export function updateErrorCounts(): void {
