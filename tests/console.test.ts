@@ -112,6 +112,7 @@ describe('console', () => {
     await phone.command('Network.canClearBrowserCookies');
     await page.keyboard.press('Escape');
     await expect.poll(() => focused(page)).toBe('console-prompt');
+    await page.getByText('The proxy listens on').waitFor();
     await page.keyboard.press('Control+F');
     await page.keyboard.type('proxy');
     await page.locator('.drawer').getByText('1 of 1').waitFor();
