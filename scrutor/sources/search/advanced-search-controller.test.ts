@@ -84,6 +84,20 @@ test('lists the lines of the files that hold every word, each once, as links to 
   await expect.poll(() => texts('.search-results')).toEqual(['No matches found.']);
 });
 
+test('finds what was edited here, saved or not, and no longer what that has replaced', async () => {
+  const [saved, unsaved] = ['a.css', 'b.css', 'c.css'].map(name =>
+    addFile(`http://shop.test/${name}`, 'old'),
+  );
+  addFile('http://shop.test/d.js', 'old').addRevision('new words');
+  saved.addRevision('new words');
+  unsaved.setWorkingCopy('some new words');
+  showView();
+  search('file:.css new words');
+  await expect.poll(() => texts('.search-match-content')).toEqual(['new words', 'some new words']);
+  search('old');
+  await expect.poll(summary).toBe('Search finished. Found 1 matches in 1 files.');
+});
+
 test('links lead to their match whichever text was searched, the plain or the pretty one', async () => {
   const file = addFile('http://shop.test/a.js', 'a();cart();');
   const place = () => {

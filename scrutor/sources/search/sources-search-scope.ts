@@ -1,10 +1,12 @@
 import { CallbackBarrier } from '../../foundation/callback-barrier.ts';
 import { mergeOrdered } from '../../foundation/lists.ts';
 import { CompositeProgress, type Progress } from '../../foundation/progress.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { SilenceTimer } from '../../foundation/silence-timer.ts';
 import { postTask } from '../../host/post-task.ts';
 import { longestFetch } from '../../network/body/body.ts';
 import { performSearchInContent, type SearchMatch } from '../../network/content-provider.ts';
+import { pathsMatching } from '../../workspace/paths.ts';
 import type { Project } from '../../workspace/project.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
@@ -94,7 +96,10 @@ export class SourcesSearchScope implements SearchScope {
       !config.ignoreCase,
       config.isRegex,
       finding,
-      paths => this._searchFiles(search, project, paths, reading, callback),
+      paths => {
+        const candidates = new Set([...paths, ...editedPathsMatching(project, config)]);
+        this._searchFiles(search, project, [...candidates], reading, callback);
+      },
     );
   }
 
@@ -155,11 +160,28 @@ export class SourcesSearchScope implements SearchScope {
   }
 }
 
+/** A project searches what it has stored, and does not know what was edited here. */
+function editedPathsMatching(project: Project, config: SearchConfig): string[] {
+  const paths = project
+    .uiSourceCodes()
+    .filter(file => file.isDirty() || file.history.length)
+    .filter(file => !file.isContentScript || settings.searchInContentScripts.get())
+    .filter(file => matchesByQuery(file.workingCopy() ?? '', config).every(matches => matches.length))
+    .map(file => file.path());
+  return pathsMatching(paths, config.fileQueries(), !config.ignoreCase);
+}
+
 /** The lines that hold any of the queries, each once. */
 function matchingLines(content: string | null, config: SearchConfig): SearchMatch[] {
   if (content === null) return [];
+  return matchesByQuery(content, config).reduce(
+    (all, matches) => mergeOrdered(all, matches, (a, b) => a.lineNumber - b.lineNumber),
+    [],
+  );
+}
+
+function matchesByQuery(content: string, config: SearchConfig): SearchMatch[][] {
   return config
     .queries()
-    .map(query => performSearchInContent(content, query, !config.ignoreCase, config.isRegex))
-    .reduce((all, matches) => mergeOrdered(all, matches, (a, b) => a.lineNumber - b.lineNumber), []);
+    .map(query => performSearchInContent(content, query, !config.ignoreCase, config.isRegex));
 }
