@@ -313,6 +313,12 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     this._commitAndWrite(content, showWriteError);
   }
 
+  /** For a text that the page has changed by itself. That is no edit, so there is nothing to save or to revert. */
+  followPage(content: string): void {
+    if (this.isDirty()) this.setWorkingCopy(content);
+    else this._fileText().replace(content, () => this.dispatchEventToListeners('WorkingCopyCommitted'));
+  }
+
   revertToOriginal(): void {
     this.requestOriginalContent(content => {
       if (content === null) return;

@@ -11,7 +11,7 @@ export class CSSStyleSheetMapping {
     workspace: Workspace,
     networkWorkspaceProvider: SimpleWorkspaceProvider,
   ) {
-    const styles = new StylesSourceMapping(cssModel, workspace);
+    const styles = new StylesSourceMapping(cssModel, workspace, networkWorkspaceProvider);
     const sass = new SASSSourceMapping(cssModel, workspace, networkWorkspaceProvider, styles);
     // In this order, so that a sheet asks its source map first and falls back to its own file.
     cssModel.addEventListener('StyleSheetAdded', ({ data: header }) => {

@@ -1,4 +1,5 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -18,7 +19,9 @@ export class StyleFile {
   private _latestPush: { sentAt: number } | undefined;
   /** Of the text that was pushed last. */
   private _isTakenByPage = true;
-  private _isAddingRevision = false;
+  private _isTakingText = false;
+  /** The page has changed the sheet by itself, and the file does not show that yet. */
+  private _isOutdated = false;
 
   constructor(
     private readonly _uiSourceCode: UISourceCode,
@@ -36,11 +39,19 @@ export class StyleFile {
 
   /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
   addRevision(text: string): void {
-    const isAhead =
-      this._pushTimer || this.isPushing || (!this._isTakenByPage && this._uiSourceCode.isDirty());
-    if (isAhead) return;
+    if (this._isAhead) return;
     const isOnDisk = this._uiSourceCode.project().type() === projectTypes.FileSystem;
     this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
+  }
+
+  /** Until the file gets the present text, a push would take back what the page has done. */
+  markOutdated(): void {
+    this._isOutdated = true;
+  }
+
+  /** As `addRevision`, for a text that is the page's own doing. */
+  followPage(text: string): void {
+    if (!this._isAhead) this._takeQuietly(() => this._uiSourceCode.followPage(text));
   }
 
   /** Gives the text to the file and to the sheet, and calls back when the page has answered. */
@@ -56,23 +67,34 @@ export class StyleFile {
     this._uiSourceCode.removeEventListener('SavedAgain', this._savedAgain, this);
   }
 
+  private get _isAhead(): boolean {
+    const isWaiting = this._pushTimer !== undefined || this.isPushing;
+    return isWaiting || (!this._isTakenByPage && this._uiSourceCode.isDirty());
+  }
+
   private _addQuietly(text: string): void {
-    this._isAddingRevision = true;
+    this._takeQuietly(() => this._uiSourceCode.addRevision(text));
+  }
+
+  /** The page has the text already. */
+  private _takeQuietly(take: () => void): void {
+    this._isOutdated = false;
+    this._isTakingText = true;
     try {
-      this._uiSourceCode.addRevision(text);
+      take();
     } finally {
-      this._isAddingRevision = false;
+      this._isTakingText = false;
     }
   }
 
   private _workingCopyChanged(): void {
-    if (this._isAddingRevision) return;
+    if (this._isTakingText) return;
     this._cancelPush();
     this._pushTimer = window.setTimeout(() => this._push(false), StyleFile.updateTimeout);
   }
 
   private _workingCopyCommitted(): void {
-    if (!this._isAddingRevision) this._push(true);
+    if (!this._isTakingText) this._push(true);
   }
 
   private _savedAgain(): void {
@@ -85,6 +107,7 @@ export class StyleFile {
     const text = file.isDirty() ? file.workingCopy() : file.plainContent();
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
+    if (this._isOutdated) this._warnOfReplacement();
     const push = { sentAt: performance.now() };
     this._latestPush = push;
     this._isTakenByPage = false;
@@ -94,6 +117,13 @@ export class StyleFile {
       if (error) Velsor.showErrorMessage(error);
       callback?.();
     });
+  }
+
+  private _warnOfReplacement(): void {
+    this._isOutdated = false;
+    const warning =
+      '%s was changed by the page while it was edited here. The edited text has replaced that change.';
+    Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
   }
 
   private _cancelPush(): void {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { linkToStyleLine } from '../../console/messages/message-links.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -21,6 +21,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   backend = startCSSModel();
   Velsor.showErrorMessage = vi.fn();
+  Velsor.log = vi.fn();
   startStyleSheetMapping();
   // Revisions are stored by the load that they belong to.
   loadPage(backend, 'http://shop.test/', [], `load-${++loads}`);
@@ -64,6 +65,49 @@ test('edits made elsewhere are read into the file, each sheet at its own pace, a
   expect(reread()).toEqual(['main', 'other']);
   for (const text of ['a { top: 0 }', 'b { top: 0 }']) backend.answer('CSS.getStyleSheetText', { text });
   expect([main.content(), other.content(), pushed()]).toEqual(['a { top: 0 }', 'b { top: 0 }', []]);
+});
+
+describe('a change that the page has made by itself', () => {
+  const changeSheet = () => {
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    vi.advanceTimersByTime(200);
+  };
+
+  test('shows in a file that is open, whose typed text the page has, and leaves nothing to save', () => {
+    main.requestContent(() => {});
+    changeSheet();
+    backend.answer('CSS.getStyleSheetText', { text: 'a {} b {}' });
+    expect([main.content(), main.isDirty(), main.history]).toEqual(['a {} b {}', false, []]);
+
+    main.setWorkingCopy('typed');
+    vi.advanceTimersByTime(200);
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    backend.answer('CSS.setStyleSheetText');
+    changeSheet();
+    backend.answer('CSS.getStyleSheetText', { text: 'typed b {}' });
+    vi.advanceTimersByTime(1000);
+    expect([main.workingCopy(), main.isDirty(), pushed(), reread()]).toEqual(['typed b {}', true, [], []]);
+    expect(Velsor.log).not.toHaveBeenCalled();
+  });
+
+  test('is in the text of a file that is opened later', () => {
+    changeSheet();
+    expect(reread()).toEqual([]);
+    main.requestContent(() => {});
+    backend.answer('CSS.getStyleSheetText', { text: 'a {} b {}' });
+    expect(main.content()).toBe('a {} b {}');
+  });
+
+  test('is not lost without a word to what is being typed', () => {
+    main.requestContent(() => {});
+    main.setWorkingCopy('typed');
+    vi.advanceTimersByTime(100);
+    changeSheet();
+    expect([main.workingCopy(), pushed()]).toEqual(['typed', ['typed']]);
+    expect(vi.mocked(Velsor.log).mock.calls).toEqual([
+      [expect.stringMatching(/^main\.css was changed by the page/), 'warning'],
+    ]);
+  });
 });
 
 test('the push of one sheet does not hide the change of another', () => {

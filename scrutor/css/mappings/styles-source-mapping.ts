@@ -1,6 +1,11 @@
 import { Velsor } from '../../foundation/velsor.ts';
+import { bodyTextProvider } from '../../network/body/body-text.ts';
+import type { ContentProvider } from '../../network/content-provider.ts';
+import { resourceForURL } from '../../network/page/url-display.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
 import { type SourceMapping, UILocation } from '../../workspace/locations.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { CSSStyleModel, StyleSheetChange } from '../css-style-model.ts';
@@ -15,6 +20,8 @@ import { type SendText, StyleFile } from './style-file.ts';
 export class StylesSourceMapping implements SourceMapping {
   /** From the last of a stream of small changes to the reread. */
   static readonly MinorChangeUpdateTimeoutMs = 1000;
+  /** From a change by the page to the reread, which the changes that follow meanwhile share. */
+  static readonly PageChangeUpdateTimeoutMs = 200;
 
   private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
   /** By the sheet's id. */
@@ -23,6 +30,7 @@ export class StylesSourceMapping implements SourceMapping {
   constructor(
     private readonly _cssModel: CSSStyleModel,
     private readonly _workspace: Workspace,
+    private readonly _networkWorkspaceProvider: SimpleWorkspaceProvider,
   ) {
     _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._uiSourceCodeAddedToWorkspace(data));
     _workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._unbind(data));
@@ -30,6 +38,7 @@ export class StylesSourceMapping implements SourceMapping {
       for (const file of this._styleFiles.keys()) if (file.project() === project) this._unbind(file);
     });
     _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data));
+    _cssModel.addEventListener('StyleSheetChangedByPage', ({ data }) => this._styleSheetChangedByPage(data));
     Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
       for (const file of this._styleFiles.keys()) this._unbind(file);
       for (const id of this._rereadTimers.keys()) this._cancelReread(id);
@@ -56,7 +65,10 @@ export class StylesSourceMapping implements SourceMapping {
   removeHeader(header: CSSStyleSheetHeader): void {
     this._cancelReread(header.id);
     const file = this._fileOf(header);
-    if (file && !this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) this._unbind(file);
+    if (!file || this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) return;
+    this._unbind(file);
+    const resource = resourceForURL(file.url);
+    if (resource && isOfPage(file)) this._readFrom(file, bodyTextProvider(resource));
   }
 
   /** Gives the text to the file and to its sheet. Calls back when the page has answered; without a sheet at once. */
@@ -111,6 +123,40 @@ export class StylesSourceMapping implements SourceMapping {
     this._rereadTimers.set(id, timer);
   }
 
+  /**
+   * A text that nobody has looked at yet will come from the sheet; one that is there follows, lest typing takes
+   * back what the page has done. Files on a disk are the user's, not the page's.
+   */
+  private _styleSheetChangedByPage(id: string): void {
+    const header = this._cssModel.styleSheetHeaderForId(id);
+    const file = this._fileOf(header);
+    const styleFile = file && this._styleFiles.get(file);
+    if (!header || !styleFile || this._cssModel.styleSheetIdsForURL(file.url)[0] !== id) return;
+    if (!isOfPage(file)) return;
+    this._readFrom(file, header);
+    if (!file.contentLoaded()) return;
+    styleFile.markOutdated();
+    if (!this._rereadTimers.has(id)) this._followPageSoon(id, styleFile);
+  }
+
+  private _followPageSoon(id: string, styleFile: StyleFile): void {
+    const timer = window.setTimeout(() => {
+      this._rereadTimers.delete(id);
+      if (styleFile.isPushing) {
+        this._followPageSoon(id, styleFile);
+        return;
+      }
+      CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
+        if (!error && typeof text === 'string') styleFile.followPage(text);
+      });
+    }, StylesSourceMapping.PageChangeUpdateTimeoutMs);
+    this._rereadTimers.set(id, timer);
+  }
+
+  private _readFrom(file: UISourceCode, contentProvider: ContentProvider): void {
+    this._networkWorkspaceProvider.addFileForURL(file.url, contentProvider, file.isEditable());
+  }
+
   private _reread(id: string): void {
     this._cancelReread(id);
     CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
@@ -127,4 +173,8 @@ export class StylesSourceMapping implements SourceMapping {
     clearTimeout(this._rereadTimers.get(id));
     this._rereadTimers.delete(id);
   }
+}
+
+function isOfPage(file: UISourceCode): boolean {
+  return file.project().type() === projectTypes.Network;
 }
