@@ -213,6 +213,23 @@ test('a later text keeps the place and the selection as far as it goes', () => {
   expect(frame.textEditor.selection()).toEqual(new TextRange(100, 2, 399, 8));
 });
 
+test('place and selection stay at their code when a later text has other lines above or below it', () => {
+  const frame = showFrame(numbered(1000));
+  frame.scrollToLine(200);
+  frame.setSelection(caret(210, 2));
+  for (const [text, line] of [
+    [`new\nlines\n${numbered(1000)}`, 212],
+    [numbered(1000), 210],
+    [`${numbered(1000)}\nnew`, 210],
+  ] as const) {
+    frame.setContent(text);
+    expect([frame.textEditor.firstVisibleLine(), frame.textEditor.selection()]).toEqual([
+      line - 10,
+      caret(line, 2),
+    ]);
+  }
+});
+
 test('the status bar tells the caret or what is selected, and listeners hear of it', () => {
   const frame = showFrame('abc\nde\nf');
   const heard = vi.fn();

@@ -1,7 +1,7 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
-import type { TextRange } from '../../foundation/text/text-range.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -20,6 +20,7 @@ import {
   type SearchResultsChangedCallback,
 } from './frame-search.ts';
 import { LineMessages } from './line-messages.ts';
+import { movedLines } from './moved-lines.ts';
 import { parseQuery } from './search-pattern.ts';
 
 export interface SourceFrameEvents {
@@ -248,10 +249,11 @@ export class SourceFrame extends View<SourceFrameEvents> {
     const editor = this._textEditor;
     if (this._loaded) {
       const firstLine = editor.firstVisibleLine();
-      const selection = editor.selection();
+      const { startLine, startColumn, endLine, endColumn } = editor.selection();
+      const moved = movedLines(editor.text(), text);
       editor.setText(text);
-      editor.scrollToLine(firstLine);
-      editor.setSelection(selection);
+      editor.scrollToLine(moved(firstLine));
+      editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
     } else {
       this._loaded = true;
       editor.setText(text);
