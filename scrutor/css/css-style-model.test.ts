@@ -24,6 +24,15 @@ test('a refusal leaves the model disabled until the next page', () => {
   expect([model.isEnabled(), backend.sent('CSS.enable')]).toEqual([true, []]);
 });
 
+test('a reported sheet shows that styles are on, when the reply that says so is lost', () => {
+  const model = new CSSStyleModel();
+  const enabled = vi.fn();
+  model.addEventListener('ModelWasEnabled', enabled);
+  addStyleSheet(backend, { styleSheetId: 'new' });
+  backend.answer('CSS.enable');
+  expect([model.isEnabled(), enabled.mock.calls.length]).toEqual([true, 1]);
+});
+
 test('a change of a sheet is put down to the edit or the undo in flight, and else to the page', () => {
   const marks: (boolean | string)[] = [];
   Velsor.cssModel.addEventListener('StyleSheetChanged', ({ data }) => marks.push(data.majorChange));

@@ -118,10 +118,14 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
 
   private _enable(): void {
     CSSAgent.enable(error => {
-      if (error || this._isEnabled) return;
-      this._isEnabled = true;
-      this.dispatchEventToListeners('ModelWasEnabled');
+      if (!error) this._wasEnabled();
     });
+  }
+
+  private _wasEnabled(): void {
+    if (this._isEnabled) return;
+    this._isEnabled = true;
+    this.dispatchEventToListeners('ModelWasEnabled');
   }
 
   /** Never, where the backend knows nothing of styles. */
@@ -309,6 +313,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     this._styleSheets.add(header);
     this._styleLoader.reset();
     this.dispatchEventToListeners('StyleSheetAdded', header);
+    // Sheets are reported only where styles are on, whatever has become of the reply that says so.
+    this._wasEnabled();
   }
 
   _styleSheetRemoved(id: string): void {
