@@ -81,6 +81,8 @@ export class DOMNode {
   declare private _pseudoElements?: Map<string, DOMNode>;
   declare private _userProperties?: Partial<UserProperties>;
   declare private _descendantCounts?: Map<UserPropertyName, number>;
+  /** Of those who wait for the children. Each answers once. */
+  declare private _childrenCallbacks?: Set<ChildrenCallback>;
 
   /** Only the model makes nodes. Each enters itself in the model's map, and so does all that it holds. */
   constructor(
@@ -249,10 +251,19 @@ export class DOMNode {
 
   // What the backend is asked
 
-  /** At once when the children are loaded. */
-  getChildNodes(callback?: ChildrenCallback): void {
-    if (this._children) callback?.(this.children());
-    else this.getSubtree(undefined, callback);
+  /** At once when the children are loaded, else as soon as they come: the reply behind them may be lost. */
+  getChildNodes(callback: ChildrenCallback): void {
+    if (this._children) {
+      callback(this.children());
+      return;
+    }
+    this._childrenCallbacks ??= new Set();
+    const waiting = this._childrenCallbacks;
+    const answer: ChildrenCallback = children => {
+      if (waiting.delete(answer)) callback(children);
+    };
+    waiting.add(answer);
+    this.getSubtree(undefined, answer);
   }
 
   /** A depth of -1 loads everything below the node. The nodes come as events, before the reply. */
@@ -414,6 +425,7 @@ export class DOMNode {
     this._children?.forEach(this._release, this);
     this._children = payloads.map(payload => this._build(payload));
     this._renumber();
+    for (const callback of this._childrenCallbacks ?? []) callback(this.children());
   }
 
   /** False where a list of the new child alone would not be the whole truth. */

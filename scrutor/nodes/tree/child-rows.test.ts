@@ -53,6 +53,13 @@ test('children are asked for once, when their row is opened, and again after a r
   expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);
 });
 
+test('the rows come with the nodes, also when the reply behind them is lost', () => {
+  const { backend, page, row, listed } = openTree('<ul><li></li></ul>', { depth: 3 });
+  expect(listed('ul')).toEqual([]);
+  backend.report('DOM.setChildNodes', { parentId: page.id('ul'), nodes: page.payload('ul', 1).children });
+  expect(row('ul').children.map(textOf)).toEqual(['<li></li>', '</ul>']);
+});
+
 test('a branch is opened to its leaves with one command', async () => {
   const { backend, page, tree, row } = openTree('<div><p><b><i><u>deep</u></i></b></p></div>', { depth: 3 });
   row('div').expandRecursively();
