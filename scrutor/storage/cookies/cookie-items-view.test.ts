@@ -61,3 +61,17 @@ test('quick deletions go down the list, whichever lists come meanwhile; a reload
   await shown.gridRows();
   expect(selected()).toBe('e');
 });
+
+test('a deletion that is answered after its list has the list read again; a refusal is told', async () => {
+  const { shown } = showCookies();
+  const list = (...names: string[]) => ({ cookies: names.map(name => cookie(name, '.shop.test')) });
+  shown.backend.answer('Page.getCookies', list('a', 'b'));
+  shown.button('Clear').click();
+  shown.backend.answer('Page.getCookies', list('a', 'b'));
+  shown.backend.answer('Page.deleteCookie');
+  expect(shown.asked('Page.getCookies')).toEqual([]);
+  shown.backend.answer('Page.deleteCookie', 'Locked');
+  shown.backend.answer('Page.getCookies', list('b'));
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['b']);
+  expect(shown.errorMessages).toEqual(['Locked']);
+});

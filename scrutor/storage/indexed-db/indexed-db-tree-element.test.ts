@@ -134,3 +134,10 @@ test('after a failed load the page stays, and paging goes on from it', async () 
   shown.button('Show next page.').click();
   expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50, indexName: '' }]);
 });
+
+test('a store that cannot be cleared is read again, and the user told why', () => {
+  const shown = showStore();
+  shown.button('Clear object store').click();
+  shown.backend.answer('IndexedDB.clearObjectStore', 'In use');
+  expect([shown.errorMessages, shown.asked('IndexedDB.requestData').length]).toEqual([['In use'], 1]);
+});

@@ -102,8 +102,16 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
     });
   }
 
-  clearObjectStore(databaseId: DatabaseId, objectStoreName: string, callback: () => void): void {
-    IndexedDBAgent.clearObjectStore(databaseId.securityOrigin, databaseId.name, objectStoreName, callback);
+  /** Calls back after a refusal too, which the user is told of. */
+  clearObjectStore(
+    { securityOrigin, name }: DatabaseId,
+    objectStoreName: string,
+    callback: () => void,
+  ): void {
+    IndexedDBAgent.clearObjectStore(securityOrigin, name, objectStoreName, error => {
+      if (error) Velsor.showErrorMessage(error);
+      callback();
+    });
   }
 
   /** Calls back without a page when the request has failed, or the origin has gone meanwhile. */

@@ -1,7 +1,9 @@
 import './cookies-table.css';
+import { CallbackBarrier } from '../../../foundation/callback-barrier.ts';
 import { secondsToString } from '../../../foundation/text/numbers.ts';
 import { compareTo } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
 import { menuTitle } from '../../../host/platform.ts';
 import { type Cookie, CookieType } from '../../../network/cookies/cookie.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
@@ -73,11 +75,20 @@ export class CookiesTable extends View {
 
   /** Deletes all cookies, or those of one domain, from the store. The caller asks for the new list. */
   clear(domain?: string): void {
-    for (const { cookies = [] } of this._folders) {
-      for (const cookie of cookies) {
-        if (domain === undefined || cookie.domain() === domain) cookie.remove();
-      }
-    }
+    const cookies = this._folders.flatMap(folder => folder.cookies ?? []);
+    this._remove(cookies.filter(cookie => domain === undefined || cookie.domain() === domain));
+  }
+
+  /** A list that was asked for at once may still hold them, so it is asked for again behind the last answer. */
+  private _remove(cookies: Cookie[]): void {
+    const removals = new CallbackBarrier();
+    const refusals = new Set<string>();
+    for (const cookie of cookies)
+      cookie.remove(removals.createCallback(refusal => refusal && refusals.add(refusal)));
+    removals.callWhenDone(() => {
+      for (const refusal of refusals) Velsor.showErrorMessage(refusal);
+      this._refreshCallback?.();
+    });
   }
 
   private _rebuildTable(): void {
@@ -109,7 +120,7 @@ export class CookiesTable extends View {
   private _onDeleteCookie(node: DataGridNode): void {
     const cookie = cookieOf(node);
     if (!cookie) return;
-    cookie.remove();
+    this._remove([cookie]);
     if (node.selected) this._dataGrid.changeNodeAfterDeletion();
     this._refreshCallback?.();
   }
