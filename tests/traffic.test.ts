@@ -164,6 +164,29 @@ describe('the traffic list', () => {
     await expect.poll(() => found(window).textContent()).toMatch(/of 2$/);
   });
 
+  test('leaves the search to a text that comes while the find bar waits for it', async ({ phone, open }) => {
+    const window = await open();
+    let answer = () => {};
+    const content = new Promise<void>(resolve => {
+      answer = resolve;
+    });
+    phone.reply('Network.getResponseBody', async () => {
+      await content;
+      return { result: { body: 'one bag, two bags', base64Encoded: false } };
+    });
+    await phone.show(page, script, data);
+    await nameOf(window, 'app.js').click();
+    await details(window).getByText('Response', { exact: true }).click();
+    await details(window).getByText('still on its way').waitFor();
+    await window.keyboard.press('Control+f');
+    await window.keyboard.type('bag');
+    await expect.poll(() => found(window).textContent()).toBe('1 of 1');
+    answer();
+    await expect.poll(() => found(window).textContent()).toBe('2 matches');
+    await window.keyboard.press('Enter');
+    await expect.poll(() => found(window).textContent()).toBe('1 of 2');
+  });
+
   test('tells which calls led to a request, and goes to where they are', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);

@@ -25,7 +25,7 @@ import { UISourceCode } from '../workspace/ui-source-code.ts';
 import type { NetworkItemView } from './detail/network-item-view.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns.ts';
 import { NetworkLogView } from './list/network-log-view.ts';
-import { isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
+import { isInFindBar, isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
 
 declare module '../shell/scrutor-view.ts' {
   interface Panels {
@@ -155,7 +155,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     detailsPiece.use(
       ({ NetworkItemView }) => {
         if (this._requestInDetails !== request) return;
-        this.visibleView = new NetworkItemView(request);
+        this.visibleView = new NetworkItemView(request, () => this._textHasCome());
         put(this.visibleView);
       },
       () => {
@@ -260,12 +260,20 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   /** While the user works in the text of a response, that is searched; otherwise the list. */
   private _chooseSearchTarget(): SearchTarget {
-    const text = this._isViewingRequest ? this.visibleView?.textView : undefined;
-    if (!text || !isWorkingIn(text.element)) return this._networkLogView;
+    const details = this._isViewingRequest ? this.visibleView : undefined;
+    const text = details?.textView;
+    // Also when the text has come after the user.
+    if (!text || !isWorkingIn(details!.visibleView!.element)) return this._networkLogView;
     const current = this._searchTarget;
     return current instanceof TextSearch && current.frame === text
       ? current
       : new TextSearch(text, this._searchableView);
+  }
+
+  /** Who has opened the find bar in the details meanwhile wants to search the text, not the list. */
+  private _textHasCome(): void {
+    if (isInFindBar(document.activeElement) && this._chooseSearchTarget() !== this._searchTarget)
+      this._searchableView.searchedTextChanged();
   }
 
   /** For when the searched text is about to go. */

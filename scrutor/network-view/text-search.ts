@@ -42,7 +42,11 @@ export class TextSearch implements SearchTarget {
 /** Whether the user is in the element, or was before turning to the find bar. */
 export function isWorkingIn(element: Element): boolean {
   const focused = [currentFocusElement(), previousFocusElement()].find(
-    candidate => candidate && !candidate.closest('.toolbar-search'),
+    candidate => candidate && !isInFindBar(candidate),
   );
   return Boolean(focused && element.contains(focused));
+}
+
+export function isInFindBar(element: Element | null): boolean {
+  return Boolean(element?.closest('.toolbar-search'));
 }

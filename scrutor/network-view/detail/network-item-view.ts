@@ -18,7 +18,11 @@ import { ResourceWebSocketFrameView } from './resource-websocket-frame-view.ts';
 export class NetworkItemView extends TabbedPane {
   private readonly _responseView: RequestResponseView | undefined;
 
-  constructor(readonly request: NetworkRequest) {
+  /** `textComes` is told of each text that has come into the current tab. */
+  constructor(
+    readonly request: NetworkRequest,
+    textComes?: () => void,
+  ) {
     super();
     this.element.classList.add('network-item-view', 'fill');
 
@@ -27,8 +31,14 @@ export class NetworkItemView extends TabbedPane {
       this.appendTab('frames', UIString('Frames'), new ResourceWebSocketFrameView(request));
     } else {
       this._responseView = new RequestResponseView(request);
-      this.appendTab('preview', UIString('Preview'), new RequestPreviewView(request, this._responseView));
+      const previewView = new RequestPreviewView(request, this._responseView);
+      this.appendTab('preview', UIString('Preview'), previewView);
       this.appendTab('response', UIString('Response'), this._responseView);
+      for (const view of [previewView, this._responseView]) {
+        view.addEventListener('InnerViewShown', () => {
+          if (this.textView) textComes?.();
+        });
+      }
     }
     this.appendTab('cookies', UIString('Cookies'), new RequestCookiesView(request));
     this.appendTab('timing', UIString('Timing'), new RequestTimingView(request));

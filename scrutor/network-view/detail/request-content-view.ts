@@ -8,7 +8,7 @@ import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
 
 /** The base of the tabs that show the response's body. They ask for it when they are first shown. */
-export class RequestContentView extends RequestView {
+export class RequestContentView extends RequestView<{ InnerViewShown: undefined }> {
   private _innerView: View | undefined;
   private readonly _looks = new NewestOnly();
   private _refusal: string | null | undefined;
@@ -33,6 +33,7 @@ export class RequestContentView extends RequestView {
     this._innerView = view;
     view?.show(this.element);
     if (document.activeElement === this.element) view?.focus();
+    this.dispatchEventToListeners('InnerViewShown');
   }
 
   override defaultFocusedElement(): HTMLElement | undefined {
@@ -72,12 +73,13 @@ export class RequestContentView extends RequestView {
       this._refusal = refusal;
       codeViewPiece.use(show, show);
     });
-    if (isWaiting) this.innerView = createWaitingView();
+    if (isWaiting) this.innerView = this._createWaitingView();
   }
-}
 
-function createWaitingView(): EmptyView {
-  const view = new EmptyView(UIString('The response is still on its way.'));
-  view.element.classList.add('response-on-its-way');
-  return view;
+  private _createWaitingView(): EmptyView {
+    const view = new EmptyView(UIString('The response is still on its way.'));
+    view.element.classList.add('response-on-its-way');
+    view.setDefaultFocusedElement(this.element);
+    return view;
+  }
 }
