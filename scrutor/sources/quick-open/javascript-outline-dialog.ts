@@ -1,21 +1,23 @@
-import type { ContentProvider } from '../../network/content-provider.ts';
 import { createFormatterWorker } from '../../source-view/formatter/script-formatter.ts';
 import type { FormatterRequest, OutlineChunk } from '../../source-view/formatter/worker/messages.ts';
 import type { View } from '../../ui/view/view.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { OutlineDialog, type PositionCallback } from './outline-dialog.ts';
 
-/** The functions of a script or page, listed by their lines as a worker finds them. */
+/** The functions of a script or page, listed by their lines in the text that is shown, as a worker finds them. */
 export class JavaScriptOutlineDialog extends OutlineDialog {
   private _outlineWorker: Worker | undefined;
   private _isDisposed = false;
 
-  constructor(contentProvider: ContentProvider, selectItemCallback: PositionCallback) {
+  constructor(uiSourceCode: UISourceCode, selectItemCallback: PositionCallback) {
     super(selectItemCallback);
-    contentProvider.requestContent(content => this._contentAvailable(content));
+    uiSourceCode.requestContent(content =>
+      this._contentAvailable(uiSourceCode.isDirty() ? uiSourceCode.workingCopy() : content),
+    );
   }
 
-  static show(view: View, contentProvider: ContentProvider, selectItemCallback: PositionCallback): void {
-    OutlineDialog._show(view, () => new JavaScriptOutlineDialog(contentProvider, selectItemCallback));
+  static show(view: View, uiSourceCode: UISourceCode, selectItemCallback: PositionCallback): void {
+    OutlineDialog._show(view, () => new JavaScriptOutlineDialog(uiSourceCode, selectItemCallback));
   }
 
   override dispose(): void {

@@ -2,11 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { addStyleSheet, rulePayload, sheetURL } from '../../css/testing.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
-import { resourceTypes } from '../../network/resource-type.ts';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { View } from '../../ui/view/view.ts';
-import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
 import { addFile, startWorkspace, startWorkspaceWithFolder } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { showInBox } from '../navigator/testing.ts';
@@ -99,21 +97,26 @@ test('the outline lists the functions of all parts of a long text by line, and e
   const terminate = vi.spyOn(Worker.prototype, 'terminate');
   const text = `function zebra(a,b) {}\n${'x = 1;\n'.repeat(35_000)}  function apple() {}`;
   const chosen = vi.fn();
-  JavaScriptOutlineDialog.show(anchor, new StaticContentProvider(resourceTypes.Script, text), chosen);
+  const file = addFile('http://h/a.js', text);
+  JavaScriptOutlineDialog.show(anchor, file, chosen);
   await expect.poll(rows).toEqual(['zebra(a, b) :1', 'apple() :35002']);
   await expect.poll(() => terminate).toHaveBeenCalledOnce();
   await userEvent.keyboard('ppl{Enter}');
   expect(chosen.mock.calls).toEqual([[35_001, 11]]);
+
+  file.setWorkingCopy('// unsaved\nfunction zebra() {}');
+  JavaScriptOutlineDialog.show(anchor, file, chosen);
+  await expect.poll(rows).toEqual(['zebra() :2']);
 });
 
 test('a text that comes after the outline was closed starts no worker', () => {
   const post = vi.spyOn(Worker.prototype, 'postMessage');
-  const provider = new StaticContentProvider(resourceTypes.Script, '');
+  const file = addFile('http://h/a.js');
   let answer!: ContentCallback;
-  provider.requestContent = callback => {
+  file.requestContent = callback => {
     answer = callback;
   };
-  JavaScriptOutlineDialog.show(anchor, provider, () => {});
+  JavaScriptOutlineDialog.show(anchor, file, () => {});
   Dialog.hide();
   answer('function late() {}');
   expect(post).not.toHaveBeenCalled();
@@ -138,4 +141,25 @@ test('the outline of a style sheet lists the rules that the page has read from t
   await expect.poll(rows).toEqual(['.nav :11', 'header, .hdr-title :15']);
   await userEvent.keyboard('HDR{Enter}');
   expect(chosen.mock.calls).toEqual([[14, 2]]);
+});
+
+test('the outline of a pretty-printed style sheet leads into the pretty text', async () => {
+  const backend = startWorkspace();
+  addStyleSheet(backend);
+  const file = addFile(sheetURL, 'a { top: 0 } b { top: 0 }');
+  file.requestContent(() => {});
+  file.setFormatted(true);
+  await expect.poll(() => file.showsFormattedText()).toBe(true);
+  StyleSheetOutlineDialog.show(anchor, file, () => {});
+  backend.answer('CSS.getAllStyleSheets', { headers: [{ styleSheetId: 'main', sourceURL: sheetURL }] });
+  const second = rulePayload('b { top: 0 }');
+  Object.assign(second.selectorList!.selectors![0].range!, { startColumn: 13, endColumn: 14 });
+  backend.answer('CSS.getStyleSheet', { styleSheet: { rules: [rulePayload('a {}'), second] } });
+  const line = (start: string) =>
+    file
+      .content()!
+      .split('\n')
+      .findIndex(text => text.startsWith(start)) + 1;
+  await expect.poll(rows).toEqual(['a :1', `b :${line('b')}`]);
+  expect(line('b')).toBeGreaterThan(3);
 });

@@ -11,26 +11,30 @@ import { OutlineDialog, type OutlineItem, type PositionCallback } from './outlin
 export class StyleSheetOutlineDialog extends OutlineDialog {
   constructor(uiSourceCode: UISourceCode, selectItemCallback: PositionCallback) {
     super(selectItemCallback);
-    this._requestItems(uiSourceCode.url);
+    this._requestItems(uiSourceCode);
   }
 
   static show(view: View, uiSourceCode: UISourceCode, selectItemCallback: PositionCallback): void {
     OutlineDialog._show(view, () => new StyleSheetOutlineDialog(uiSourceCode, selectItemCallback));
   }
 
-  private _requestItems(url: string): void {
+  private _requestItems(uiSourceCode: UISourceCode): void {
     CSSAgent.getAllStyleSheets((error, headers: unknown) => {
-      const header = recordsOf<HeaderPayload>(headers)?.find(({ sourceURL }) => sourceURL === url);
+      const header = recordsOf<HeaderPayload>(headers)?.find(
+        ({ sourceURL }) => sourceURL === uiSourceCode.url,
+      );
       if (error || !header) return;
       CSSStyleSheet.createForId(textOf(header.styleSheetId), styleSheet => {
-        if (styleSheet) this._addItems(styleSheet.rules.flatMap(itemsOf));
+        if (styleSheet) this._addItems(styleSheet.rules.flatMap(rule => itemsOf(rule, uiSourceCode)));
       });
     });
   }
 }
 
 /** None for a rule whose place is not known. */
-function itemsOf({ selectorText, rawLocation }: CSSRule): OutlineItem[] {
+function itemsOf({ selectorText, rawLocation }: CSSRule, uiSourceCode: UISourceCode): OutlineItem[] {
   if (!rawLocation) return [];
-  return [{ name: selectorText, line: rawLocation.lineNumber, column: rawLocation.columnNumber ?? 0 }];
+  const { lineNumber, columnNumber = 0 } = rawLocation;
+  const [line, column] = uiSourceCode.formatterMapping().originalToFormatted(lineNumber, columnNumber);
+  return [{ name: selectorText, line, column }];
 }
