@@ -8,19 +8,20 @@ const perBatch = 50_000;
 
 /** A list that is higher than any element can be. */
 export default async function million(): Promise<Row[]> {
-  const rows: Row[] = [];
-  for (const pixelRatio of [1, 2]) {
-    const seen = await withList(visitEnd, pixelRatio);
-    const expected = [captured, captured, captured + 1].map(count => `item-${count}`);
-    rows.push({
-      what: `1,000,000 exchanges at pixel ratio ${pixelRatio}: last row followed, scrolled to, followed again`,
-      measured: seen.join(', '),
-      baseline: '',
-      promise: 'the last row each time',
-      kept: seen.join() === expected.join(),
-    });
-  }
-  return rows;
+  // Nothing is timed here, so both may run at once.
+  return Promise.all([1, 2].map(showAt));
+}
+
+async function showAt(pixelRatio: number): Promise<Row> {
+  const seen = await withList(visitEnd, pixelRatio);
+  const expected = [captured, captured, captured + 1].map(count => `item-${count}`);
+  return {
+    what: `1,000,000 exchanges at pixel ratio ${pixelRatio}: last row followed, scrolled to, followed again`,
+    measured: seen.join(', '),
+    baseline: '',
+    promise: 'the last row each time',
+    kept: seen.join() === expected.join(),
+  };
 }
 
 async function visitEnd(browser: BareBrowser, send: Sender): Promise<string[]> {

@@ -75,10 +75,8 @@ async function show(browser: BareBrowser, send: Sender, messages: string[]) {
   await pause(2 * refreshDelay);
   const task = await longestTask();
 
-  await browser.evaluate(() => {
-    document.querySelector<HTMLElement>('.panel.network [title="Filter"]')!.click();
-    document.querySelector<HTMLElement>('#filter-input-field')!.focus();
-  });
+  for (const selector of ['.panel.network [title="Filter"]', '#filter-input-field'])
+    await click(browser, selector);
   await pause(2 * refreshDelay);
   const longestInput = await observe(browser, 'event');
   // Half of the rows go.
@@ -88,6 +86,16 @@ async function show(browser: BareBrowser, send: Sender, messages: string[]) {
   await summaryPainted(browser, ` / ${captured} requests`);
   await pause(500);
   return { time, task, letter: await longestInput() };
+}
+
+/** With the mouse: what the window does at a user's first input is no part of the letter. */
+async function click(browser: BareBrowser, selector: string): Promise<void> {
+  const place = await browser.evaluate(selector => {
+    const { x, y, width, height } = document.querySelector(selector)!.getBoundingClientRect();
+    return { x: x + width / 2, y: y + height / 2 };
+  }, selector);
+  for (const type of ['mousePressed', 'mouseReleased'])
+    await browser.send('Input.dispatchMouseEvent', { type, ...place, button: 'left', clickCount: 1 });
 }
 
 /** Watches tasks, or inputs until they are painted. Returns how to ask for the longest, in milliseconds. */

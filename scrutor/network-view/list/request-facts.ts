@@ -75,12 +75,12 @@ export class RequestFacts {
     const inURL = this._urls.matches(query);
     const { _addresses: addresses, _names: names } = this;
     // The path leaves a port out. All else that stands in name or path stands in the address too.
-    if (!query.text.includes('/')) return number => inURL[addresses[number]];
+    if (!query.text.includes('/')) return number => inURL(addresses[number]);
     const inName = this._nameTexts.matches(query);
     const inPath = this._paths.matches(query);
     return number => {
       const address = addresses[number];
-      return inURL[address] || inName[names[address]] || inPath[address];
+      return inURL(address) || inName(names[address]) || inPath(address);
     };
   }
 
@@ -89,6 +89,6 @@ export class RequestFacts {
     const inName = this._nameTexts.matches(query);
     const inPath = this._paths.matches(query);
     const { _addresses: addresses, _names: names } = this;
-    return number => inPath[addresses[number]] && !inName[names[addresses[number]]];
+    return number => inPath(addresses[number]) && !inName(names[addresses[number]]);
   }
 }

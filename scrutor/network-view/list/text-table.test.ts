@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
-import { TextTable } from './text-table.ts';
+import { type TextQuery, TextTable } from './text-table.ts';
 
+/** For each text of the table whether the query finds something in it. */
+const found = (table: TextTable, query: TextQuery, count: number) =>
+  Array.from({ length: count }, (_, number) => number).map(table.matches(query));
 const queryFor = (text: string) => ({ text, pattern: createPlainTextSearchRegex(text, 'i') });
 
 test('ranks follow the order of the texts, however these come', () => {
@@ -24,11 +27,11 @@ test('ranks follow the order of the texts, however these come', () => {
 
 test('two patterns in turn each see the texts that have come since', () => {
   const table = new TextTable();
-  const [filter, search] = [queryFor('a'), queryFor('b')];
-  table.numberOf('a');
-  expect([table.matches(filter), table.matches(search)]).toEqual([[true], [false]]);
-  table.numberOf('b');
-  expect([table.matches(filter), table.matches(search)]).toEqual([
+  const [filter, search] = [queryFor('a1'), queryFor('b1')];
+  table.numberOf('a1');
+  expect([filter, search].map(query => found(table, query, 1))).toEqual([[true], [false]]);
+  table.numberOf('b1');
+  expect([filter, search].map(query => found(table, query, 2))).toEqual([
     [true, false],
     [false, true],
   ]);
@@ -45,6 +48,8 @@ test('a query finds what its pattern finds, whatever characters it has', () => {
   const table = new TextTable();
   for (const text of texts) table.numberOf(text);
   for (const query of [...characters, 'A.b', 'é/', '7?', 'aa'].map(queryFor)) {
-    expect(table.matches(query), query.text).toEqual(texts.map(text => query.pattern.test(text)));
+    expect(found(table, query, texts.length), query.text).toEqual(
+      texts.map(text => query.pattern.test(text)),
+    );
   }
 });

@@ -7,6 +7,9 @@ export interface TextQuery {
   pattern: RegExp;
 }
 
+/** Tests a text, which is given by its number. Valid until others are taken in. */
+export type TextTest = (number: number) => boolean;
+
 /** Texts by number. */
 export class TextTable {
   private readonly _numbers = new Map<string, number>();
@@ -50,20 +53,20 @@ export class TextTable {
     return this._texts[number];
   }
 
-  /** By the number of the text, whether the query finds something in it. A pattern is tried on each text once. */
-  matches({ text, pattern }: TextQuery): readonly boolean[] {
-    const matches = this._matches.get(pattern) ?? [];
-    this._matches.set(pattern, matches);
+  /** Tests whether the query finds something in a text. A pattern is tried on each text once. */
+  matches({ text, pattern }: TextQuery): TextTest {
     const { _texts: texts, _characters: characters } = this;
     const [letters, signs] = markCharacters(text, new Uint32Array(2), 0);
-    const bitsSuffice = text.length === 1 && (letters | signs) !== 0;
+    const hasAll = (number: number) =>
+      !(letters & ~characters[2 * number]) && !(signs & ~characters[2 * number + 1]);
+    if (text.length === 1 && (letters | signs) !== 0) return hasAll;
+    const matches = this._matches.get(pattern) ?? [];
+    this._matches.set(pattern, matches);
     const start = matches.length;
     matches.length = texts.length;
-    for (let number = start; number < texts.length; ++number) {
-      const hasAll = !(letters & ~characters[2 * number]) && !(signs & ~characters[2 * number + 1]);
-      matches[number] = hasAll && (bitsSuffice || pattern.test(texts[number]));
-    }
-    return matches;
+    for (let number = start; number < texts.length; ++number)
+      matches[number] = hasAll(number) && pattern.test(texts[number]);
+    return number => matches[number];
   }
 
   /** The text's place among all texts, by code units. Good until another text comes. */
