@@ -1,6 +1,7 @@
 import './sidebar-layout.css';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { rearrangePanes } from '../ui/view/sidebar/rearrange-panes.ts';
 import { SidebarPane, SidebarTabbedPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import type { SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { SplitView } from '../ui/view/split-view.ts';
@@ -16,7 +17,14 @@ export class SidebarLayout {
     private readonly _panes: NodePanes,
   ) {
     _splitView.sidebarElement.classList.add('elements-sidebar', 'vbox');
-    Velsor.dockController.followStacking(isStacked => this._build(isStacked));
+    const { platformFonts, computedStyle, styles, metrics, properties, domBreakpoints, eventListeners } =
+      _panes;
+    const panes = [platformFonts, computedStyle, styles, metrics, properties, domBreakpoints, eventListeners];
+    Velsor.dockController.followStacking(isStacked =>
+      rearrangePanes(_splitView.sidebarElement, [...panes, ...this._extensionPanes], () =>
+        this._build(isStacked),
+      ),
+    );
   }
 
   /** Returns what takes the pane away again. */
@@ -39,12 +47,12 @@ export class SidebarLayout {
 
     const tabs = new SidebarTabbedPane();
     this._tabs = tabs;
+    tabs.show(splitView.sidebarElement);
     if (isStacked) this._addStylesBesideComputed(tabs);
     else this._addStylesAndComputed(tabs);
     const { styles, eventListeners, domBreakpoints, properties } = this._panes;
     for (const pane of [eventListeners, domBreakpoints, properties, ...this._extensionPanes])
       tabs.addPane(pane);
-    tabs.show(splitView.sidebarElement);
     styles.expand();
   }
 
@@ -52,37 +60,38 @@ export class SidebarLayout {
   private _addStylesBesideComputed(tabs: SidebarTabbedPane): void {
     const { styles, metrics, computedStyle } = this._panes;
     this._splitView.installResizer(tabs.headerElement());
-    const computed = this._createComputedPane();
-    metrics.show(computed.bodyElement, computedStyle.element);
-    metrics.setExpandCallback(() => computed.expand());
-
     const both = createCompositePane(styles.title());
+    tabs.addPane(both);
     const halves = new SplitView(true, 'StylesPaneSplitRatio', 0.5);
     halves.show(both.bodyElement);
     halves.firstElement().classList.add('scroll-target');
     this._showStyles(halves.firstElement());
+    const computed = createCompositePane(UIString('Computed'));
     computed.show(halves.secondElement());
+    this._fillComputedPane(computed);
+    metrics.show(computed.bodyElement, computedStyle.element);
+    metrics.setExpandCallback(() => computed.expand());
     for (const pane of [styles, computed]) pane.setExpandCallback(() => both.expand());
-    tabs.addPane(both);
   }
 
   /** A tab for each; the box model goes to the one that is selected. */
   private _addStylesAndComputed(tabs: SidebarTabbedPane): void {
     const { styles, metrics, computedStyle } = this._panes;
-    const computed = this._createComputedPane();
     const rules = createCompositePane(styles.title());
+    tabs.addPane(rules);
     rules.element.classList.add('scroll-target');
     rules.bodyElement.classList.add('metrics-and-styles');
     this._showStyles(rules.bodyElement);
     metrics.show(rules.bodyElement);
     for (const pane of [styles, metrics]) pane.setExpandCallback(() => rules.expand());
 
+    const computed = createCompositePane(UIString('Computed'));
+    tabs.addPane(computed);
+    this._fillComputedPane(computed);
     tabs.addEventListener('TabSelected', ({ data }) => {
       if (data.view === computed) metrics.show(computed.bodyElement, computedStyle.element);
       else if (data.view === rules) metrics.show(rules.bodyElement);
     });
-    tabs.addPane(rules);
-    tabs.addPane(computed);
   }
 
   private _showStyles(parentElement: HTMLElement): void {
@@ -91,15 +100,13 @@ export class SidebarLayout {
     parentElement.append(styles.titleElement);
   }
 
-  private _createComputedPane(): SidebarPane {
+  private _fillComputedPane(computed: SidebarPane): void {
     const { computedStyle, platformFonts } = this._panes;
-    const computed = createCompositePane(UIString('Computed'));
     computed.bodyElement.classList.add('metrics-and-computed');
     computed.bodyElement.append(computedStyle.titleElement);
     computedStyle.show(computed.bodyElement);
     platformFonts.show(computed.bodyElement);
     computedStyle.setExpandCallback(() => computed.expand());
-    return computed;
   }
 }
 

@@ -113,6 +113,36 @@ test('a pane in Elements follows the selection, and one in Sources keeps its pag
   expect(await frame.evaluate('mark')).toBe(1);
 });
 
+test('a pane stays open under the user’s hands when its sidebar goes below, and keeps its page', async ({
+  open,
+}) => {
+  const { page, site } = await openWithShopTools(open);
+  const startPage = await site.frame('start.html');
+  const dock = (side: string) => page.evaluate(`ScrutorFrontendAPI.setDockSide('${side}')`);
+  for (const panel of ['elements', 'sources']) {
+    await page.click(`.toolbar #tab-${panel}`);
+    await startPage.evaluate(
+      `velsor.panels.${panel}.createSidebarPane('Notes', pane => pane.setPage('panel.html'))`,
+    );
+    const sidebar = page.locator(`.panel.${panel} :is(.elements-sidebar, .scripts-debug-sidebar)`);
+    const note = sidebar.frameLocator('iframe').getByPlaceholder('Note');
+    const openBeside = () =>
+      panel === 'elements'
+        ? sidebar.locator('.tabbed-pane-header-tabs-drop-down select').selectOption({ label: 'Notes' })
+        : sidebar.locator('.sidebar-pane-title', { hasText: 'Notes' }).click();
+
+    await openBeside();
+    await note.fill('ke');
+    await dock('right');
+    await page.keyboard.type('pt');
+    expect(await note.inputValue()).toBe('kept');
+    await sidebar.locator('.tabbed-pane-header-tab').first().click();
+    await dock('bottom');
+    await openBeside();
+    expect(await note.inputValue()).toBe('kept');
+  }
+});
+
 test('what is typed into a page of an extension changes nothing in the inspected one', async ({ open }) => {
   const { page, site } = await openWithShopTools(open);
   await page.click('#tab-elements');

@@ -4,6 +4,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { rearrangePanes } from '../../ui/view/sidebar/rearrange-panes.ts';
 import { type SidebarPane, SidebarPaneStack, SidebarTabbedPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import { SplitView } from '../../ui/view/split-view.ts';
@@ -47,7 +48,13 @@ export class DebuggerSidebar {
     this._button.addEventListener('click', () => this._setShown(this._button.state === 'left'));
     this._setShown(!this._hiddenSetting.get());
 
-    Velsor.dockController.followStacking(isStacked => this._updateLayout(isStacked));
+    Velsor.dockController.followStacking(isStacked =>
+      rearrangePanes(
+        splitView.sidebarElement,
+        [...Object.values(_options.panes), ...this._extensionPanes],
+        () => this._updateLayout(isStacked),
+      ),
+    );
   }
 
   show(): void {
@@ -90,45 +97,49 @@ export class DebuggerSidebar {
     splitView.setVertical(!isStacked);
     placeControls(this._button.element, this._grip, isStacked);
 
-    this._layout = isStacked ? this._createStackedLayout() : this._createSideBySideLayout();
-    const { view, extensionHolder } = this._layout;
-    for (const pane of this._extensionPanes) extensionHolder.addPane(pane);
-    view.element.id = 'scripts-debug-sidebar-contents';
-    view.show(splitView.sidebarElement);
+    this._layout = isStacked ? this._showStackedLayout() : this._showSideBySideLayout();
+    for (const pane of this._extensionPanes) this._layout.extensionHolder.addPane(pane);
 
     for (const pane of [panes.scopechain, panes.jsBreakpoints, panes.callstack]) pane.expand();
     if (settings.watchExpressions.get().length) panes.watchExpressions.expand();
   }
 
-  private _createSideBySideLayout(): Layout {
+  private _showSideBySideLayout(): Layout {
     const { splitView, toolbar, panes } = this._options;
     splitView.sidebarElement.prepend(toolbar);
-    const stack = stackOf(Object.values(panes));
+    const stack = new SidebarPaneStack();
+    this._showContents(stack);
+    addPanes(stack, Object.values(panes));
     return { view: stack, extensionHolder: stack };
   }
 
-  private _createStackedLayout(): Layout {
+  private _showStackedLayout(): Layout {
     const { toolbar, panes, settingsStem } = this._options;
     const { scopechain, watchExpressions, ...others } = panes;
     const halves = new SplitView(true, `${settingsStem}PanelSplitSidebarRatio`, 0.5);
+    this._showContents(halves);
 
-    const stack = stackOf(Object.values(others));
+    const stack = new SidebarPaneStack();
     stack.element.id = 'scripts-sidebar-stack-pane';
     halves.firstElement().classList.add('vbox');
     halves.firstElement().append(toolbar);
     stack.show(halves.firstElement());
+    addPanes(stack, Object.values(others));
 
     const tabs = new SidebarTabbedPane();
     tabs.element.classList.add('fill');
+    tabs.show(halves.secondElement());
     tabs.addPane(scopechain);
     tabs.addPane(watchExpressions);
-    tabs.show(halves.secondElement());
     return { view: halves, extensionHolder: tabs };
+  }
+
+  private _showContents(view: View): void {
+    view.element.id = 'scripts-debug-sidebar-contents';
+    view.show(this._options.splitView.sidebarElement);
   }
 }
 
-function stackOf(panes: (SidebarPane | undefined)[]): SidebarPaneStack {
-  const stack = new SidebarPaneStack();
+function addPanes(stack: SidebarPaneStack, panes: (SidebarPane | undefined)[]): void {
   for (const pane of panes) if (pane) stack.addPane(pane);
-  return stack;
 }

@@ -9,9 +9,23 @@ const viewCounter = new WeakMap<Node, number>();
 // Taken before the guard below replaces them: for the views' own use.
 const { insertBefore, removeChild } = Node.prototype;
 
-export function insertViewElement(parent: Element, element: Element, before?: Node | null): void {
-  changeCounters(parent, 1 + (viewCounter.get(element) ?? 0));
-  insertBefore.call(parent, element, before ?? null);
+/** An element that is in the page already moves without leaving it, and keeps the focus and the pages of its frames. */
+export function insertViewElement(parent: Element, element: Element, before: Node | null = null): void {
+  const amount = 1 + (viewCounter.get(element) ?? 0);
+  if (element.parentElement) changeCounters(element.parentElement, -amount);
+  changeCounters(parent, amount);
+  // Older browsers cannot: there a frame loads anew, and a half-typed text is gone.
+  if (element.isConnected && parent.isConnected && 'moveBefore' in parent) move(parent, element, before);
+  else insertBefore.call(parent, element, before);
+}
+
+function move(parent: Element, element: Element, before: Node | null): void {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection()!;
+  const field = document.activeElement;
+  parent.moveBefore(element, before);
+  // The caret stays behind, unless the browser keeps it inside an input.
+  if (element.contains(field) && field!.contains(anchorNode) && field!.contains(focusNode))
+    getSelection()!.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset);
 }
 
 export function removeViewElement(element: Element): void {

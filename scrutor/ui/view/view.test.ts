@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { View } from './view.ts';
 
@@ -118,6 +119,28 @@ test('scroll offsets survive hiding', () => {
   view.detach();
   view.show(root.element);
   expect(view.element.scrollTop).toBe(120);
+});
+
+test('a half-typed text and a frame outlive a move, also by way of a waiting room', async () => {
+  const [from, to, moving] = [new View(), new View(), new View()];
+  const waitingRoom = createChild(root.element, 'div', 'hidden');
+  const field = createChild(moving.element, 'span');
+  field.contentEditable = 'plaintext-only';
+  field.textContent = 'cou';
+  const frame = createChild(moving.element, 'iframe');
+  root.show(document.body);
+  for (const view of [from, to]) view.show(root.element);
+  moving.show(from.element);
+  field.focus();
+  getSelection()!.collapse(field.firstChild, 3);
+  const page = frame.contentDocument;
+  moving.waitIn(waitingRoom);
+  expect([moving.isShowing(), moving.element.parentElement]).toEqual([false, waitingRoom]);
+  from.detach();
+  moving.show(to.element);
+  await userEvent.keyboard('nt');
+  expect([moving.isShowing(), field.textContent]).toEqual([true, 'count']);
+  expect(frame.contentDocument).toBe(page);
 });
 
 test('elements of views are moved by views only', () => {

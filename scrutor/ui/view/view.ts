@@ -27,7 +27,6 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
   readonly element: HTMLElement = document.createElement('div');
 
   _parentView: View | undefined;
-  /** May hold views that have moved on to another parent since: walks skip them. */
   readonly _children: View[] = [];
   /** Shown and not detached since; on screen only when the parent is. */
   _visible = false;
@@ -74,13 +73,16 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
 
   onResize(): void {}
 
-  /** Shows the view as the last child of the element, or before the given one. */
+  /**
+   * Shows the view as the last child of the element, or before the given one. Shown elsewhere before, its element
+   * moves there without leaving the page: the focus, a half-typed text and the page in a frame stay.
+   */
   show(parentElement: Element, insertBefore?: Node | null): void {
     View._assert(parentElement, 'Attempt to attach view with no parent element');
     const isInPlace = this.element.parentElement === parentElement;
     if (isInPlace && this._visible) return;
     if (!isInPlace) {
-      if (this.element.parentElement) this.detach();
+      if (this.element.parentElement) this._leaveParentView();
       this._joinParentView(parentElement);
     }
 
@@ -107,15 +109,23 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
   /** Takes the view off the page; one that hides on detach stays there unless this is overridden. */
   detach(overrideHideOnDetach?: boolean): void {
     if (!this.element.parentElement) return;
-    const staysInPlace = this._hideOnDetach && !overrideHideOnDetach;
-    if (this._visible && this._parentIsShowing()) this._processWillHide();
-    this._visible = false;
-    if (staysInPlace) {
+    if (this._hideOnDetach && !overrideHideOnDetach) {
+      this._hide();
       this.element.classList.remove('visible');
       return;
     }
-
+    this._leaveParentView();
     removeViewElement(this.element);
+  }
+
+  private _hide(): void {
+    if (this._visible && this._parentIsShowing()) this._processWillHide();
+    this._visible = false;
+  }
+
+  /** The element stays where it is. */
+  private _leaveParentView(): void {
+    this._hide();
     const parent = this._parentView;
     if (!parent) {
       View._assert(this._isRoot, 'Removing non-root view from DOM');
@@ -125,6 +135,14 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
     View._assert(index >= 0, 'Attempt to remove non-child view');
     parent._children.splice(index, 1);
     this._parentView = undefined;
+  }
+
+  /** Hides the view. If its element is in the page, it waits in that one, which is hidden, for the view's next place. */
+  waitIn(parentElement: Element): void {
+    if (!this.element.parentElement) return;
+    this._leaveParentView();
+    this._joinParentView(parentElement);
+    insertViewElement(parentElement, this.element);
   }
 
   detachChildViews(): void {
