@@ -255,7 +255,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
 
   /** The browser asks in words of its own; whoever stays finds the unsaved files open. */
   private _handleBeforeUnload(event: BeforeUnloadEvent): void {
-    const unsaved = Velsor.workspace.unsavedSourceCodes();
+    const unsaved = this._editors.unsavedFiles();
     if (event.returnValue || !unsaved.length) return;
     event.preventDefault();
     event.returnValue = UIString(unsavedEditsWarning);

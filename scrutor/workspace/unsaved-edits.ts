@@ -1,6 +1,7 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { fileSystemProjectId } from './folders/file-system-mapping.ts';
+import type { Project } from './project.ts';
 import { type ProjectType, projectTypes } from './project-delegate.ts';
 import type { UISourceCode } from './ui-source-code.ts';
 
@@ -16,7 +17,21 @@ export function mayLeavePage(): boolean {
 
 /** The same before a folder is given back to the host. */
 export function mayLeaveFolder(fileSystemPath: string): boolean {
-  return mayLose(file => file.project().id() === fileSystemProjectId(fileSystemPath));
+  return mayLose(file => isInFolder(file, fileSystemPath));
+}
+
+/** And before the files whose path begins like the folder's leave the project. */
+export function mayExcludeFolder(project: Project, folderPath: string): boolean {
+  return mayLose(file => file.project() === project && `/${file.path()}`.startsWith(folderPath));
+}
+
+export function discardEditsInFolder(fileSystemPath: string): void {
+  for (const file of Velsor.workspace.unsavedSourceCodes())
+    if (isInFolder(file, fileSystemPath)) file.resetWorkingCopy();
+}
+
+function isInFolder(file: UISourceCode, fileSystemPath: string): boolean {
+  return file.project().id() === fileSystemProjectId(fileSystemPath);
 }
 
 function mayLose(isAtRisk: (file: UISourceCode) => boolean): boolean {

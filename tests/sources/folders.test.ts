@@ -103,6 +103,38 @@ test('files of a folder are created, renamed, edited, excluded, searched and del
   expect(await disk(page)).toEqual(texts);
 });
 
+test('unsaved text outlives its folder, and can be saved when that is there again', async ({ open }) => {
+  const page = await open('scrutor.html?page=2');
+  await page.evaluate(() => Object.assign(sessionStorage, { isGranted: true }));
+  await embed(page);
+  await row(page, 'site').dblclick();
+  await row(page, 'js').dblclick();
+  await row(page, 'cart.js').dblclick();
+  const tabs = page.locator('#sources-editor-container-tabbed-pane .tabbed-pane-header-tab');
+  const editor = page.locator('.sources .cm-content');
+  await editor.getByText('walnut').click();
+  await type(page, 'oak();', 'End');
+
+  await page.evaluate(() => folder.host.removeFileSystem!('/home/u/site'));
+  await row(page, 'site').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+S');
+  await page.getByText("when setting content for file '/home/u/site//js/cart.js'").waitFor();
+  expect([await tabs.allTextContents(), await editor.textContent()]).toEqual([['cart.js*'], 'oak();']);
+
+  await page.evaluate(() => folder.host.addFileSystem!());
+  await row(page, '*cart.js').waitFor();
+  await editor.getByText('oak();').waitFor();
+  await page.keyboard.insertText('ash();');
+  await page.keyboard.press('Control+S');
+  await expect.poll(async () => (await disk(page))['js/cart.js']).toBe('oak();ash();');
+  expect(await tabs.allTextContents()).toEqual(['cart.js']);
+
+  // The user who gives the folder back agrees to lose it.
+  await page.keyboard.insertText('elm();');
+  await choose(page, 'site', 'Remove Folder from Workspace');
+  await tabs.waitFor({ state: 'detached' });
+});
+
 test("a folder that is mapped in its dialog serves the page's scripts from the next start", async ({
   open,
 }) => {

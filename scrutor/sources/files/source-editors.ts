@@ -1,5 +1,6 @@
 import './source-editors.css';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
+import { isAncestor } from '../../foundation/page/nodes.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../../foundation/user-metrics.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -50,6 +51,11 @@ export class SourceEditors
   private readonly _frames = new Map<UISourceCode, UISourceCodeFrame>();
   /** What the user can open. */
   private readonly _listedFiles = new Set<UISourceCode>();
+  /**
+   * Files with unsaved text whose folder the host has taken back. They stay open until the user closes them, or until
+   * the folder is there again.
+   */
+  private readonly _orphans = new Set<UISourceCode>();
   private _currentFile: UISourceCode | undefined;
 
   /** The navigator lies in the sidebar of the split view. */
@@ -81,6 +87,11 @@ export class SourceEditors
 
   get currentFile(): UISourceCode | undefined {
     return this._currentFile;
+  }
+
+  /** All whose text would go with the window. */
+  unsavedFiles(): UISourceCode[] {
+    return [...Velsor.workspace.unsavedSourceCodes(), ...this._orphans].filter(file => file.isDirty());
   }
 
   /** Of the visible frame, else of the navigator unless that is hidden. */
@@ -146,12 +157,14 @@ export class SourceEditors
     // A pause brings files to the front too, and so does a page that has loaded.
     if (isUserActing()) this.showSelection({ uiSourceCode, focusSource: false });
     else this.showFile(uiSourceCode);
+    this._bringHome(uiSourceCode);
     this._tabsChanged();
   }
 
   private _editorClosed(file: UISourceCode): void {
     this.navigatorController.hideNavigatorOverlay();
     if (file === this._currentFile) this._currentFile = undefined;
+    if (this._orphans.delete(file)) this._disposeFrame(file);
     this._tabsChanged();
   }
 
@@ -172,24 +185,43 @@ export class SourceEditors
 
     // A script that was shown before its file was there gives way to it, unless the user has typed in it.
     const shown = this._currentFile;
+    if (shown) this._bringHome(shown);
     if (!shown?.project().isServiceProject() || !file.url || shown.url !== file.url || shown.isDirty())
       return;
     this.showFile(file);
     this.container.removeUISourceCode(shown);
   }
 
+  /** The text of an orphan goes back to its file, unless the user has edited that since. */
+  private _bringHome(orphan: UISourceCode): void {
+    // A text that is being written counts as saved, and comes back when that fails.
+    if (!this._orphans.has(orphan) || !orphan.isDirty()) return;
+    const file = Velsor.workspace.uiSourceCode(orphan.project().id(), orphan.path());
+    if (!file || file.isDirty()) return;
+    const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
+    file.setWorkingCopy(orphan.workingCopy()!);
+    const frame = this.showFile(file);
+    if (hasFocus) frame.focus();
+    this.container.removeUISourceCode(orphan);
+  }
+
   private _projectWillReset(project: Project): void {
-    this._removeFiles(project.uiSourceCodes());
-    if (project.type() === projectTypes.Network) this.container.reset();
+    const type = project.type();
+    const files = project.uiSourceCodes();
+    if (type === projectTypes.FileSystem)
+      for (const file of files) if (file.isDirty()) this._orphans.add(file);
+    this._removeFiles(files);
+    if (type === projectTypes.Network) this.container.reset();
   }
 
   private _removeFiles(files: readonly UISourceCode[]): void {
     for (const file of files) {
       this._navigator.removeUISourceCode(file);
-      this._disposeFrame(file);
       this._listedFiles.delete(file);
     }
-    this.container.removeUISourceCodes(files);
+    const closing = files.filter(file => !this._orphans.has(file));
+    for (const file of closing) this._disposeFrame(file);
+    this.container.removeUISourceCodes(closing);
     this._updatePlaceholder();
   }
 

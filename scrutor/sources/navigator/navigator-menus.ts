@@ -6,6 +6,7 @@ import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts'
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { mayExcludeFolder } from '../../workspace/unsaved-edits.ts';
 
 /** The user wants a new file, and will name it. */
 export interface CreationRequest {
@@ -72,7 +73,8 @@ export function appendAddFolderItem(menu: ContextMenu): void {
 }
 
 function excludeFolder(project: Project, path: string): void {
-  if (!window.confirm(UIString('Are you sure you want to exclude this folder?'))) return;
+  const question = UIString('Are you sure you want to exclude this folder?');
+  if (!window.confirm(question) || !mayExcludeFolder(project, path)) return;
   startBatchUpdate();
   project.excludeFolder(path);
   endBatchUpdate();
