@@ -165,7 +165,7 @@ test("the window's find bar opens in the footer, counts and replaces, and takes 
   const editorBottom = () => box('#sources-editor-container-tabbed-pane').bottom;
   const fullBottom = editorBottom();
   await userEvent.keyboard('{Control>}f{/Control}one{Enter}');
-  expect(textsOf('.scripts-editor-footer .search-results-matches')).toEqual(['2 of 3']);
+  await expect.poll(() => textsOf('.scripts-editor-footer .search-results-matches')).toEqual(['2 of 3']);
   await userEvent.click(document.querySelector('.toolbar-replace-toggle')!);
   expect(editorBottom()).toBe(box('.toolbar-search-container').top);
   await userEvent.keyboard('six{Enter}');
