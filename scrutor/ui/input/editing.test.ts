@@ -50,6 +50,21 @@ test('Enter commits, Esc puts the old text back; both leave the element as it wa
   expect(document.activeElement).toBe(list);
 });
 
+test('a line feed at the end belongs to the text: it goes when all is typed over, and else stays', async () => {
+  for (const [keys, text] of [
+    ['new', 'new'],
+    ['{Delete}', ''],
+    ['{ArrowRight}third', 'first\n\nthird'],
+    ['', 'first\n\n'],
+  ]) {
+    cell.textContent = 'first\n\n';
+    startEditing(cell, config());
+    await type(`${keys}{Enter}`);
+    expect(onCommit).toHaveBeenLastCalledWith(cell, text, 'first\n\n', 'context', '');
+    expect(cell.querySelector('br')).toBeNull();
+  }
+});
+
 test('leaving the field commits, and the focus goes where the user wants it', async () => {
   startEditing(cell, config());
   await userEvent.click(other);

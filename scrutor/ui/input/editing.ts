@@ -108,6 +108,8 @@ class EditingRun<Context> implements EditingSession {
   private readonly _editor: MultilineEditor | undefined;
   private readonly _oldText: string;
   private readonly _oldTabIndex: string | null;
+  /** Gives the field the line after a last line feed. Without it a browser leaves that feed when all is selected. */
+  private readonly _lastLine = document.createElement('br');
   private readonly _focusBefore = currentFocusElement();
   private _moveDirection: MoveDirection = '';
   private _hasUserLeft = false;
@@ -176,6 +178,7 @@ class EditingRun<Context> implements EditingSession {
     const element = this._element;
     element.classList.add('editing');
     if (!isTextInput(element)) element.contentEditable = 'plaintext-only';
+    if (element.textContent.endsWith('\n')) element.append(this._lastLine);
     if (this._oldTabIndex === null || element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
   }
@@ -188,6 +191,7 @@ class EditingRun<Context> implements EditingSession {
     releaseFocus(element, this._hasUserLeft);
     if (this._editor) return;
     element.classList.remove('editing');
+    this._lastLine.remove();
     if (!isTextInput(element)) element.removeAttribute('contenteditable');
     if (this._oldTabIndex === null) element.removeAttribute('tabindex');
     else element.setAttribute('tabindex', this._oldTabIndex);
