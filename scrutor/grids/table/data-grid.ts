@@ -322,6 +322,14 @@ export class DataGrid extends View<DataGridEvents> {
     this.rootNode.appendChild(this.creationNode);
   }
 
+  /** For deletions: the selected row, if it is in view. Else it only comes into view, and nothing is returned. */
+  selectedNodeInView(): DataGridNode | undefined {
+    const node = this.selectedNode;
+    if (node && this._window.isInView(node)) return node;
+    node?.reveal();
+    return undefined;
+  }
+
   /** Selects the row below the selected one, else the row above. The owner removes the deleted row. */
   changeNodeAfterDeletion(): void {
     if (!this.selectedNode) return;

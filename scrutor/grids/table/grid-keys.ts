@@ -53,6 +53,7 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
     case 'Backspace':
     case 'Delete':
       if (!grid.deleteCallback) return false;
+      if (!grid.selectedNodeInView()) return true;
       grid.deleteCallback(row);
       // The owner may have chosen another row meanwhile.
       if (grid.selectedNode === row) grid.changeNodeAfterDeletion();

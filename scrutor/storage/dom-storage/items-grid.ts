@@ -81,8 +81,9 @@ export class ItemsGrid {
   }
 
   deleteSelected(): void {
-    if (!this._grid.selectedNode) return;
-    this._delete(this._grid.selectedNode);
+    const row = this._grid.selectedNodeInView();
+    if (!row) return;
+    this._delete(row);
     this._grid.changeNodeAfterDeletion();
   }
 

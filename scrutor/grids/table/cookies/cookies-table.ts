@@ -70,7 +70,8 @@ export class CookiesTable extends View {
 
   /** As the Delete key does. */
   deleteSelected(): void {
-    if (this._dataGrid.selectedNode) this._onDeleteCookie(this._dataGrid.selectedNode);
+    const node = this._dataGrid.selectedNodeInView();
+    if (node) this._onDeleteCookie(node);
   }
 
   /** Deletes all cookies, or those of one domain, from the store. The caller asks for the new list. */

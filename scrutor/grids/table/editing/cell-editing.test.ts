@@ -100,6 +100,18 @@ test('after a deletion the selection goes down, but not to the creation row', as
   ]);
 });
 
+test('a row that is out of sight is shown, not deleted', async () => {
+  const { grid, calls } = showEntries(Array.from({ length: 500 }, (_, index) => `k${index}`));
+  grid.rootNode.children[3].select();
+  await userEvent.keyboard('{End}');
+  await expect.poll(() => grid.isScrolledToLastRow()).toBe(true);
+  await userEvent.keyboard('{Delete}');
+  expect(calls).toEqual([]);
+  expect(grid.rootNode.children[3].element!.checkVisibility()).toBe(true);
+  await userEvent.keyboard('{Delete}');
+  expect(calls).toEqual([['delete', 'k3']]);
+});
+
 test('the menu offers what the row allows', () => {
   const { grid } = showEntries(['a']);
   const labels: string[] = [];

@@ -128,6 +128,16 @@ export class RowWindow {
     return this._anchor ?? this._grid.rows.displayed().next().value;
   }
 
+  /** Whether a part of the row is in view; in a grid without a scroller of its own, whether it is on display. */
+  isInView(row: DataGridNode): boolean {
+    const { rows } = this._grid;
+    if (!rows.isDisplayed(row)) return false;
+    if (this.drawsAll) return true;
+    this.write();
+    const top = rows.offsetOf(row) - this._offset;
+    return top < this._viewHeight && top + rows.heightOf(row) > 0;
+  }
+
   scrollToEnd(): void {
     this._wantedRow = undefined;
     this._scrollTo(Number.POSITIVE_INFINITY);
