@@ -33,8 +33,13 @@ test('an element that goes away hands the focus back', () => {
   const drawer = createChild(box, 'div');
   const fields = [createChild(drawer, 'input'), createChild(drawer, 'input')];
   const hidden = createChild(box, 'input');
-  for (const field of [fields[0], fields[1], hidden, fields[0], fields[1]]) field.focus();
+  const disabled = createChild(box, 'input');
+  const text = createChild(box, 'span');
+  text.tabIndex = 0;
+  for (const field of [...fields, hidden, disabled, text, ...fields]) field.focus();
   hidden.style.display = 'none';
+  disabled.disabled = true;
+  text.removeAttribute('tabindex');
   restoreFocusFromElement(drawer);
   expect(document.activeElement).toBe(first);
   drawer.remove();

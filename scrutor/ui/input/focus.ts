@@ -58,8 +58,14 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
 export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !current || !isSelfOrAncestor(element, current)) return;
   const isLeft = (other?: HTMLElement) =>
-    !other || (other.checkVisibility() && !isSelfOrAncestor(element, other));
+    !other || (other.checkVisibility() && canTakeFocus(other) && !isSelfOrAncestor(element, other));
   setCurrentFocusElement(former.findLast(isLeft));
+}
+
+/** Texts can only while they are edited, and buttons while they are in use. */
+function canTakeFocus(element: HTMLElement): boolean {
+  const isStop = element.tabIndex >= 0 || element.hasAttribute('tabindex') || element.isContentEditable;
+  return isStop && !element.matches(':disabled');
 }
 
 /** When the element has the focus, nobody has it afterwards. */
