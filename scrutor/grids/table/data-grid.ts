@@ -461,6 +461,7 @@ export class DataGrid extends View<DataGridEvents> {
     return this.columns.get(this.columnIdentifierFromNode(target) ?? '')?.editable ?? false;
   }
 
+  /** The menu key aims at the row, not at one of its cells. */
   private _onContextMenu(event: MouseEvent): void {
     const menu = new ContextMenu(event);
     const target = event.target as Element;
@@ -472,7 +473,7 @@ export class DataGrid extends View<DataGridEvents> {
     if (row?.selectable && !row.isEventWithinDisclosureTriangle(event)) {
       if (this.editCallback && isCreation) {
         menu.appendItem(menuTitle('Add New', 'Add new'), () => editCellAt(this, target));
-      } else if (this.editCallback && this._isEditable(target)) {
+      } else if (this.editCallback && (target === row.element || this._isEditable(target))) {
         menu.appendItem(UIString('Edit'), () => editCellAt(this, target));
       }
       if (this.deleteCallback && !isCreation) {

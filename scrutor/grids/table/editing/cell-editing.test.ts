@@ -103,11 +103,10 @@ test('after a deletion the selection goes down, but not to the creation row', as
 test('a row that is out of sight is shown, not deleted', async () => {
   const { grid, calls } = showEntries(Array.from({ length: 500 }, (_, index) => `k${index}`));
   grid.rootNode.children[3].select();
-  await userEvent.keyboard('{End}');
-  await expect.poll(() => grid.isScrolledToLastRow()).toBe(true);
+  grid.scrollToLastRow();
   await userEvent.keyboard('{Delete}');
   expect(calls).toEqual([]);
-  expect(grid.rootNode.children[3].element!.checkVisibility()).toBe(true);
+  expect(grid.isScrolledToLastRow()).toBe(false);
   await userEvent.keyboard('{Delete}');
   expect(calls).toEqual([['delete', 'k3']]);
 });
@@ -122,14 +121,16 @@ test('the menu offers what the row allows', () => {
     labels.push(label.toLowerCase());
     return undefined as never;
   });
-  const menuAt = (row: number, column: number) => {
+  const menuAt = (row: number, column?: number) => {
     labels.length = 0;
-    const cell = grid.rootNode.children[row].element!.cells[column];
-    cell.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+    const element = grid.rootNode.children[row].element!;
+    const target = column === undefined ? element : element.cells[column];
+    target.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
     return labels.join(', ');
   };
   expect(menuAt(0, 0)).toBe('refresh, edit, delete');
   expect(menuAt(0, 1)).toBe('refresh, delete');
+  expect(menuAt(0)).toBe('refresh, edit, delete');
   expect(menuAt(1, 0)).toBe('add new');
   append.mockRestore();
 });

@@ -3,11 +3,11 @@ import type { DataGrid } from '../data-grid.ts';
 import { columnOf, type DataGridNode } from '../data-grid-node.ts';
 import { isCreationRow } from './creation-node.ts';
 
-/** Edits the cell around an element; on the creation row always the first editable one. */
+/** Edits the cell around an element; for a row itself, and on the creation row always, the first editable one. */
 export function editCellAt(grid: DataGrid, target: Element): void {
   const row = grid.dataGridNodeFromNode(target) ?? grid.creationNode;
   if (!row) return;
-  if (isCreationRow(row)) editFirstCell(grid, row);
+  if (isCreationRow(row) || target === row.element) editFirstCell(grid, row);
   else editColumn(grid, row, grid.columns.get(grid.columnIdentifierFromNode(target) ?? '')?.ordinal);
 }
 
