@@ -40,6 +40,9 @@ export interface UISourceCodeEvents {
   SourceMappingChanged: undefined;
 }
 
+/** Before a stored text takes the place of an unsaved one that began from another. */
+export const reloadQuestion = 'This file was changed externally. Would you like to reload it?';
+
 const maxDisplayNameLength = 100;
 
 /**
@@ -237,9 +240,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       return;
     }
     if (stored === this._lastAcceptedContent) return;
-    const question = 'This file was changed externally. Would you like to reload it?';
     if (stored === this.plainContent()) this._lastAcceptedContent = undefined;
-    else if (!this.isDirty() || window.confirm(UIString(question))) this._commit(stored);
+    else if (!this.isDirty() || window.confirm(UIString(reloadQuestion))) this._commit(stored);
     else this._lastAcceptedContent = stored;
   }
 

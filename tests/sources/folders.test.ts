@@ -121,6 +121,8 @@ test('unsaved text outlives its folder, and can be saved when that is there agai
   await page.getByText("when setting content for file '/home/u/site//js/cart.js'").waitFor();
   expect([await tabs.allTextContents(), await editor.textContent()]).toEqual([['cart.js*'], 'oak();']);
 
+  // Back from another window, the file is looked for.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await page.evaluate(() => folder.host.addFileSystem!());
   await row(page, '*cart.js').waitFor();
   await editor.getByText('oak();').waitFor();
@@ -129,7 +131,18 @@ test('unsaved text outlives its folder, and can be saved when that is there agai
   await expect.poll(async () => (await disk(page))['js/cart.js']).toBe('oak();ash();');
   expect(await tabs.allTextContents()).toEqual(['cart.js']);
 
+  // Another program writes the file meanwhile, and the user wants its text.
+  await page.keyboard.insertText('elm();');
+  await page.evaluate(() => {
+    folder.host.removeFileSystem!('/home/u/site');
+    folder.files.set('js/cart.js', 'fir();');
+    folder.host.addFileSystem!();
+  });
+  await editor.getByText('fir();', { exact: true }).waitFor();
+  expect(await tabs.allTextContents()).toEqual(['cart.js']);
+
   // The user who gives the folder back agrees to lose it.
+  await editor.click();
   await page.keyboard.insertText('elm();');
   await choose(page, 'site', 'Remove Folder from Workspace');
   await tabs.waitFor({ state: 'detached' });

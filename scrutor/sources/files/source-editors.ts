@@ -12,7 +12,7 @@ import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts'
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
-import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { reloadQuestion, type UISourceCode } from '../../workspace/ui-source-code.ts';
 import {
   TabbedEditorContainer,
   type TabbedEditorContainerDelegate,
@@ -52,10 +52,10 @@ export class SourceEditors
   /** What the user can open. */
   private readonly _listedFiles = new Set<UISourceCode>();
   /**
-   * Files with unsaved text whose folder the host has taken back. They stay open until the user closes them, or until
-   * the folder is there again.
+   * Files with unsaved text whose folder the host has taken back, with the text that was stored. They stay open until
+   * the user closes them, or until the folder is there again.
    */
-  private readonly _orphans = new Set<UISourceCode>();
+  private readonly _orphans = new Map<UISourceCode, string | null>();
   private _currentFile: UISourceCode | undefined;
 
   /** The navigator lies in the sidebar of the split view. */
@@ -91,7 +91,7 @@ export class SourceEditors
 
   /** All whose text would go with the window. */
   unsavedFiles(): UISourceCode[] {
-    return [...Velsor.workspace.unsavedSourceCodes(), ...this._orphans].filter(file => file.isDirty());
+    return [...Velsor.workspace.unsavedSourceCodes(), ...this._orphans.keys()].filter(file => file.isDirty());
   }
 
   /** Of the visible frame, else of the navigator unless that is hidden. */
@@ -192,24 +192,30 @@ export class SourceEditors
     this.container.removeUISourceCode(shown);
   }
 
-  /** The text of an orphan goes back to its file, unless the user has edited that since. */
+  /** The text of an orphan that is shown goes back to its file, unless the user has edited that since. */
   private _bringHome(orphan: UISourceCode): void {
     // A text that is being written counts as saved, and comes back when that fails.
     if (!this._orphans.has(orphan) || !orphan.isDirty()) return;
     const file = Velsor.workspace.uiSourceCode(orphan.project().id(), orphan.path());
-    if (!file || file.isDirty()) return;
-    const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
-    file.setWorkingCopy(orphan.workingCopy()!);
-    const frame = this.showFile(file);
-    if (hasFocus) frame.focus();
-    this.container.removeUISourceCode(orphan);
+    file?.requestContent(content => {
+      if (content === null || file.isDirty() || orphan !== this._currentFile || !orphan.isDirty()) return;
+      const isUnchanged = file.plainContent() === this._orphans.get(orphan);
+      if (isUnchanged || !window.confirm(UIString(reloadQuestion))) {
+        file.setFormatted(false);
+        file.setWorkingCopy(orphan.workingCopy()!);
+      }
+      const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
+      const frame = this.showFile(file);
+      if (hasFocus) frame.focus();
+      this.container.removeUISourceCode(orphan);
+    });
   }
 
   private _projectWillReset(project: Project): void {
     const type = project.type();
     const files = project.uiSourceCodes();
     if (type === projectTypes.FileSystem)
-      for (const file of files) if (file.isDirty()) this._orphans.add(file);
+      for (const file of files) if (file.isDirty()) this._orphans.set(file, file.plainContent());
     this._removeFiles(files);
     if (type === projectTypes.Network) this.container.reset();
   }

@@ -310,6 +310,11 @@ test("a file's menu deletes and excludes only after a yes, and excludes no folde
   const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
   openMenu(rowTitled('b.js')).choose('Delete File');
   openMenu(rowTitled('c.js')).choose('Exclude Parent Folder');
+  uiSourceCode!.setWorkingCopy('typed');
+  confirm.mockReturnValueOnce(true);
+  openMenu(rowTitled('*a.js')).choose('Exclude Parent Folder');
+  expect(project.uiSourceCodes()).toContain(uiSourceCode);
+  uiSourceCode!.resetWorkingCopy();
   confirm.mockReturnValue(true);
   openMenu(rowTitled('a.js')).choose('Exclude Parent Folder');
   openMenu(rowTitled('c.js')).choose('Delete File');
