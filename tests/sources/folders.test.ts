@@ -126,6 +126,7 @@ test('unsaved text outlives its folder, and can be saved when that is there agai
   await page.evaluate(() => folder.host.addFileSystem!());
   await row(page, '*cart.js').waitFor();
   await editor.getByText('oak();').waitFor();
+  await page.keyboard.press('Control+End');
   await page.keyboard.insertText('ash();');
   await page.keyboard.press('Control+S');
   await expect.poll(async () => (await disk(page))['js/cart.js']).toBe('oak();ash();');
