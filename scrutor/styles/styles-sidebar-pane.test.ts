@@ -54,7 +54,7 @@ describe('what is shown', () => {
     expect(panes.all('.user-rule')[0].checkVisibility()).toBe(false);
   });
 
-  test('a rule names its media, its matching selectors and the place of the first of them', () => {
+  test('a rule names its media, its matching selectors and the place of the first of them, and is copied as CSS', () => {
     panes = new PaneFixture();
     const media = [
       { text: 'print', source: 'mediaRule' },
@@ -65,9 +65,15 @@ describe('what is shown', () => {
     rule.selectorList.selectors[1].range!.startLine = 12;
     panes.replies[getMatched] = { matchedCSSRules: [{ rule, matchingSelectors: [1] }] };
     panes.select('p');
-    expect(panes.textsOf('.media')).toEqual(['odd', 'main.cssmedia="tv"', '@media print']);
     expect(panes.textsOf('.selector, .selector-matches')).toEqual(['a, p, b', 'p']);
     expect(panes.all('[data-uncopyable]').map(link => link.dataset.uncopyable)).toEqual(['main.css:13']);
+
+    window.getSelection()!.selectAllChildren(panes.all('.styles-section')[1]);
+    expect(
+      String(window.getSelection())
+        .trim()
+        .split(/\s*\n\s*/),
+    ).toEqual(['/* odd */', '/* media="tv" */', '@media print {', 'a, p, b {', 'top: 0;', '} }']);
   });
 
   test('the longhands of a rule without a text fold under their shorthand, which wins as long as one of them does', async () => {

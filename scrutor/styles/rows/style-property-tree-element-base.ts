@@ -2,6 +2,7 @@ import { CSSMetadata } from '../../css/css-metadata.ts';
 import type { CSSProperty } from '../../css/records/css-property.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { createClipboardText } from './clipboard-text.ts';
 import { ColorValue } from './color-value.ts';
 import { markParseError } from './parse-errors.ts';
 import { type ColorRenderer, renderValue, type URLResolver } from './property-value.ts';
@@ -80,11 +81,4 @@ export class StylePropertyTreeElementBase extends TreeElement {
     classList.toggle('disabled', property.disabled);
     classList.toggle('inactive', property.inactive);
   }
-}
-
-/** Unseen, but copied with the row. */
-function createClipboardText(text: string): HTMLElement {
-  const element = createElementWithClass('span', 'styles-clipboard-only');
-  element.textContent = text;
-  return element;
 }

@@ -7,6 +7,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
 import { linkifyResourceAsNode, type ResourceLink } from '../../ui/link/links.ts';
 import type { UILocation } from '../../workspace/locations.ts';
+import { createClipboardText } from '../rows/clipboard-text.ts';
 
 /** Where a rule comes from: a link to its first matching selector, or a few words, or nothing. */
 export function createRuleOrigin(rule: CSSRule | undefined, linkifier: Linkifier): Node | string {
@@ -22,7 +23,7 @@ export function createRuleOrigin(rule: CSSRule | undefined, linkifier: Linkifier
   return rule.isViaScrutor ? UIString('via scrutor') : '';
 }
 
-/** The line above a rule that names one of its media queries. */
+/** The line above a rule that names one of its media queries. Copied, it opens a block, or is a remark. */
 export function createMediaElement(media: CSSMedia, linkifier: Linkifier): HTMLElement {
   const element = createElementWithClass('div', 'media');
   if (media.sourceURL) {
@@ -33,7 +34,14 @@ export function createMediaElement(media: CSSMedia, linkifier: Linkifier): HTMLE
   const text = createChild(element, 'span');
   text.textContent = mediaTextOf(media);
   text.title = media.text;
+  if (!isBlock(media)) text.before(createClipboardText('/* '));
+  element.append(createClipboardText(isBlock(media) ? ' {' : ' */'));
   return element;
+}
+
+/** Closes in the copied text what the lines above the rule have opened. */
+export function createMediaEnd(media: readonly CSSMedia[]): HTMLElement {
+  return createClipboardText(' }'.repeat(media.filter(isBlock).length));
 }
 
 export function showInSources(uiLocation: UILocation | null | undefined): void {
@@ -47,6 +55,10 @@ function linkifyMedia(media: CSSMedia, linkifier: Linkifier): ResourceLink {
     lineNumber !== undefined && new CSSLocation(sourceURL, lineNumber, media.columnNumberInSource());
   const liveLink = location && linkifier.linkifyCSSLocation(media.parentStyleSheetId ?? null, location);
   return liveLink || linkifyResourceAsNode(sourceURL, undefined, 'subtitle', sourceURL);
+}
+
+function isBlock({ source }: CSSMedia): boolean {
+  return source === 'mediaRule';
 }
 
 function mediaTextOf({ source, text }: CSSMedia): string {

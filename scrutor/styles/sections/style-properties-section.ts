@@ -16,7 +16,7 @@ import type { Linkifier } from '../../ui/link/linkifier.ts';
 import { PropertiesSection } from '../../ui/tree/section/properties-section.ts';
 import { isBrowserRule, ruleEntry, type StyleRuleEntry } from '../cascade/style-rule-entry.ts';
 import { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
-import { createMediaElement, createRuleOrigin, showInSources } from './rule-origin.ts';
+import { createMediaElement, createMediaEnd, createRuleOrigin, showInSources } from './rule-origin.ts';
 import type { SectionPane } from './section-pane.ts';
 import { foldedDeclarations, writtenDeclarations } from './shown-declarations.ts';
 import './sections.css';
@@ -66,7 +66,7 @@ export class StylePropertiesSection extends PropertiesSection {
     const selectorContainer = createChild(this.titleElement, 'div');
     selectorContainer.append(this._selectorRefElement, this._selectorElement);
     createChild(selectorContainer, 'span').textContent = ' {';
-    createChild(this.element, 'div').textContent = '}';
+    createChild(this.element, 'div').append('}', createMediaEnd(media));
     this._updateRuleOrigin();
     this._markSelectorMatches();
 
