@@ -86,6 +86,9 @@ describe('what is shown', () => {
     await userEvent.click(panes.row('margin', '.expand-element'));
     expect(panes.textsOf('.children li')).toEqual(['margin-top: 1px;', 'margin-left: 1px;']);
     expect(panes.textsOf('.overloaded')).toEqual(['margin-top: 1px;']);
+    panes.insertRule('b { top: 0; }');
+    panes.answerAll();
+    expect(panes.textsOf('.children.expanded li')).toEqual(['margin-top: 1px;', 'margin-left: 1px;']);
     await userEvent.click(panes.row('top', '.value'));
     expect([panes.field, panes.all('.user-rule input')]).toEqual([undefined, []]);
   });
@@ -244,13 +247,16 @@ describe('the computed pane', () => {
     panes.answerAll();
   }
 
-  test('shows what rules set, and where it comes from; open rows stay open through an edit', async () => {
+  test('shows what rules set, and where it comes from; open rows stay open through edits, also by the page', async () => {
     showComputed('.a { color: red; /* top: 0; */ }', '.b { COLOR: blue; }');
     expect(visibleRows()).toEqual(['color: red;', 'display: block;']);
     await userEvent.click(panes.all('.computed-style .parent .gravik-css-property')[0]);
     expect(visibleRows()).toEqual(['color: red;', '.a - red', '.b - blue', 'display: block;']);
     expect(panes.textsOf('.computed-style .overloaded')).toEqual(['.b - blue ']);
 
+    panes.insertRule('b { top: 0; }');
+    panes.answerAll();
+    expect(visibleRows()).toContain('.a - red');
     panes.row('color', 'input').click();
     panes.answerAll();
     await userEvent.click(panes.computedPane.titleElement.firstElementChild!);

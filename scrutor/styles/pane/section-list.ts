@@ -27,6 +27,8 @@ export class SectionList {
   /** Each pseudo element has a cascade of its own. */
   private _pseudoGroups: StylePropertiesSection[][] = [];
   private _computedSection: ComputedStylePropertiesSection | undefined;
+  /** While the same element's sections are made anew: what the user has unfolded in the old ones, by selector. */
+  private _unfolded = new Map<string, ReadonlySet<string>[]>();
 
   constructor(
     private readonly _pane: SectionPane,
@@ -46,6 +48,9 @@ export class SectionList {
   }
 
   rebuild(styles: NodeStyles, computedStyle: CSSStyleDeclaration | null): void {
+    const isSameNode = this.node === styles.node;
+    this._unfolded = isSameNode ? this._unfoldedNames() : new Map();
+    const expandedNames = isSameNode ? this._computedSection?.expandedPropertyNames() : undefined;
     this.clear();
     this.node = styles.node;
     const own = ownEntries(styles);
@@ -70,7 +75,7 @@ export class SectionList {
       this._sections.push(this._appendSection(entry));
     });
 
-    this._computedSection = new ComputedStylePropertiesSection(styles.node);
+    this._computedSection = new ComputedStylePropertiesSection(styles.node, expandedNames);
     this._computedSection.style = computedStyle;
     this._computedSection.update(usedProperties, this._sections);
     this._computedContainer.append(this._computedSection.element);
@@ -130,8 +135,18 @@ export class SectionList {
     section.element.remove();
   }
 
+  private _unfoldedNames(): Map<string, ReadonlySet<string>[]> {
+    const names = new Map<string, ReadonlySet<string>[]>();
+    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+      const { selectorText } = section.styleRule;
+      names.set(selectorText, [...(names.get(selectorText) ?? []), section.unfoldedNames()]);
+    }
+    return names;
+  }
+
   private _appendSection(entry: StyleRuleEntry): StylePropertiesSection {
-    const section = new StylePropertiesSection(this._pane, entry);
+    const unfoldedNames = this._unfolded.get(entry.selectorText)?.shift();
+    const section = new StylePropertiesSection(this._pane, entry, unfoldedNames);
     section.expand();
     this.element.append(section.element);
     return section;

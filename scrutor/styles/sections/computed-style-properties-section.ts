@@ -21,10 +21,14 @@ export class ComputedStylePropertiesSection extends PropertiesSection {
   style: CSSStyleDeclaration | null = null;
   private readonly _linkifier = new Linkifier(new Linkifier.DefaultCSSFormatter());
   private readonly _propertyTreeElements = new Map<string, ComputedStylePropertyTreeElement>();
-  private readonly _expandedPropertyNames = new Set<string>();
+  private readonly _expandedPropertyNames: Set<string>;
 
-  constructor(private readonly _node: DOMNode) {
+  constructor(
+    private readonly _node: DOMNode,
+    expandedPropertyNames: Iterable<string> = [],
+  ) {
     super();
+    this._expandedPropertyNames = new Set(expandedPropertyNames);
     this.headerElement.classList.add('hidden');
     this.element.classList.add('styles-section', 'monospace', 'read-only', 'computed-style');
     this.propertiesElement.classList.remove('properties-tree');
@@ -35,10 +39,7 @@ export class ComputedStylePropertiesSection extends PropertiesSection {
 
   /** Takes the canonical names that some rule sets, and the element's sections from the strongest on. */
   update(usedProperties: ReadonlySet<string>, sections: readonly StylePropertiesSection[]): void {
-    for (const [name, row] of this._propertyTreeElements) {
-      if (row.expanded) this._expandedPropertyNames.add(name);
-      else this._expandedPropertyNames.delete(name);
-    }
+    this.expandedPropertyNames();
     this._propertyTreeElements.clear();
     this.propertiesTreeOutline.removeChildren();
     this._linkifier.reset();
@@ -52,6 +53,15 @@ export class ComputedStylePropertiesSection extends PropertiesSection {
       this._propertyTreeElements.set(property.name, row);
     }
     this.rebuildComputedTrace(sections);
+  }
+
+  /** Those of rows that are gone while nobody looks are kept. */
+  expandedPropertyNames(): Iterable<string> {
+    for (const [name, row] of this._propertyTreeElements) {
+      if (row.expanded) this._expandedPropertyNames.add(name);
+      else this._expandedPropertyNames.delete(name);
+    }
+    return this._expandedPropertyNames;
   }
 
   dispose(): void {

@@ -30,6 +30,8 @@ export class StylePropertiesSection extends PropertiesSection {
   noAffect = false;
   /** The page has changed the sheet since the rule was read. */
   isOutdated = false;
+  /** The shorthands whose longhands the user has unfolded, as rows that are made anew take them up. */
+  private _unfoldedNames: ReadonlySet<string>;
   /** Runs once, after the next `update`: where a commit moves on to, when the rows have been made anew. */
   _afterUpdate: (() => void) | undefined;
 
@@ -45,8 +47,10 @@ export class StylePropertiesSection extends PropertiesSection {
   constructor(
     readonly pane: SectionPane,
     public styleRule: StyleRuleEntry,
+    unfoldedNames: ReadonlySet<string> = new Set(),
   ) {
     super();
+    this._unfoldedNames = unfoldedNames;
     const { rule, media = [], editable, sourceURL, parentNode = pane.node } = styleRule;
     const isOfBrowser = Boolean(rule && isBrowserRule(rule));
     this._node = parentNode;
@@ -105,8 +109,14 @@ export class StylePropertiesSection extends PropertiesSection {
     const declarations =
       this.editable && style.range ? writtenDeclarations(style) : foldedDeclarations(style);
     for (const property of declarations) {
-      this.propertiesTreeOutline.appendChild(new StylePropertyTreeElement(this, property));
+      const row = new StylePropertyTreeElement(this, property);
+      this.propertiesTreeOutline.appendChild(row);
+      if (this._unfoldedNames.has(row.name)) row.expand();
     }
+  }
+
+  unfoldedNames(): ReadonlySet<string> {
+    return new Set(this.rows.filter(row => row.expanded).map(row => row.name));
   }
 
   /** Shows what the last run of the cascade has found; a full update makes the rows anew. */
@@ -114,6 +124,7 @@ export class StylePropertiesSection extends PropertiesSection {
     this._markSelectorMatches();
     if (full) {
       this.pane.marks.cancelEditIn(this.propertiesElement);
+      this._unfoldedNames = this.unfoldedNames();
       this.propertiesTreeOutline.removeChildren();
       this.populated = false;
       this.afterUpdate();
