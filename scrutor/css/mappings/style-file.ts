@@ -14,6 +14,7 @@ export class StyleFile {
   /** The backend adds such a comment to a sheet's text; it does not belong into a file on the disk. */
   static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
 
+  pushCount = 0;
   private _pushTimer: number | undefined;
   /** Until it is answered. */
   private _latestPush: { sentAt: number } | undefined;
@@ -110,6 +111,7 @@ export class StyleFile {
     if (this._isOutdated) this._warnOfReplacement();
     const push = { sentAt: performance.now() };
     this._latestPush = push;
+    this.pushCount++;
     this._isTakenByPage = false;
     this._send(text, majorChange, error => {
       if (push === this._latestPush) this._latestPush = undefined;

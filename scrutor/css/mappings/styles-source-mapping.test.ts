@@ -120,7 +120,7 @@ test.each([
   ['waits', 0, undefined, 'typed'],
   ['is in flight', 200, undefined, 'typed'],
   ['was refused', 200, 'No', 'typed'],
-  ['was accepted', 200, {}, 'from the page'],
+  ['was accepted', 200, {}, 'typed'],
   ['was never answered', 6000, undefined, 'typed'],
 ])('a reread that meets a push which %s', (_state, wait, reply, text) => {
   editStyleSheet(backend, 'main', true);

@@ -146,9 +146,7 @@ export class StylesSourceMapping implements SourceMapping {
         this._followPageSoon(id, styleFile);
         return;
       }
-      CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
-        if (!error && typeof text === 'string') styleFile.followPage(text);
-      });
+      this._readSheet(id, (file, text) => file.followPage(text));
     }, StylesSourceMapping.PageChangeUpdateTimeoutMs);
     this._rereadTimers.set(id, timer);
   }
@@ -159,8 +157,16 @@ export class StylesSourceMapping implements SourceMapping {
 
   private _reread(id: string): void {
     this._cancelReread(id);
+    this._readSheet(id, (file, text) => file.addRevision(text));
+  }
+
+  /** A text that comes later than a push which was sent after the question may lack what that has brought. */
+  private _readSheet(id: string, take: (file: StyleFile, text: string) => void): void {
+    const pushCount = () => this._styleFileOf(id)?.pushCount ?? 0;
+    const countBefore = pushCount();
     CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
-      if (!error && typeof text === 'string') this._styleFileOf(id)?.addRevision(text);
+      const file = this._styleFileOf(id);
+      if (!error && typeof text === 'string' && file && countBefore === pushCount()) take(file, text);
     });
   }
 
