@@ -21,7 +21,7 @@ export class StyleFile {
   /** Of the text that was pushed last. */
   private _isTakenByPage = true;
   private _isTakingText = false;
-  /** The page has changed the sheet by itself, and the file does not show that yet. */
+  /** The sheet has been changed elsewhere, and the file does not show that yet. */
   private _isOutdated = false;
 
   constructor(
@@ -45,7 +45,7 @@ export class StyleFile {
     this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
   }
 
-  /** Until the file gets the present text, a push would take back what the page has done. */
+  /** Until the file gets the sheet's present text, a push would take back what has changed it. */
   markOutdated(): void {
     this._isOutdated = true;
   }
@@ -124,7 +124,7 @@ export class StyleFile {
   private _warnOfReplacement(): void {
     this._isOutdated = false;
     const warning =
-      '%s was changed by the page while it was edited here. The edited text has replaced that change.';
+      '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
     Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
   }
 

@@ -97,17 +97,21 @@ describe('a change that the page has made by itself', () => {
     backend.answer('CSS.getStyleSheetText', { text: 'a {} b {}' });
     expect(main.content()).toBe('a {} b {}');
   });
+});
 
-  test('is not lost without a word to what is being typed', () => {
-    main.requestContent(() => {});
-    main.setWorkingCopy('typed');
-    vi.advanceTimersByTime(100);
-    changeSheet();
-    expect([main.workingCopy(), pushed()]).toEqual(['typed', ['typed']]);
-    expect(vi.mocked(Velsor.log).mock.calls).toEqual([
-      [expect.stringMatching(/^main\.css was changed by the page/), 'warning'],
-    ]);
-  });
+test.each([
+  ['the page', () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' })],
+  ['the Styles pane', () => editStyleSheet(backend, 'main', true)],
+])('what %s has changed is not lost without a word to what is being typed', (_who, change) => {
+  main.requestContent(() => {});
+  main.setWorkingCopy('typed');
+  vi.advanceTimersByTime(100);
+  change();
+  vi.advanceTimersByTime(200);
+  expect([main.workingCopy(), pushed()]).toEqual(['typed', ['typed']]);
+  expect(vi.mocked(Velsor.log).mock.calls).toEqual([
+    [expect.stringMatching(/^main\.css was changed elsewhere/), 'warning'],
+  ]);
 });
 
 test('the push of one sheet does not hide the change of another', () => {

@@ -113,7 +113,9 @@ export class StylesSourceMapping implements SourceMapping {
 
   private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
     // What has been pushed is not read back.
-    if (this._styleFileOf(id)?.isPushing) return;
+    const styleFile = this._styleFileOf(id);
+    if (styleFile?.isPushing) return;
+    styleFile?.markOutdated();
     if (majorChange) {
       this._reread(id);
       return;
