@@ -250,7 +250,7 @@ describe('files', () => {
   });
 });
 
-test('a refused sampling interval is told only when the user has changed it', () => {
+test('a refused sampling interval is told only when the user has changed it, and asked for again by the next recording', () => {
   const backend = startProfilerModels();
   new ProfilesPanel([new NoteType()]);
   expect(backend.sent('Profiler.setSamplingInterval')[0].params).toEqual({ interval: 1000 });
@@ -260,4 +260,12 @@ test('a refused sampling interval is told only when the user has changed it', ()
   expect(backend.sent('Profiler.setSamplingInterval')[0].params).toEqual({ interval: 100 });
   backend.answer('Profiler.setSamplingInterval', 'no');
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('no');
+
+  // The panels of other tests have heard of the change, too.
+  backend.commands.length = 0;
+  Velsor.cpuProfilerModel.setRecording(true);
+  expect(backend.sent('Profiler.setSamplingInterval')[0].params).toEqual({ interval: 100 });
+  backend.answer('Profiler.setSamplingInterval', {});
+  Velsor.cpuProfilerModel.setRecording(true);
+  expect(backend.sent('Profiler.setSamplingInterval')).toEqual([]);
 });

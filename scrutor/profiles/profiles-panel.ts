@@ -46,6 +46,8 @@ export class ProfilesPanel extends Panel {
   protected readonly _launcherView: ProfileLauncherView;
   private _selectedProfileType: ProfileType;
   private _isConnectionClosed = false;
+  /** Backends refuse while they record. The next recording asks again, ahead of its start. */
+  private _isSamplingIntervalRefused = false;
   private readonly _search = new ProfileSearch(() => this._shownProfileView);
   private readonly _profileTypeStatusBarItemsContainer = createElementWithClass('div', 'hbox');
   private readonly _profileViewStatusBarItemsContainer = createElementWithClass('div', 'hbox');
@@ -72,10 +74,13 @@ export class ProfilesPanel extends Panel {
     this._reset();
     this._listenToUser();
     // Nobody has asked for this one: a backend without a profiler may refuse it in silence.
-    configureSamplingInterval();
+    this._configureSamplingInterval();
     settings.highResolutionCpuProfiling.addChangeListener(() =>
-      configureSamplingInterval(error => error && Velsor.showErrorMessage(error)),
+      this._configureSamplingInterval(error => Velsor.showErrorMessage(error)),
     );
+    Velsor.cpuProfilerModel.addEventListener('profile-started', () => {
+      if (this._isSamplingIntervalRefused) this._configureSamplingInterval();
+    });
     for (const type of _types) type.panelIsReady();
     ScrutorBackend.whenClosed(() => {
       this._isConnectionClosed = true;
@@ -169,6 +174,15 @@ export class ProfilesPanel extends Panel {
     this._showRecording(isRecording);
     if (isRecording && type.hasTemporaryView()) this._showProfile(type.profileBeingRecorded());
     return true;
+  }
+
+  private _configureSamplingInterval(onRefused?: (error: string) => void): void {
+    const { normal, highResolution } = samplingIntervals;
+    const interval = settings.highResolutionCpuProfiling.get() ? highResolution : normal;
+    ProfilerAgent.setSamplingInterval(interval, error => {
+      this._isSamplingIntervalRefused = Boolean(error);
+      if (error) onRefused?.(error);
+    });
   }
 
   /** The type has stopped without a click. Only the selected type can be what the button stands for. */
@@ -338,14 +352,6 @@ export class ProfilesPanel extends Panel {
     else this._shownProfileView?.populateContextMenu?.(menu, event);
     menu.show();
   }
-}
-
-function configureSamplingInterval(callback?: (error: string | null) => void): void {
-  const { normal, highResolution } = samplingIntervals;
-  ProfilerAgent.setSamplingInterval(
-    settings.highResolutionCpuProfiling.get() ? highResolution : normal,
-    callback,
-  );
 }
 
 /** Items that stand there already are left alone: one of them may have the focus. */
