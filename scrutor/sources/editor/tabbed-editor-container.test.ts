@@ -94,7 +94,7 @@ test('moves of the caret are written together', async () => {
   expect(set).toHaveBeenCalledOnce();
 });
 
-test('closing asks for each file that could be saved, and stops at the first that is kept', () => {
+test('closing asks for each file with unsaved text, and stops at the first that is kept', () => {
   const { container } = createContainer();
   const [clean, page, first, second] = [script('clean.js'), script('page.js'), snippet(), snippet()];
   for (const file of [clean, page, first, second]) container.showFile(file);
@@ -102,10 +102,11 @@ test('closing asks for each file that could be saved, and stops at the first tha
   const asked: string[] = [];
   vi.spyOn(window, 'confirm').mockImplementation(question => {
     asked.push(`${question} ${tabTitles()}`);
-    return asked.length === 1;
+    return asked.length < 3;
   });
   openMenu(document.querySelector('.tabbed-pane-header-tab')!).choose('Close All');
   expect(asked).toEqual([
+    'Are you sure you want to close unsaved file: page.js? [page.js*],Snippet 1*,Snippet 2*',
     'Are you sure you want to close unsaved file: Snippet 1? [Snippet 1*],Snippet 2*',
     'Are you sure you want to close unsaved file: Snippet 2? [Snippet 2*]',
   ]);

@@ -178,7 +178,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   private _maybeCloseTab(id: string, nextId: string | undefined): boolean {
     const file = this._files.get(id)!;
     const question = UIString('Are you sure you want to close unsaved file: %s?', file.name());
-    if (file.project().canSetFileContent() && !window.confirm(question)) return false;
+    if (!window.confirm(question)) return false;
     file.resetWorkingCopy();
     if (nextId !== undefined) this.view.selectTab(nextId, true);
     this.view.closeTab(id, true);
