@@ -10,9 +10,20 @@ export const unsavedEditsWarning = 'Mirvash have unsaved changes that will be pe
 /** Their files go with the page, and what has been typed into them. */
 const projectsOfPage: ProjectType[] = [projectTypes.Network, projectTypes.Debugger, projectTypes.LiveEdit];
 
+/** What the user has agreed to lose with the page. Whatever is typed afterwards is not meant. */
+const textsGivenUp = new WeakMap<UISourceCode, string | null>();
+
 /** To be asked before the user's own reload. True when there is nothing to lose, or the user agrees to lose it. */
 export function mayLeavePage(): boolean {
-  return mayLose(file => projectsOfPage.includes(file.project().type()));
+  const isOfPage = (file: UISourceCode) => projectsOfPage.includes(file.project().type());
+  if (!mayLose(isOfPage)) return false;
+  for (const file of Velsor.workspace.unsavedSourceCodes().filter(isOfPage))
+    textsGivenUp.set(file, file.workingCopy());
+  return true;
+}
+
+export function isGivenUp(file: UISourceCode): boolean {
+  return textsGivenUp.get(file) === file.workingCopy();
 }
 
 /** The same before a folder is given back to the host. */

@@ -163,6 +163,34 @@ test('leaving with unsaved edits asks first, and shows them', async ({ phone, op
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]', 'b.js']);
 });
 
+test('unsaved text outlives a page that loads anew by itself, but not a reload by the user', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed();');
+  await load('a.js', 'b.js');
+  await page.locator('.navigator li', { hasText: '*a.js' }).waitFor();
+  await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
+  const firstLine = desk.editor.locator('.cm-line').first();
+  expect(await firstLine.innerText()).toBe('typed();line1();');
+  await page.keyboard.press('Control+S');
+  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
+  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
+
+  await page.keyboard.insertText('gone();');
+  await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
+  page.once('dialog', question => question.accept());
+  await page.keyboard.press('F5');
+  await phone.command('Page.reload');
+  await load('a.js');
+  await firstLine.getByText(/^line1/).waitFor();
+});
+
 test('a word that is dragged from the source into the console stays in the source', async ({
   phone,
   open,

@@ -13,6 +13,7 @@ import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import { reloadQuestion, type UISourceCode } from '../../workspace/ui-source-code.ts';
+import { isGivenUp } from '../../workspace/unsaved-edits.ts';
 import {
   TabbedEditorContainer,
   type TabbedEditorContainerDelegate,
@@ -52,8 +53,8 @@ export class SourceEditors
   /** What the user can open. */
   private readonly _listedFiles = new Set<UISourceCode>();
   /**
-   * Files with unsaved text whose folder the host has taken back, with the text that was stored. They stay open until
-   * the user closes them, or until the folder is there again.
+   * Files with unsaved text whose folder the host has taken back, or whose page has gone to another by itself, with the
+   * text that was stored. They stay open until the user closes them, or until the file is there again.
    */
   private readonly _orphans = new Map<UISourceCode, string | null>();
   private _currentFile: UISourceCode | undefined;
@@ -179,7 +180,8 @@ export class SourceEditors
     this.prettyPrint.fileAdded(file);
     if (file.project().isServiceProject()) return;
     this._navigator.addUISourceCode(file);
-    this.container.addUISourceCode(file);
+    const isOpenAsOrphan = [...this._orphans.keys()].some(orphan => orphan.uri() === file.uri());
+    if (!isOpenAsOrphan) this.container.addUISourceCode(file);
     this._listedFiles.add(file);
     this._updatePlaceholder();
 
@@ -214,8 +216,10 @@ export class SourceEditors
   private _projectWillReset(project: Project): void {
     const type = project.type();
     const files = project.uiSourceCodes();
-    if (type === projectTypes.FileSystem)
-      for (const file of files) if (file.isDirty()) this._orphans.set(file, file.plainContent());
+    if (type === projectTypes.FileSystem || type === projectTypes.Network) {
+      for (const file of files)
+        if (file.isDirty() && !isGivenUp(file)) this._orphans.set(file, file.plainContent());
+    }
     this._removeFiles(files);
     if (type === projectTypes.Network) this.container.reset();
   }
