@@ -1,6 +1,7 @@
 import { AskedOnce } from '../foundation/asked-once.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { longestFetch } from '../network/body/body.ts';
 import type { ContentCallback } from '../network/content-provider.ts';
 import type { ResourceType } from '../network/resource-type.ts';
 import { incompleteReply } from '../protocol/foreign.ts';
@@ -38,13 +39,15 @@ export class FileText {
   isFormatted = false;
   private _isFormattedOnLoad = false;
   private readonly _formatting = new NewestOnly();
-  private readonly _loading = new AskedOnce<true>(reply =>
-    this.requestOriginal((content, refusal) => {
-      // A commit that came first is the newer text.
-      if (!this.isLoaded) this._takePlain(content);
-      reply(this.isLoaded ? null : (refusal ?? incompleteReply), true);
-      this._formatIfWished();
-    }),
+  private readonly _loading = new AskedOnce<true>(
+    reply =>
+      this.requestOriginal((content, refusal) => {
+        // A commit that came first is the newer text.
+        if (!this.isLoaded) this._takePlain(content);
+        reply(this.isLoaded ? null : (refusal ?? incompleteReply), true);
+        this._formatIfWished();
+      }),
+    () => longestFetch(0),
   );
   private _original: string | null = null;
 

@@ -61,6 +61,18 @@ describe('content', () => {
     expect([requests, heard]).toEqual([[], [null, null, 'text', 'text', 'text']]);
   });
 
+  test('whose answer is lost is asked for once more after a while', () => {
+    const { file, requests } = slowFile();
+    const heard = vi.fn();
+    file.requestContent(heard);
+    const now = performance.now();
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 60_000);
+    onTestFinished(() => clock.mockRestore());
+    file.requestContent(heard);
+    requests[1]('text');
+    expect(heard.mock.calls).toEqual([['text'], ['text']]);
+  });
+
   test('that comes late does not undo a commit', () => {
     const { file, requests } = slowFile();
     const waiting = vi.fn();

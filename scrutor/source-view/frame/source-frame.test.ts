@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
+import type { ContentCallback } from '../../network/content-provider.ts';
 import { startModels } from '../../network/testing.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { View } from '../../ui/view/view.ts';
@@ -71,6 +72,27 @@ test('a refused text says why, and is asked for again at the next look and by a 
   frame.performSearch('foo', true, found);
   expect(found.mock.calls.map(([, matches]) => matches)).toEqual([0, 1]);
   expect([frame.textEditor.isShowing(), frame.textEditor.text()]).toEqual([true, 'a foo']);
+});
+
+test('a text that has not come for long is asked for again, and a second answer changes nothing', () => {
+  const answers: ContentCallback[] = [];
+  const provider = new TextProvider();
+  provider.requestContent = callback => answers.push(callback);
+  const frame = new SourceFrame(provider);
+  const now = performance.now();
+  const clock = vi.spyOn(performance, 'now');
+  onTestFinished(() => clock.mockRestore());
+  const lookAfter = (seconds: number) => {
+    clock.mockReturnValue(now + 1000 * seconds);
+    frame.detach();
+    frame.show(root.element);
+    return answers.length;
+  };
+  expect([0, 1, 60].map(lookAfter)).toEqual([1, 1, 2]);
+  answers[1]('text');
+  frame.textEditor.setText('edited');
+  answers[0]('text');
+  expect([lookAfter(120), frame.textEditor.text()]).toEqual([2, 'edited']);
 });
 
 test('a search starts from the caret, and minds case only between slashes', () => {

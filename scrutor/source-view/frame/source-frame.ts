@@ -4,6 +4,7 @@ import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
+import { longestFetch } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { StatusBarText } from '../../ui/bar/status-bar-item.ts';
@@ -59,7 +60,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   private _highlighterType = '';
   private _loaded = false;
-  private _contentRequested = false;
+  /** When the text was asked for; none after a refusal. */
+  private _askedAt: number | undefined;
   private _editorAttached = false;
   /** There while the text cannot be had; the editor would show an empty one. */
   private _refusalView: EmptyView | undefined;
@@ -137,18 +139,20 @@ export class SourceFrame extends View<SourceFrameEvents> {
     return this._textEditor;
   }
 
+  /** A text that was refused, or has not come for long, is asked for again at the next look or search. */
   private _ensureContentLoaded(): void {
-    if (this._contentRequested) return;
-    this._contentRequested = true;
+    const isDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestFetch(0);
+    if (this._loaded || isDue) return;
+    this._askedAt = performance.now();
     this._contentProvider.requestContent((content, refusal) => {
-      if (refusal && !this._loaded) this._showRefusal(refusal);
+      if (this._loaded) return;
+      if (refusal) this._showRefusal(refusal);
       else this.setContent(content);
     });
   }
 
-  /** The next look, or the next search, asks again. */
   private _showRefusal(refusal: string): void {
-    this._contentRequested = false;
+    this._askedAt = undefined;
     this._editorAttached = false;
     this._textEditor.detach();
     this._refusalView?.detach();
@@ -240,7 +244,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
    */
   setContent(content: string | null): void {
     if (content === null && !this._loaded) {
-      this._contentRequested = false;
+      this._askedAt = undefined;
       this._runDelayedSearch();
       return;
     }
