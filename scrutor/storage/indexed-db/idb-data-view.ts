@@ -43,6 +43,7 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
   private readonly _gridContainer = createChild(this.element, 'div', 'data-grid-container');
   private _grid: DataGrid | undefined;
 
+  private _hasPage = false;
   private _entries: Entry[] = [];
   private _shown: Position = { startKey: undefined, skipCount: 0 };
   /** Ahead of `_shown` while a page is on its way. */
@@ -61,6 +62,11 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     this._keyInput.addEventListener('input', () => this._move(0));
     this._clearButton.setEnabled(!_index);
     this.update(_objectStore, _index);
+  }
+
+  /** A first page that was refused, or never came, is asked for again. */
+  override wasShown(): void {
+    if (!this._hasPage && this._refreshButton.enabled) this._load(this._position(0));
   }
 
   override elementsToRestoreScrollPositionsFor(): Element[] {
@@ -140,6 +146,7 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     }
     this.clear();
     if (skipCount !== this._shown.skipCount) this._gridContainer.scrollTop = 0;
+    this._hasPage = true;
     this._entries = entries;
     this._shown = position;
     if (this._grid) this._appendRows(this._grid);

@@ -141,3 +141,14 @@ test('a store that cannot be cleared is read again, and the user told why', () =
   shown.backend.answer('IndexedDB.clearObjectStore', 'In use');
   expect([shown.errorMessages, shown.asked('IndexedDB.requestData').length]).toEqual([['In use'], 1]);
 });
+
+test('a first page that was refused is asked for again when its store is next shown', async () => {
+  const shown = showStore();
+  shown.choose(...database, 's', 'i');
+  shown.backend.answer('IndexedDB.requestData', 'Busy');
+  shown.choose(...database, 's');
+  expect(shown.asked('IndexedDB.requestData')).toEqual([]);
+  shown.choose(...database, 's', 'i');
+  shown.backend.answer('IndexedDB.requestData', pageOf('second try'));
+  expect(await shown.gridRows()).toHaveLength(1);
+});
