@@ -229,3 +229,16 @@ test('Esc selects the match that the bar shows; in a new document the bar counts
   showMatch();
   expect(textsOf('.search-results-matches')).toEqual(['1 of 2']);
 });
+
+test('a search that is refused has found nothing yet: Enter sends it again, also when no answer comes', async () => {
+  const { backend, panel, sent } = openPanel(markup);
+  panel.searchableView().showSearchField();
+  await userEvent.keyboard('x');
+  backend.refuse('DOM.performSearch', 'Busy');
+  expect(textsOf('.search-results-matches')).toEqual(['']);
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(sent('DOM.performSearch')).toHaveLength(2);
+  backend.answer('DOM.performSearch', { searchId: 'lost', resultCount: 1 });
+  backend.answer('DOM.performSearch', { searchId: 's', resultCount: 3 });
+  expect(sent('DOM.getSearchResults')).toMatchObject([{ searchId: 's', fromIndex: 0 }]);
+});

@@ -47,7 +47,13 @@ export class ElementsSearch implements Searchable {
   performSearch(query: string, shouldJump: boolean): void {
     this.searchCanceled();
     if (!query.trim()) return;
-    Velsor.domAgent.performSearch(query.trim(), (count = 0) => {
+    // Until a count has come, Enter searches anew: the answer may have been lost.
+    this.view.assumeMatches();
+    Velsor.domAgent.performSearch(query.trim(), count => {
+      if (count === undefined) {
+        this.view.resetSearch();
+        return;
+      }
       this.view.updateSearchMatchesCount(count);
       if (count <= 0) return;
       this._search = { query, count, index: -1, results: new Map() };
@@ -58,6 +64,7 @@ export class ElementsSearch implements Searchable {
   jumpToNextSearchResult(): void {
     const search = this._search;
     if (search) this._jumpTo(search, (search.index + 1) % search.count);
+    else if (this.currentQuery) this.performSearch(this.currentQuery, true);
   }
 
   jumpToPreviousSearchResult(): void {
