@@ -35,6 +35,8 @@ export class ProfileType<
   protected readonly _profiles: Header[] = [];
   /** One recording or one load of a file at a time. */
   protected _profileBeingRecorded: Header | null = null;
+  /** From a start to its stop: the next click is the stop. The header stays the one being recorded until its reply. */
+  isRecording = false;
 
   constructor(
     readonly id: string,

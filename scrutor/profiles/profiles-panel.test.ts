@@ -43,7 +43,6 @@ class Note extends ProfileHeader {
 class NoteType extends ProfileType<Note> {
   /** The uids for which a view was made. */
   readonly opened: unknown[] = [];
-  isRecording = false;
   private _count = 0;
 
   constructor(id = 'NOTE') {

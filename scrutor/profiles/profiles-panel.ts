@@ -83,6 +83,8 @@ export class ProfilesPanel extends Panel {
     });
     for (const type of _types) type.panelIsReady();
     ScrutorBackend.whenClosed(() => {
+      // The stop is refused, as all that waits for a reply has been: the item goes, and the user reads why.
+      for (const type of _types) if (type.isRecording) type.buttonClicked();
       this._isConnectionClosed = true;
       this._showRecording(false);
     });

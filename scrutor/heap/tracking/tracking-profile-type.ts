@@ -17,7 +17,6 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
   static readonly TrackingStarted = 'TrackingStarted';
   static readonly TrackingStopped = 'TrackingStopped';
 
-  private _recording = false;
   /** Headers whose stop has not been answered. Statistics belong to the oldest, even when it has been deleted. */
   private readonly _stopping = new Set<HeapProfileHeader>();
 
@@ -37,7 +36,7 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
   }
 
   override get buttonTooltip(): string {
-    return this._recording
+    return this.isRecording
       ? UIString('Stop recording heap profile.')
       : UIString('Start recording heap profile.');
   }
@@ -54,18 +53,18 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
 
   /** A recording ends with a snapshot. */
   override whyBusy(): string | undefined {
-    return this._recording ? undefined : super.whyBusy();
+    return this.isRecording ? undefined : super.whyBusy();
   }
 
   override buttonClicked(): boolean {
     const header = this._profileBeingRecorded;
     if (!header) this._startRecording();
-    else if (this._recording) this._stopRecording(header);
-    return this._recording;
+    else if (this.isRecording) this._stopRecording(header);
+    return this.isRecording;
   }
 
   override removeProfile(header: HeapProfileHeader): void {
-    if (this._recording && header === this._profileBeingRecorded) {
+    if (this.isRecording && header === this._profileBeingRecorded) {
       this._stopRecording(header);
       this.panel.profileBeingRecordedRemoved(this);
     }
@@ -96,11 +95,11 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
     const header = new HeapProfileHeader(this, UIString('Recording…'));
     header._profileSamples = createSamples();
     this._profileBeingRecorded = header;
-    this._recording = true;
+    this.isRecording = true;
     this.addProfile(header);
     HeapProfilerAgent.startTrackingHeapObjects(error => {
       if (!error || header !== this._profileBeingRecorded) return;
-      if (this._recording) this._leaveRecording();
+      if (this.isRecording) this._leaveRecording();
       this._recordingRefused(header, UIString('Failed to record heap allocations: %s', error));
     });
     this.dispatchEventToListeners(TrackingHeapSnapshotProfileType.TrackingStarted);
@@ -115,7 +114,7 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
   }
 
   private _leaveRecording(): void {
-    this._recording = false;
+    this.isRecording = false;
     this.dispatchEventToListeners(TrackingHeapSnapshotProfileType.TrackingStopped);
   }
 }

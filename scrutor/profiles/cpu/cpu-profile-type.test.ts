@@ -3,6 +3,7 @@ import { parseScript } from '../../debugger/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
+import { ScrutorBackend } from '../../protocol/client.ts';
 import { ColorGenerator } from '../flame/color-generator.ts';
 import { CPUFlameChartDataProvider } from '../flame/cpu-flame-chart-data.ts';
 import type { CPUProfile } from '../model/cpu-profile.ts';
@@ -36,6 +37,17 @@ describe('a recording', () => {
     ]);
     backend.answer('Profiler.stop', { profile });
     expect([sidebarRows(), launcherButton()]).toEqual([['[Profile 1]'], null]);
+  });
+
+  test('ends with the connection, and the user reads why there is no profile', () => {
+    const whenClosed = vi.spyOn(ScrutorBackend, 'whenClosed');
+    onTestFinished(() => whenClosed.mockRestore());
+    const { backend, toggle } = showCPU();
+    toggle();
+    for (const [close] of whenClosed.mock.calls) close();
+    backend.answer('Profiler.stop', 'closed');
+    expect(sidebarRows()).toEqual([]);
+    expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('No CPU profile was recorded: closed');
   });
 
   test('that was deleted does not hand its profile to the next one', () => {

@@ -13,8 +13,6 @@ import { CPUProfileHeader } from './cpu-profile-header.ts';
 export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPUProfilerModelDelegate {
   static readonly TypeId = 'CPU';
 
-  /** From a start to its stop. The header stays the one being recorded until the stop's reply. */
-  private _recording = false;
   private _stoppedAt = 0;
 
   constructor() {
@@ -30,7 +28,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   }
 
   override get buttonTooltip(): string {
-    return this._recording ? UIString('Stop CPU profiling.') : UIString('Start CPU profiling.');
+    return this.isRecording ? UIString('Stop CPU profiling.') : UIString('Start CPU profiling.');
   }
 
   override get treeItemTitle(): string {
@@ -44,16 +42,16 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   }
 
   override buttonClicked(): boolean {
-    if (this._recording) this.stopRecordingProfile();
+    if (this.isRecording) this.stopRecordingProfile();
     else this.startRecordingProfile();
-    return this._recording;
+    return this.isRecording;
   }
 
   /** Waits for the profile of the last stop, but not for ever. That one still finds its header when it comes. */
   override canLoadFile(): boolean {
     const former = this._profileBeingRecorded;
     if (!former) return true;
-    return !this._recording && !former.fromFile() && performance.now() - this._stoppedAt > longestWait;
+    return !this.isRecording && !former.fromFile() && performance.now() - this._stoppedAt > longestWait;
   }
 
   /** Waits as a file does. */
@@ -70,7 +68,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     userMetrics.ProfilesCPUProfileTaken.record();
     ProfilerAgent.start(error => {
       if (!error || header !== this._profileBeingRecorded) return;
-      if (this._recording) this._setRecording(false);
+      if (this.isRecording) this._setRecording(false);
       this._recordingRefused(header, UIString('CPU profiling could not be started: %s', error));
     });
   }
@@ -105,7 +103,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   }
 
   override removeProfile(header: CPUProfileHeader): void {
-    if (header === this._profileBeingRecorded && this._recording) {
+    if (header === this._profileBeingRecorded && this.isRecording) {
       this.stopRecordingProfile();
       this.panel.profileBeingRecordedRemoved(this);
     }
@@ -113,7 +111,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
   }
 
   private _setRecording(isRecording: boolean): void {
-    this._recording = isRecording;
+    this.isRecording = isRecording;
     Velsor.cpuProfilerModel.setRecording(isRecording);
   }
 }
