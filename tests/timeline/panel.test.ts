@@ -21,7 +21,7 @@ test("a recording of the shop: the window, the CPU's bars, and the ways from a f
   await timeline.record(100);
 
   // The timer's task is a bar of the CPU, which begins where the timer's own does.
-  const timer = timeline.rows.filter({ hasText: 'Timer Fired' });
+  const timer = timeline.rows.filter({ hasText: /Timer Fired.*cart\.ts:8/ });
   await timer.locator('.type').click();
   const { x } = (await timeline.find('.timeline-graph-side.selected .cpu').boundingBox())!;
   const { y } = (await timeline.find('.timeline-utilization-strip').boundingBox())!;

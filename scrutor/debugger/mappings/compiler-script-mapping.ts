@@ -52,8 +52,10 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     });
   }
 
+  /** Column 0 may stand for a whole line, as in records of the timeline. Code that is indented begins behind it. */
   rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
-    const entry = this._sourceMapForScriptId.get(scriptId)?.findEntry(lineNumber, columnNumber);
+    const map = this._sourceMapForScriptId.get(scriptId);
+    const entry = columnNumber ? map?.findEntry(lineNumber, columnNumber) : map?.findEntryOfLine(lineNumber);
     if (!entry?.sourceURL) return null;
     const uiSourceCode = this._workspace.uiSourceCodeForURL(entry.sourceURL);
     if (!uiSourceCode || !showsRunningCode(uiSourceCode.scriptFile())) return null;

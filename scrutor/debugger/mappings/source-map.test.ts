@@ -21,6 +21,15 @@ test.for([
   expect(describe(mapOf(mappings).findEntry(line, column))).toBe(entry);
 });
 
+test.for([
+  ['indented code', 'AAAA;IACA,EACA', '1:4 a.ts:1'],
+  ['code from its start on', 'AAAA;AACA,EACA', '1:0 a.ts:1'],
+  ['no code', 'AAAA,IACA;;IACA', '0:4 a.ts:1'],
+  ['no code before it either', ';;AAAA', null],
+] as const)('a line with %s is found without a column', ([, mappings, entry]) => {
+  expect(describe(mapOf(mappings).findEntryOfLine(1))).toBe(entry);
+});
+
 test("a source's line leads to its first code, or to that of the next line, and never into another source", () => {
   const map = mapOf('ACAA;ADKA,EAFA,EAEA');
   const found = [0, 3, 4, 5, 6].map(line => describe(map.findEntryReversed(`${base}a.ts`, line)));

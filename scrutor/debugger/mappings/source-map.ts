@@ -93,6 +93,14 @@ export class SourceMap {
     return this._entryAt(this._entries.indexAt(lineNumber, columnNumber));
   }
 
+  /** For a place that is known by its line alone: the line's first entry, else the last one before it. */
+  findEntryOfLine(lineNumber: number): SourceMapEntry | null {
+    const atStart = this._entries.indexAt(lineNumber, 0);
+    const atEnd = this._entries.indexAt(lineNumber, Number.POSITIVE_INFINITY);
+    const beginsLater = atEnd > atStart && this._entries.lines[atStart] !== lineNumber;
+    return this._entryAt(beginsLater ? atStart + 1 : atStart);
+  }
+
   /** Where the code of a source's line begins; for a line without code, that of the next one that has some. */
   findEntryReversed(sourceURL: string, lineNumber: number): SourceMapEntry | null {
     const source = this._sourceNumbers.get(sourceURL);
