@@ -37,6 +37,8 @@ export interface CSSStyleModelEvents {
   StyleSheetChanged: StyleSheetChange;
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;
+  /** The id of a sheet that is being sent a text from here. To later commands its rules may go by other ids. */
+  StyleSheetTextSent: string;
   /** Not for the sheets that a navigation takes away. */
   StyleSheetRemoved: CSSStyleSheetHeader;
   MediaQueryResultChanged: undefined;
@@ -61,6 +63,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     StyleSheetAdded: 'StyleSheetAdded',
     StyleSheetChanged: 'StyleSheetChanged',
     StyleSheetChangedByPage: 'StyleSheetChangedByPage',
+    StyleSheetTextSent: 'StyleSheetTextSent',
     StyleSheetRemoved: 'StyleSheetRemoved',
     MediaQueryResultChanged: 'MediaQueryResultChanged',
     NamedFlowCreated: 'NamedFlowCreated',
@@ -237,6 +240,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       callback?.(error);
     });
     CSSAgent.setStyleSheetText(styleSheetId, newText, reply);
+    this.dispatchEventToListeners('StyleSheetTextSent', styleSheetId);
   }
 
   /** To be called right before an edit is sent; gives the handler for its reply. */

@@ -272,10 +272,13 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       'MediaQueryResultChanged',
     ] as const;
     for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
-    cssModel.addEventListener('StyleSheetChangedByPage', ({ data: styleSheetId }) => {
-      this._sections.markOutdated(styleSheetId);
-      this._pacer.request();
-    });
+    // A file's text is sent by an extension, or after another program's save, also while a field is open here.
+    for (const type of ['StyleSheetChangedByPage', 'StyleSheetTextSent'] as const) {
+      cssModel.addEventListener(type, ({ data: styleSheetId }) => {
+        this._sections.markOutdated(styleSheetId);
+        this._pacer.request();
+      });
+    }
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {
         if (this._canAffectCurrentStyles(data.node)) this._stylesChanged();

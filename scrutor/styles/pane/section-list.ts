@@ -93,7 +93,7 @@ export class SectionList {
     const edited = new Set<StylePropertiesSection>();
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {
       const style = editedStyles.get(idOf(section.styleRule.style));
-      // Where the page has changed the sheet, another rule may have had the id.
+      // Where the sheet has changed as a whole, another rule may have had the id.
       if (!style || (section.isOutdated && !editedSections.has(section))) continue;
       section.replaceStyle(style);
       edited.add(section);
@@ -101,7 +101,7 @@ export class SectionList {
     this.refresh(section => edited.has(section));
   }
 
-  /** The page has changed the sheet; the styles are not read anew yet. */
+  /** The sheet has changed as a whole; the styles are not read anew yet. */
   markOutdated(styleSheetId: string): void {
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {
       if (section.rule?.id?.styleSheetId === styleSheetId) section.isOutdated = true;

@@ -28,7 +28,7 @@ export class StylePropertiesSection extends PropertiesSection {
   readonly navigable: boolean;
   /** Its selector has been edited so that it does not match any more. */
   noAffect = false;
-  /** The page has changed the sheet since the rule was read. */
+  /** The sheet has changed as a whole since the rule was read. */
   isOutdated = false;
   /** The shorthands whose longhands the user has unfolded, as rows that are made anew take them up. */
   private _unfoldedNames: ReadonlySet<string>;
