@@ -14,8 +14,8 @@ const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
 
 /** Reloads and request headers of the inspected page; style sheets and keys of the front-end itself. */
 export function inspectedPageHandlers() {
-  /** By origin and name. A header that was withdrawn keeps its place, without a value. */
-  const extraHeaders = new Map<string, Map<string, string | undefined>>();
+  /** By origin and lower-case name, as they were written. A header that was withdrawn keeps its place. */
+  const extraHeaders = new Map<string, Map<string, [name: string, value: unknown]>>();
 
   return {
     _onReload(request) {
@@ -40,10 +40,14 @@ export function inspectedPageHandlers() {
       }
       const own = extraHeaders.get(request.origin) ?? new Map();
       extraHeaders.set(request.origin, own);
-      for (const [name, value] of headers) own.set(name, typeof value === 'string' ? value : undefined);
+      for (const header of headers) own.set(header[0].toLowerCase(), header);
       // Of two extensions that set one header, the one that came later wins.
-      const all = [...extraHeaders.values()].flatMap(ofOrigin => [...ofOrigin]);
-      NetworkAgent.setExtraHTTPHeaders(Object.fromEntries(all.filter(([, value]) => value !== undefined)));
+      const all = new Map(
+        [...extraHeaders.values()]
+          .flatMap(ofOrigin => [...ofOrigin])
+          .filter(([, [, value]]) => typeof value === 'string'),
+      );
+      NetworkAgent.setExtraHTTPHeaders(Object.fromEntries(all.values()));
       return undefined;
     },
 

@@ -111,8 +111,8 @@ test('headers are filed under the origin, whatever the message says, and must be
   const other = new RawPage(service, origins[1]);
   const extensionId = 'same';
   await page.send('addRequestHeaders', { extensionId, headers: { Both: 'first', Own: 'first' } });
-  await other.send('addRequestHeaders', { extensionId, headers: { Both: 'second', Own: null } });
-  await page.send('addRequestHeaders', { extensionId, headers: { Both: null } });
+  await other.send('addRequestHeaders', { extensionId, headers: { both: 'second', Own: null } });
+  await page.send('addRequestHeaders', { extensionId, headers: { BOTH: null } });
   for (const headers of [{ Fine: 'a', 'A: b': 'c' }, { '': 'a' }, { A: 'b\r\nCookie: c' }])
     expect((await page.ask('addRequestHeaders', { extensionId, headers })).code).toBe('E_BADARG');
   expect(await page.status('addRequestHeaders', { headers: {} })).toEqual([
@@ -122,7 +122,7 @@ test('headers are filed under the origin, whatever the message says, and must be
     'string',
   ]);
   await page.send('addRequestHeaders', { extensionId, headers: {} });
-  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { Both: 'second', Own: 'first' } });
+  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second', Own: 'first' } });
 });
 
 test('a style sheet applies only under its experiment', async () => {
