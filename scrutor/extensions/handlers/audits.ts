@@ -33,7 +33,7 @@ export function auditHandlers(objects: ClientObjects, subscriptions: Subscriptio
         panel => {
           if (panel.getCategory(id)) return ExtensionStatus.E_EXISTS(id);
           const make = () => new code!.ExtensionAuditCategory(record, objects, subscriptions);
-          const category = objects.create(id, origin, make);
+          const category = objects.createFor(request, id, make);
           panel.addCategory(category);
           request.port.whenGone(() => {
             category.breakOffRuns();

@@ -17,14 +17,11 @@ export function panelHandlers(objects: ClientObjects, subscriptions: Subscriptio
       const title = request.required('title', 'string');
       const page = { origin: request.origin, url: request.address('page') };
       if (objects.has(id) || scrutorView.panelDescriptor(id)) return ExtensionStatus.E_EXISTS(id);
-      const panel = objects.create(id, request.origin, () => new ExtensionPanel(id, page, subscriptions));
+      const panel = objects.createFor(request, id, () => new ExtensionPanel(id, page, subscriptions));
       const piece = Piece.of(() => panel);
       // Another load of the page chooses another id.
       scrutorView.addPanel(new PanelDescriptor(id, title, piece, `${request.origin} ${title}`));
-      request.port.whenGone(() => {
-        scrutorView.removePanel(id);
-        objects.remove(id);
-      });
+      request.port.whenGone(() => scrutorView.removePanel(id));
       return ExtensionStatus.OK();
     },
 
@@ -36,7 +33,7 @@ export function panelHandlers(objects: ClientObjects, subscriptions: Subscriptio
       const panel = objects.find(request.required('panel', 'string'), request.origin, ExtensionPanel);
       const id = request.required('id', 'string');
       const look = buttonLookOf(request);
-      const button = objects.create(id, request.origin, () => new ExtensionButton(id, look, subscriptions));
+      const button = objects.createFor(request, id, () => new ExtensionButton(id, look, subscriptions));
       panel.addStatusBarItem(button.element);
       return ExtensionStatus.OK();
     },

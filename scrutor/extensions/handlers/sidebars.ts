@@ -30,7 +30,7 @@ export function sidebarHandlers(objects: ClientObjects, subscriptions: Subscript
         panel => {
           if (!panel.addExtensionSidebarPane) return ExtensionStatus.E_NOTSUPPORTED();
           const make = () => new ExtensionSidebarPane(title, id, subscriptions);
-          const remove = panel.addExtensionSidebarPane(id, objects.create(id, request.origin, make));
+          const remove = panel.addExtensionSidebarPane(id, objects.createFor(request, id, make));
           request.port.whenGone(remove);
           return ExtensionStatus.OK();
         },

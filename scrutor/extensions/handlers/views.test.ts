@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { showSources } from '../../sources/testing.ts';
+import { pageHasGone } from '../messages.ts';
 import type { ExtensionService } from '../server/extension-service.ts';
 import { origins, RawPage, startService } from '../testing.ts';
 
@@ -66,6 +67,20 @@ test('no page takes over a tab, or touches what another origin has made', async 
   const secondPage = new RawPage(service);
   expect(await secondPage.status('updateButton', { id: 'button' })).toEqual(['OK']);
   expect(find('button.extension').title).toBe('Mine');
+});
+
+test('what a page has made is kept no longer than the page', async () => {
+  await showPanel();
+  await showPane();
+  await page.send('createStatusBarButton', { panel: 'panel', id: 'button' });
+  const next = new RawPage(service);
+  page.post(pageHasGone);
+  for (const [command, id] of [
+    ['updateButton', 'button'],
+    ['setSidebarHeight', 'pane'],
+  ]) {
+    await expect.poll(() => next.status(command, { id, height: '1px' })).toEqual(['E_NOTFOUND', id]);
+  }
 });
 
 test('a button keeps what an update leaves out, and its icon lies within the origin', async () => {

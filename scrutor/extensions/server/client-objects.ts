@@ -1,3 +1,4 @@
+import type { ExtensionRequest } from './extension-request.ts';
 import { ExtensionStatus, Refusal } from './extension-status.ts';
 
 type Kind<Made> = abstract new (...values: never[]) => Made;
@@ -19,6 +20,15 @@ export class ClientObjects {
     if (owner !== origin) throw new Refusal(ExtensionStatus.E_EXISTS(id));
     const object = make();
     this._entries.set(id, { origin, object });
+    return object;
+  }
+
+  /** As `create`, for as long as the page is there that asks for it. */
+  createFor<Made extends object>({ origin, port }: ExtensionRequest, id: string, make: () => Made): Made {
+    const object = this.create(id, origin, make);
+    port.whenGone(() => {
+      if (this._entries.get(id)?.object === object) this.remove(id);
+    });
     return object;
   }
 
