@@ -135,9 +135,9 @@ export class FindBar {
   }
 
   private _listen(): void {
-    // A press on a button or on the counter leaves the keyboard with the field: Esc then leads back to the text.
+    // A press beside the fields leaves the keyboard where it is: Esc then leads back to the text.
     this.element.addEventListener('mousedown', event => {
-      if (event.target instanceof Element && !event.target.closest('input, label')) event.preventDefault();
+      if (event.target instanceof Element && !event.target.closest('input')) event.preventDefault();
     });
     this.searchField.addEventListener('input', () => this.queryChanged());
     this.searchField.addEventListener('keydown', event => {

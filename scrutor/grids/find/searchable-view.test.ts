@@ -143,7 +143,10 @@ test('a short query waits for Enter, until a search is active', async () => {
 
 test('Esc leads back to where the user was, whatever was pressed in the bar', async () => {
   content.tabIndex = 0;
-  for (const selector of ['next', 'matches']) {
+  // As in a panel, where a press beside the controls gives the focus to what lies around the bar.
+  bar.element.tabIndex = -1;
+  bar.setCanReplace(true);
+  for (const selector of ['next', 'matches', 'replace-toggle']) {
     content.focus();
     bar.showSearchField();
     await userEvent.keyboard('one');
