@@ -25,15 +25,15 @@ export function copyText(text: string): boolean {
 let wishes = 0;
 /** Which of them the clipboard holds. */
 let copiedWish = 0;
-for (const type of ['copy', 'cut']) {
-  const noteCopy = () => {
-    copiedWish = ++wishes;
-  };
-  window.addEventListener(type, noteCopy, true);
+
+function noteCopy(): void {
+  copiedWish = ++wishes;
 }
 
 /** For a text that is still to come: by then the clipboard may hold what the user has asked for later. */
 export function copyWhenItComes(copy: (text: string) => void): (text: string) => void {
+  // What was copied before does not matter, and a listener that is there already is not added again.
+  for (const type of ['copy', 'cut']) window.addEventListener(type, noteCopy, true);
   const wish = ++wishes;
   return text => {
     if (wish < copiedWish) return;
