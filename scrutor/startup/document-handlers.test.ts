@@ -121,3 +121,25 @@ test('a right click in an open field leaves the row alone: the menu is that of t
   expect(onMenu.mock.calls.map(([event]) => event.target)).toEqual([checkbox, text]);
   row.remove();
 });
+
+test('a file or a link that nobody takes is not opened in place of the window; fields take texts', () => {
+  const row = createChild(document.body, 'div');
+  const fields = ['input', 'p'].map(name => createChild(row, name as 'p'));
+  fields[1].contentEditable = 'plaintext-only';
+  const target = createChild(row, 'div');
+  target.addEventListener('dragover', event => event.preventDefault());
+  const effects = (type: string) =>
+    [row, ...fields, target].map(element => {
+      const dataTransfer = new DataTransfer();
+      if (type === 'Files') dataTransfer.items.add(new File(['{}'], 'recording.json'));
+      else dataTransfer.setData(type, 'http://a.test/');
+      // A browser lets only a real drag set this.
+      Object.defineProperty(dataTransfer, 'dropEffect', { value: 'copy', writable: true });
+      const event = new DragEvent('dragover', { bubbles: true, cancelable: true, dataTransfer });
+      element.dispatchEvent(event);
+      return event.defaultPrevented ? dataTransfer.dropEffect : 'left to the browser';
+    });
+  expect(effects('Files')).toEqual(['none', 'none', 'none', 'copy']);
+  expect(effects('text/uri-list')).toEqual(['none', 'left to the browser', 'left to the browser', 'copy']);
+  row.remove();
+});

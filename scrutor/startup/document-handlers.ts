@@ -24,6 +24,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('keydown', postDocumentKeyDown);
   doc.addEventListener('copy', documentCopy);
   doc.addEventListener('dragstart', documentDragStart);
+  doc.addEventListener('dragover', refuseDrop);
   doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
@@ -131,6 +132,19 @@ function documentCopy(event: ClipboardEvent): void {
 /** The target is a text when it is the selection that is dragged. */
 function documentDragStart(event: DragEvent): void {
   if (event.target instanceof Text) handOverSelection(event, event.dataTransfer);
+}
+
+/**
+ * What nobody takes, such as a recording that is dropped beside its panel, a browser would open in place of this window,
+ * with all that it has captured. Fields take texts.
+ */
+function refuseDrop(event: DragEvent): void {
+  const { target, dataTransfer } = event;
+  if (event.defaultPrevented || !dataTransfer) return;
+  const element = target instanceof Element ? target : (target as Node).parentElement;
+  if (element?.matches(':read-write') && !dataTransfer.types.includes('Files')) return;
+  event.preventDefault();
+  dataTransfer.dropEffect = 'none';
 }
 
 /**
