@@ -14,3 +14,11 @@ test.each([
   const config = new SearchConfig(query, true, false);
   expect([config.queries(), config.fileQueries()]).toEqual([queries, fileQueries]);
 });
+
+test('an expression keeps its backslashes', () => {
+  const query = String.raw`\bstep\d+\( "item\.price \* \"\d" a\ b`;
+  const [call, price, blank] = new SearchConfig(query, true, true).queries().map(query => new RegExp(query));
+  expect('function step12(cart)').toMatch(call);
+  expect('item.price * "1"').toMatch(price);
+  expect('a b').toMatch(blank);
+});

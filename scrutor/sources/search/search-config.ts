@@ -18,8 +18,8 @@ export class SearchConfig {
     for (const [part] of query.matchAll(token)) {
       if (part.startsWith(filePrefix))
         this._fileQueries.push(filePatternSource(part.slice(filePrefix.length)));
-      else if (!part.startsWith('"') || part === '"') this._queries.push(withoutEscapes(part));
-      else if (part.endsWith('"')) this._queries.push(withoutEscapes(part.slice(1, -1)));
+      else if (!part.startsWith('"') || part === '"') this._queries.push(this._textOf(part));
+      else if (part.endsWith('"')) this._queries.push(this._textOf(part.slice(1, -1)));
     }
   }
 
@@ -31,10 +31,11 @@ export class SearchConfig {
   fileQueries(): readonly string[] {
     return this._fileQueries;
   }
-}
 
-function withoutEscapes(text: string): string {
-  return text.replace(/\\(.)/gs, '$1');
+  /** An expression keeps its backslashes: `\d` needs them, and before a blank or a quote they mean the same there. */
+  private _textOf(part: string): string {
+    return this.isRegex ? part : part.replace(/\\(.)/gs, '$1');
+  }
 }
 
 /** Of what is escaped only a blank stays. */
