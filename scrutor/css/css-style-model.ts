@@ -37,8 +37,8 @@ export interface CSSStyleModelEvents {
   StyleSheetChanged: StyleSheetChange;
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;
-  /** The id of a sheet that is being sent a text from here. To later commands its rules may go by other ids. */
-  StyleSheetTextSent: string;
+  /** The id of a sheet that gets a text from here, or by an undo. To later commands its rules may go by other ids. */
+  StyleSheetTextReplaced: string;
   /** Not for the sheets that a navigation takes away. */
   StyleSheetRemoved: CSSStyleSheetHeader;
   MediaQueryResultChanged: undefined;
@@ -63,7 +63,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     StyleSheetAdded: 'StyleSheetAdded',
     StyleSheetChanged: 'StyleSheetChanged',
     StyleSheetChangedByPage: 'StyleSheetChangedByPage',
-    StyleSheetTextSent: 'StyleSheetTextSent',
+    StyleSheetTextReplaced: 'StyleSheetTextReplaced',
     StyleSheetRemoved: 'StyleSheetRemoved',
     MediaQueryResultChanged: 'MediaQueryResultChanged',
     NamedFlowCreated: 'NamedFlowCreated',
@@ -240,7 +240,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       callback?.(error);
     });
     CSSAgent.setStyleSheetText(styleSheetId, newText, reply);
-    this.dispatchEventToListeners('StyleSheetTextSent', styleSheetId);
+    this.dispatchEventToListeners('StyleSheetTextReplaced', styleSheetId);
   }
 
   /** To be called right before an edit is sent; gives the handler for its reply. */
@@ -283,6 +283,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     if (!styleSheetId) return;
     if (majorChange !== undefined)
       this.dispatchEventToListeners('StyleSheetChanged', { styleSheetId, majorChange });
+    if (this._changesToCome === Infinity)
+      this.dispatchEventToListeners('StyleSheetTextReplaced', styleSheetId);
     if (this._changesToCome) this._changesToCome--;
     else this.dispatchEventToListeners('StyleSheetChangedByPage', styleSheetId);
   }

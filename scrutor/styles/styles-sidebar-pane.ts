@@ -273,7 +273,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     ] as const;
     for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
     // A file's text is sent by an extension, or after another program's save, also while a field is open here.
-    for (const type of ['StyleSheetChangedByPage', 'StyleSheetTextSent'] as const) {
+    for (const type of ['StyleSheetChangedByPage', 'StyleSheetTextReplaced'] as const) {
       cssModel.addEventListener(type, ({ data: styleSheetId }) => {
         this._sections.markOutdated(styleSheetId);
         this._pacer.request();

@@ -235,31 +235,32 @@ describe('what the page sets during an edit stays', () => {
     expect(await edit('', 'left: 6px;')).toBe('left: 6px;');
   });
 
-  test.each(['the page', "the sheet's file"])(
-    'after a change of %s, a switch and a new selector go to the rule that was shown',
-    async changed => {
-      const insertRule = (text: string) => {
-        if (changed !== 'the page') Velsor.cssModel.setStyleSheetText('main', text, true);
-        panes.insertRule(text);
-        if (changed !== 'the page') panes.backend.answer('CSS.setStyleSheetText');
-      };
-      panes = new PaneFixture('p { top: 0; }', 'b, p { top: 0; }');
-      insertRule('p { left: 0; top: 1px; }');
-      panes.all('li input')[0].click();
-      panes.answerAll();
-      expect([1, 2, 3].map(ordinal => panes.declarations(ordinal))).toEqual([
-        'left: 0; top: 1px;',
-        '/* top: 0; */',
-        'top: 0;',
-      ]);
+  test.each([
+    ['the page', '', () => {}],
+    ["the sheet's file", 'CSS.setStyleSheetText', () => Velsor.cssModel.setStyleSheetText('main', '', true)],
+    ['an undo', 'DOM.undo', () => Velsor.domAgent.undo()],
+  ])('after a change by %s, edits go to the rule that was shown', async (_changer, command, send) => {
+    const insertRule = (text: string) => {
+      send();
+      panes.insertRule(text);
+      if (command) panes.backend.answer(command);
+    };
+    panes = new PaneFixture('p { top: 0; }', 'b, p { top: 0; }');
+    insertRule('p { left: 0; top: 1px; }');
+    panes.all('li input')[0].click();
+    panes.answerAll();
+    expect([1, 2, 3].map(ordinal => panes.declarations(ordinal))).toEqual([
+      'left: 0; top: 1px;',
+      '/* top: 0; */',
+      'top: 0;',
+    ]);
 
-      await userEvent.click(panes.all('.selector').at(-1)!);
-      insertRule('i { left: 0; }');
-      await type('a{Enter}', '{Escape}');
-      panes.select('p');
-      expect(panes.textsOf('.selector')).toEqual(['i', 'p', 'p', 'a']);
-    },
-  );
+    await userEvent.click(panes.all('.selector').at(-1)!);
+    insertRule('i { left: 0; }');
+    await type('a{Enter}', '{Escape}');
+    panes.select('p');
+    expect(panes.textsOf('.selector')).toEqual(['i', 'p', 'p', 'a']);
+  });
 });
 
 test('after an edit without an answer no box switches, and nothing is sent, until the styles are read anew', () => {
