@@ -79,6 +79,24 @@ test('the chosen item stays the chosen one, whatever the page, a refresh or anot
   expect(shown.writes()).toEqual(['-b']);
 });
 
+test('a late list takes back nothing that was said since it was asked for', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  const answer = (items: object) =>
+    shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: Object.entries(items) });
+  shown.button('Refresh').click();
+  shown.report('ItemUpdated', 'a', 'one');
+  shown.report('ItemRemoved', 'b');
+  shown.report('ItemAdded', 'c', '3');
+  answer({ a: '1', b: '2', d: '4' });
+  expect(await shown.gridRows()).toEqual(['a|one', 'c|3', 'd|4', '|']);
+
+  shown.button('Refresh').click();
+  shown.report('ItemsCleared');
+  shown.report('ItemAdded', 'e', '5');
+  answer({ a: 'one', c: '3' });
+  expect(await shown.gridRows()).toEqual(['e|5', '|']);
+});
+
 test('items that were refused at the first look say why, and are there after the next', async () => {
   const shown = new TestPanel();
   shown.choose('Local Storage', origin);

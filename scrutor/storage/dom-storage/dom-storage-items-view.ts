@@ -4,6 +4,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DOMStorage } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageView } from '../storage-view.ts';
+import { ItemChanges } from './item-changes.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
 
 /** The items of one storage: read anew each time it is shown, and kept in step with the page. */
@@ -12,9 +13,11 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   readonly deleteButton = createStorageButton('delete', () => this._grid?.deleteSelected());
   readonly statusBarItems = [this.refreshButton.element, this.deleteButton.element];
 
-  /** None before the first answer: that will hold what is announced meanwhile. */
+  /** None before the first answer. */
   private _grid: ItemsGrid | undefined;
   private readonly _loading = new NewestOnly();
+  /** Since the items were asked for; none when no answer is awaited. */
+  private _changes: ItemChanges | undefined;
 
   /** `_firstChosenKey` names the item to be selected at the beginning, if one was chosen before. */
   constructor(
@@ -23,16 +26,22 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   ) {
     super();
     this.deleteButton.visible = false;
-    domStorage.addEventListener('DOMStorageItemsCleared', () => this._follow(grid => grid.itemsCleared()));
-    domStorage.addEventListener('DOMStorageItemRemoved', ({ data }) =>
-      this._follow(grid => grid.itemRemoved(data.key)),
-    );
-    domStorage.addEventListener('DOMStorageItemAdded', ({ data }) =>
-      this._follow(grid => grid.itemAdded(data.key, data.value)),
-    );
-    domStorage.addEventListener('DOMStorageItemUpdated', ({ data }) =>
-      this._follow(grid => grid.itemUpdated(data.key, data.value)),
-    );
+    domStorage.addEventListener('DOMStorageItemsCleared', () => {
+      this._changes?.cleared();
+      this._follow(grid => grid.itemsCleared());
+    });
+    domStorage.addEventListener('DOMStorageItemRemoved', ({ data }) => {
+      this._changes?.set(data.key, undefined);
+      this._follow(grid => grid.itemRemoved(data.key));
+    });
+    domStorage.addEventListener('DOMStorageItemAdded', ({ data }) => {
+      this._changes?.set(data.key, data.value);
+      this._follow(grid => grid.itemAdded(data.key, data.value));
+    });
+    domStorage.addEventListener('DOMStorageItemUpdated', ({ data }) => {
+      this._changes?.set(data.key, data.value);
+      this._follow(grid => grid.itemUpdated(data.key, data.value));
+    });
   }
 
   get chosenKey(): string | undefined {
@@ -88,14 +97,17 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   }
 
   private _update(): void {
+    const changes = new ItemChanges();
+    this._changes = changes;
     this.domStorage.getItems(
       this._loading.callback((error, items) => {
+        this._changes = undefined;
         if (error) {
           this.showRefusal(error);
           return;
         }
         this._grid ??= this._createGrid();
-        this._follow(grid => grid.setItems(items));
+        this._follow(grid => grid.setItems(changes.applyTo(items)));
       }),
     );
   }
