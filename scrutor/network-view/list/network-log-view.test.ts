@@ -362,6 +362,32 @@ test('a search keeps its match while the query grows, and new traffic joins it',
   expect(reported()).toBe('of 0');
 });
 
+test('a match that its answer takes out of sight, or gives another address, is none any more', async () => {
+  const reports: (string | number)[] = [];
+  list.addEventListener('SearchCountUpdated', ({ data }) => reports.push(`of ${data}`));
+  list.addEventListener('SearchIndexUpdated', ({ data }) => reports.push(data));
+  const answer = (requestId: string, url: string, type: string) =>
+    backend.report('Network.responseReceived', { requestId, type, response: { url, status: 200 } });
+  const [a, b, c] = ['xa', 'xb', 'xc'].map(name => start(`http://a.test/${name}`));
+  start('http://a.test/xd');
+  await refresh();
+  const chips = [...filterBar.filtersElement().querySelectorAll('li')];
+  onTestFinished(() => chips[0].click());
+  chips.find(chip => chip.textContent === 'Other')!.click();
+  list.performSearch('x', true);
+  list.jumpToNextSearchResult();
+  reports.length = 0;
+  answer(a, 'http://a.test/xa', 'XHR');
+  await refresh();
+  expect([reports.splice(0), rows().length, marks()]).toEqual([['of 3', 0], 3, ['x']]);
+  answer(b, 'http://a.test/b', 'Other');
+  await refresh();
+  expect([reports.splice(0), rows().length, marks()]).toEqual([['of 2', 0], 3, ['x']]);
+  answer(c, 'http://a.test/xc', 'Other');
+  await refresh();
+  expect(reports).toEqual([]);
+});
+
 test('records while the button is on, and begins anew with each new start unless the log is to be kept', async () => {
   const [record, clear, , , preserve] = list.statusBarItems;
   const listed = () => list.requests.map(request => request.name()).join();

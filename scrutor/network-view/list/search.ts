@@ -2,7 +2,10 @@ import { createPlainTextSearchRegex } from '../../foundation/text/search-express
 import type { NetworkLogView } from './network-log-view.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
-/** The find bar's search in names, paths and addresses. New matching traffic joins the matches at their end. */
+/**
+ * The find bar's search in names, paths and addresses. New matching traffic joins the matches at their end. A row
+ * leaves them when its answer brings another address, or a type that a filter hides.
+ */
 export class RequestSearch {
   private _pattern?: RegExp;
   private _text = '';
@@ -55,16 +58,33 @@ export class RequestSearch {
 
   /** Rows that are new or have changed, whether a filter hides them or not. */
   rowsChanged(rows: readonly NetworkDataGridNode[]): void {
-    if (!this._pattern) return;
+    const pattern = this._pattern;
+    if (!pattern) return;
+    const hasLost = this._dropLost(rows, pattern);
     const { length } = this._matches;
     this._match(
       rows.filter(row => !row.isFilteredOut()),
-      this._pattern,
+      pattern,
     );
-    if (this._matches.length === length) return;
+    if (this._matches.length === length && !hasLost) return;
     this._reportCount();
     if (this._current) this._reportIndex();
     else this._makeCurrent(0, false);
+  }
+
+  /** Where the current match goes, the next one takes its place. */
+  private _dropLost(rows: readonly NetworkDataGridNode[], pattern: RegExp): boolean {
+    const isMatch = this._view.facts.found({ text: this._text, pattern });
+    const lost = rows.filter(row => row.foundBy === pattern && (row.isFilteredOut() || !isMatch(row.number)));
+    if (!lost.length) return false;
+    for (const row of lost) row.foundBy = undefined;
+    const isLeft = (row: NetworkDataGridNode) => row.foundBy === pattern;
+    const previous = this._current;
+    const next = this._matches.find((row, index) => index >= this._position && isLeft(row));
+    this._matches = this._matches.filter(isLeft);
+    this._position = next ? this._matches.indexOf(next) : -1;
+    for (const row of [previous, next]) row?.refreshMarks();
+    return true;
   }
 
   private _clear(): void {
