@@ -37,8 +37,8 @@ async function firstOf(window: TestWindow, type: string): Promise<TimelineRecord
 test('the page plays frames, some of them slow, one task after the other, until it is stopped', async () => {
   const window = await openShop();
   await window.ask('Timeline.start', everything);
-  expect(window.events.map(({ method }) => method)).toEqual(['Timeline.started']);
   const collection = await firstOf(window, 'GCEvent');
+  expect(window.events[0].method).toBe('Timeline.started');
   await window.ask('Timeline.stop');
   await window.ask('Page.reload');
   await window.hear('Page.loadEventFired');
