@@ -61,7 +61,7 @@ test.for<[string, number]>([
   ['network', 1],
   ['snippets', 0],
 ])('F5 and Ctrl+R ask before they throw away what is typed into a file of the %s', ([type, questions]) => {
-  const file = { project: () => ({ type: () => type }) };
+  const file = { project: () => ({ type: () => type }), workingCopy: () => 'typed' };
   const reloadPage = vi.fn();
   Object.assign(Velsor, {
     workspace: { unsavedSourceCodes: () => [file] },
