@@ -50,17 +50,17 @@ export class RequestFilters {
 
   /** Tests rows that are new or have changed. */
   update(rows: readonly NetworkDataGridNode[]): void {
-    const hides = this._createTest();
-    for (const { number } of rows) this._isHidden[number] = hides(number);
+    const shows = this._createTest();
+    for (const { number } of rows) this._isHidden[number] = !shows(number);
   }
 
   /** Tests all rows when the filters have changed, and returns those that are to appear or to disappear. */
   updateAll(rows: readonly NetworkDataGridNode[]): NetworkDataGridNode[] {
-    const hides = this._createTest();
+    const shows = this._createTest();
     const isHidden = this._isHidden;
     const changed: NetworkDataGridNode[] = [];
     for (let number = 0; number < isHidden.length; ++number) {
-      if (hides(number) === isHidden[number]) continue;
+      if (shows(number) !== isHidden[number]) continue;
       isHidden[number] = !isHidden[number];
       changed.push(rows[number]);
     }
@@ -72,16 +72,17 @@ export class RequestFilters {
     this._isHidden = [];
   }
 
-  /** Whether the filters, as they are set now, hide a row. */
+  /**
+   * Whether the filters, as they are set now, show a row. Only those that are set take part: a first letter is tested
+   * on all rows before the browser has made fast code of anything, and each call in between is felt.
+   */
   private _createTest(): RowTest {
     const { typeNames } = this._facts;
-    const hidesDataURLs = this._dataURLs.checked();
-    const types = this._types.isActive() ? this._types : undefined;
-    const hasText = this._query && this._facts.found(this._query);
-    return number =>
-      (hasText !== undefined && !hasText(number)) ||
-      (types !== undefined && !types.accept(typeNames[number])) ||
-      (hidesDataURLs && this._facts.isDataURL(number));
+    const tests: RowTest[] = [];
+    if (this._query) tests.push(this._facts.found(this._query));
+    if (this._types.isActive()) tests.push(number => this._types.accept(typeNames[number]));
+    if (this._dataURLs.checked()) tests.push(number => !this._facts.isDataURL(number));
+    return tests.length === 1 ? tests[0] : number => tests.every(test => test(number));
   }
 
   /** Whether rows are shown whose match is in their path alone. */

@@ -184,11 +184,16 @@ export class RowList<Row extends ListedRow> {
 
   /** `gridHeight`, 0 for a row that is filtered out, or a height of its own. */
   setHeight(row: Row, height: number): void {
-    if (row._listedHeight === height) return;
-    const block = row._block as RowBlock<Row> | undefined;
-    if (block) this._discount(block, row);
+    const former = row._listedHeight;
+    if (former === height) return;
     row._listedHeight = height;
-    if (block) this._count(block, row);
+    const block = row._block as RowBlock<Row> | undefined;
+    if (!block) return;
+    // A first letter in a filter leads here with half of all rows, so this calls nothing.
+    if (former === gridHeight) block.regular--;
+    else block.own -= former;
+    if (height === gridHeight) block.regular++;
+    else block.own += height;
   }
 
   heightOf(row: Row): number {
