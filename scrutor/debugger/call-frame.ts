@@ -106,9 +106,9 @@ export class DebuggerCallFrame {
     });
   }
 
-  /** It ends with the pause at the latest. */
+  /** Shows the text that really runs. It ends with the pause at the latest. */
   createLiveLocation(updateDelegate: LiveLocationDelegate): ScriptLocation {
-    const liveLocation = this.script.createLiveLocation(this.location, updateDelegate);
+    const liveLocation = this.script.createLiveLocation(this.location, updateDelegate, true);
     this._liveLocations.push(liveLocation);
     return liveLocation;
   }

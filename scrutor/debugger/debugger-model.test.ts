@@ -85,6 +85,21 @@ describe('a pause', () => {
     expect(events).toEqual(['DebuggerPaused', 'GlobalObjectCleared']);
   });
 
+  test('waits briefly for the texts of an address that has run twice, and only while it lasts', () => {
+    vi.useFakeTimers();
+    for (const scriptId of ['2', '3']) parseScript(backend, scriptId, `${pageURL}app.js`);
+    const isPausedLater = () => {
+      vi.runAllTimers();
+      return model.isPaused();
+    };
+    pause(backend, [callFrame('2', 0)]);
+    backend.report('Debugger.resumed');
+    expect(isPausedLater()).toBe(false);
+    pause(backend, [callFrame('2', 0)]);
+    expect(model.isPaused()).toBe(false);
+    expect(isPausedLater()).toBe(true);
+  });
+
   test.for(['resume', 'stepInto', 'stepOver', 'stepOut'] as const)(
     '%s follows the removal of the overlay, and tells of a refusal',
     command => {

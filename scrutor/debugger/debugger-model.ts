@@ -16,6 +16,7 @@ import type { DebuggerCallFrame } from './call-frame.ts';
 import { DebuggerDispatcher } from './debugger-dispatcher.ts';
 import { DebuggerLocation } from './debugger-location.ts';
 import { BreakReason, DebuggerPausedDetails } from './paused-details.ts';
+import { loadRunningTexts } from './running-texts.ts';
 import type { Script, ScriptLocation, StackChange } from './script.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -86,6 +87,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   /** In the order of parsing. */
   private readonly _scriptsBySourceURL = new Map<string, Script[]>();
   private _pausedDetails: DebuggerPausedDetails | null = null;
+  /** The page stands already; the texts in which to show it are on their way. */
+  private _nextPause: DebuggerPausedDetails | undefined;
   private _selectedCallFrame: DebuggerCallFrame | null = null;
   /** The call that the page is running to, in order to step into it. */
   private _stepIntoTarget: DebuggerLocation | undefined;
@@ -363,10 +366,18 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       });
       return;
     }
+    this._nextPause = details;
+    loadRunningTexts(details, () => {
+      if (this._nextPause === details) this._announcePause(details);
+    });
+  }
+
+  private _announcePause(details: DebuggerPausedDetails): void {
+    this._nextPause = undefined;
     this._pausedDetails?.dispose();
     this._pausedDetails = details;
     this.dispatchEventToListeners('DebuggerPaused', details);
-    this.setSelectedCallFrame(topFrame);
+    this.setSelectedCallFrame(details.callFrames[0] ?? null);
     DebuggerAgent.setOverlayMessage(UIString('Paused in debugger'));
   }
 
@@ -376,6 +387,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   }
 
   private _endPause(): void {
+    this._nextPause = undefined;
     this._pausedDetails?.dispose();
     this._pausedDetails = null;
     this._selectedCallFrame = null;

@@ -63,9 +63,16 @@ export class DebuggerPausedDetails {
     this.asyncStackTrace = StackTrace.fromPayload(asyncStackTracePayload, true);
   }
 
+  /** Its own, then those of the stacks that scheduled it. */
+  allCallFrames(): DebuggerCallFrame[] {
+    const frames = [...this.callFrames];
+    for (let trace = this.asyncStackTrace; trace; trace = trace.asyncStackTrace)
+      frames.push(...trace.callFrames);
+    return frames;
+  }
+
   /** Ends the live locations of all its frames. */
   dispose(): void {
-    for (const frame of this.callFrames) frame.dispose();
-    this.asyncStackTrace?.dispose();
+    for (const frame of this.allCallFrames()) frame.dispose();
   }
 }

@@ -10,6 +10,7 @@ import { DebuggerAgent } from '../protocol/agents.ts';
 import { incompleteReply, optionalTextOf, recordOf } from '../protocol/foreign.ts';
 import type { SourceMapping, UILocation } from '../workspace/locations.ts';
 import { LiveLocation, type LiveLocationDelegate } from '../workspace/locations.ts';
+import type { UISourceCode } from '../workspace/ui-source-code.ts';
 import { DebuggerLocation } from './debugger-location.ts';
 
 export interface ScriptEvents {
@@ -17,7 +18,13 @@ export interface ScriptEvents {
   ScriptEdited: string;
 }
 
-export interface ScriptSourceMapping extends SourceMapping {
+/** What a script asks for its places. */
+export interface ScriptPlaces extends SourceMapping {
+  /** Whether the file, to which it leads, is known to have another text than the one that runs in the script. */
+  hasOtherText?(uiSourceCode: UISourceCode, script: Script): boolean;
+}
+
+export interface ScriptSourceMapping extends ScriptPlaces {
   /** A mapping that can answer for the script pushes itself onto it. */
   addScript(script: Script): void;
 }
@@ -53,7 +60,7 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
 
   private _source: string | undefined;
   /** The last one is asked first. */
-  private readonly _sourceMappings: SourceMapping[] = [];
+  private readonly _sourceMappings: ScriptPlaces[] = [];
   /** Absent until there is one: scripts are many, places of interest few. */
   private _liveLocations: Set<ScriptLocation> | undefined;
 
@@ -94,6 +101,11 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
       if (this._source === undefined) callback(null, error ?? incompleteReply);
       else callback(this._source);
     });
+  }
+
+  /** As `requestContent` answers, without loading: null until then. */
+  content(): string | null {
+    return this._source ?? null;
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
@@ -145,17 +157,18 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
   }
 
   /** The mapping comes before all earlier ones, and stays; where it has no answer they are asked. */
-  pushSourceMapping(mapping: SourceMapping): void {
+  pushSourceMapping(mapping: ScriptPlaces): void {
     this._sourceMappings.push(mapping);
     this.updateLocations();
   }
 
-  /** Where the user sees the position now. */
-  rawLocationToUILocation(lineNumber: number, columnNumber = 0): UILocation | null {
+  /** Where the user sees the position now. With `isExact`, only a file with the text of this script will do. */
+  rawLocationToUILocation(lineNumber: number, columnNumber = 0, isExact = false): UILocation | null {
     const rawLocation = new DebuggerLocation(this.scriptId, lineNumber, columnNumber);
     for (const mapping of this._sourceMappings.toReversed()) {
       const uiLocation = mapping.rawLocationToUILocation(rawLocation);
-      if (uiLocation) return uiLocation.uiSourceCode.overrideLocation(uiLocation);
+      if (!uiLocation || (isExact && mapping.hasOtherText?.(uiLocation.uiSourceCode, this))) continue;
+      return uiLocation.uiSourceCode.overrideLocation(uiLocation);
     }
     console.assert(false, 'Script raw location can not be mapped to any ui location.');
     return null;
@@ -171,10 +184,17 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
     }
   }
 
-  /** The delegate is called before this returns, and at every change until the location is disposed. */
-  createLiveLocation(rawLocation: DebuggerLocation, updateDelegate: LiveLocationDelegate): ScriptLocation {
+  /**
+   * The delegate is called before this returns, and at every change until the location is disposed. For `isExact`
+   * see `rawLocationToUILocation`.
+   */
+  createLiveLocation(
+    rawLocation: DebuggerLocation,
+    updateDelegate: LiveLocationDelegate,
+    isExact = false,
+  ): ScriptLocation {
     console.assert(rawLocation.scriptId === this.scriptId, 'The location belongs to another script.');
-    const liveLocation = new ScriptLocation(this, rawLocation, updateDelegate);
+    const liveLocation = new ScriptLocation(this, rawLocation, updateDelegate, isExact);
     this._liveLocations ??= new Set();
     this._liveLocations.add(liveLocation);
     liveLocation.update();
@@ -192,13 +212,14 @@ export class ScriptLocation extends LiveLocation<DebuggerLocation> {
     private readonly _script: Script,
     rawLocation: DebuggerLocation,
     updateDelegate: LiveLocationDelegate,
+    private readonly _isExact: boolean,
   ) {
     super(rawLocation, updateDelegate);
   }
 
   uiLocation(): UILocation | null {
     const { lineNumber, columnNumber } = this.rawLocation();
-    return this._script.rawLocationToUILocation(lineNumber, columnNumber);
+    return this._script.rawLocationToUILocation(lineNumber, columnNumber, this._isExact);
   }
 
   override dispose(): void {

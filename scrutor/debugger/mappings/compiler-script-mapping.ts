@@ -52,6 +52,13 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     });
   }
 
+  /** The file has the text of the first map that listed it. */
+  hasOtherText({ url }: UISourceCode, { scriptId }: Script): boolean {
+    const shown = this._sourceMapForURL.get(url)?.sourceContent(url);
+    const compiled = this._sourceMapForScriptId.get(scriptId)?.sourceContent(url);
+    return shown !== undefined && compiled !== undefined && shown !== compiled;
+  }
+
   /** Column 0 may stand for a whole line, as in records of the timeline. Code that is indented begins behind it. */
   rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
     const map = this._sourceMapForScriptId.get(scriptId);

@@ -7,7 +7,7 @@ import { projectTypes } from '../../workspace/project-delegate.ts';
 import { ContentProviderBasedProjectDelegate } from '../../workspace/providers/content-provider-based-project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
-import type { DebuggerLocation } from '../debugger-location.ts';
+import { DebuggerLocation } from '../debugger-location.ts';
 import type { Script, ScriptSourceMapping } from '../script.ts';
 
 /** Gives every script a read-only "VM" file, in which its places show when no other mapping answers. */
@@ -44,7 +44,8 @@ export class DefaultScriptMapping implements ScriptSourceMapping {
     columnNumber: number,
   ): DebuggerLocation | null {
     const script = this._scriptForUISourceCode.get(uiSourceCode);
-    return script ? Velsor.debuggerModel.createRawLocation(script, lineNumber, columnNumber) : null;
+    // Not in another script of its address, which may run another text.
+    return script ? new DebuggerLocation(script.scriptId, lineNumber, columnNumber) : null;
   }
 
   private _debuggerReset(): void {

@@ -54,7 +54,7 @@ export class LiveEditSupport {
     const script = location && Velsor.debuggerModel.scriptForId(location.scriptId);
     // The page has begun anew while the menu was open.
     if (!script) return uiSourceCode;
-    const mapped = script.rawLocationToUILocation(0, 0)!.uiSourceCode;
+    const mapped = script.rawLocationToUILocation(0, 0, true)!.uiSourceCode;
     if (mapped !== uiSourceCode) return mapped;
     return this._copyForScriptId.get(script.scriptId) ?? this._createCopy(script);
   }

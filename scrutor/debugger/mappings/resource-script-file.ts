@@ -56,6 +56,14 @@ export class ResourceScriptFile extends ComparingScriptFile {
     this._update();
   }
 
+  /** While the file is in step with the last script: whether an earlier one is known to run another text. */
+  isEarlierText(script: Script): boolean {
+    const newest = this._scripts.at(-1);
+    const [text, source] = [this._uiSourceCode.plainContent() ?? newest?.content(), script.content()];
+    if (script === newest || typeof text !== 'string' || source === null) return false;
+    return !isSameCode(text, source);
+  }
+
   protected _isOtherText(): boolean {
     const text = this._uiSourceCode.plainContent();
     if (this._unansweredEdits) return true;

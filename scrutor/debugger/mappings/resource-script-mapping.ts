@@ -43,6 +43,11 @@ export class ResourceScriptMapping implements ScriptSourceMapping {
     return new UILocation(uiSourceCode, lineNumber, columnNumber);
   }
 
+  hasOtherText(uiSourceCode: UISourceCode, script: Script): boolean {
+    const scriptFile = uiSourceCode.scriptFile();
+    return scriptFile instanceof ResourceScriptFile && scriptFile.isEarlierText(script);
+  }
+
   uiLocationToRawLocation(
     uiSourceCode: UISourceCode,
     lineNumber: number,

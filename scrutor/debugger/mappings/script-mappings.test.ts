@@ -6,7 +6,16 @@ import { projectTypes } from '../../workspace/project-delegate.ts';
 import { addFile } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { DebuggerLocation } from '../debugger-location.ts';
-import { loadScript, pageURL, parseScript, placeOf, reloadPage, startDebugger } from '../testing.ts';
+import {
+  callFrame,
+  loadScript,
+  pageURL,
+  parseScript,
+  pause,
+  placeOf,
+  reloadPage,
+  startDebugger,
+} from '../testing.ts';
 
 const url = `${pageURL}app.js`;
 
@@ -22,6 +31,14 @@ function follow(scriptId: string, lineNumber: number): (string | null)[] {
   Velsor.debuggerModel.createLiveLocation(new DebuggerLocation(scriptId, lineNumber, 0), location => {
     if (places.at(-1) !== placeOf(location)) places.push(placeOf(location));
   });
+  return places;
+}
+
+/** Where the frames of the present pause show. */
+function placesOfFrames(): (string | null)[] {
+  const places: (string | null)[] = [];
+  for (const frame of Velsor.debuggerModel.callFrames ?? [])
+    frame.createLiveLocation(location => places.push(placeOf(location)));
   return places;
 }
 
@@ -159,6 +176,23 @@ describe('a script that runs again under its address with another text', () => {
     );
   });
 
+  test('shows a pause in the text that really runs, and all other places in the file', () => {
+    const texts: Record<string, string> = { 1: 'a();', 2: 'b();', 3: 'b();' };
+    for (const scriptId of Object.keys(texts)) parseScript(backend, scriptId, url);
+    const places = follow('1', 0);
+    pause(
+      backend,
+      Object.keys(texts).map(scriptId => callFrame(scriptId, 0)),
+    );
+    for (let next = true; next; next = backend.sent('Debugger.getScriptSource').length > 0) {
+      const { scriptId } = backend.sent('Debugger.getScriptSource')[0].params!;
+      backend.answer('Debugger.getScriptSource', { scriptSource: texts[String(scriptId)] });
+    }
+    expect(placesOfFrames()).toEqual(['VM1 app.js:0:0', 'app.js:0:0', 'app.js:0:0']);
+    expect(places).toEqual(['app.js:0:0']);
+    expect(vmFiles()[1].uiLocationToRawLocation(0, 0)).toEqual(new DebuggerLocation('2', 0, 0));
+  });
+
   test('is the one that is shown by a file that nobody has opened yet', () => {
     parseScript(backend, '1', url);
     const file = loadScript(backend, '2', url, 'b();');
@@ -277,6 +311,18 @@ describe('a script with a source map', () => {
       backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
     while (backend.sent('Debugger.setScriptSource').length) backend.answer('Debugger.setScriptSource');
     expect(places).toEqual(['app.ts:5:0', 'app.js:0:0']);
+  });
+
+  test('pauses in itself where another script of that source was made from another text', () => {
+    for (const [scriptId, text] of [
+      ['1', 'old'],
+      ['2', 'new'],
+    ]) {
+      parseScript(backend, scriptId, `${url}?${scriptId}`, { sourceMapURL: `maps/${scriptId}.map` });
+      deliver(JSON.stringify({ ...JSON.parse(map), sourcesContent: [text] }));
+    }
+    pause(backend, [callFrame('1', 0), callFrame('2', 0)]);
+    expect(placesOfFrames()).toEqual(['app.ts:5:0', 'app.js?2:0:0']);
   });
 
   test('shows as itself when the map is no JSON, which the next script fetches again', () => {
