@@ -235,7 +235,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (stored === null) {
       const text = this.isDirty() ? this.workingCopy() : this.plainContent();
       this.setFormatted(false);
-      this._commit('');
+      this._commit('', text ?? '');
       this.setWorkingCopy(text ?? '');
       return;
     }
@@ -409,9 +409,10 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     });
   }
 
-  private _commit(content: string): void {
+  /** With a working copy that stays, the file has lost its text, and nobody has edited it. */
+  private _commit(content: string, remainingCopy?: string): void {
     this._lastAcceptedContent = undefined;
-    this._workingCopy = undefined;
+    this._workingCopy = remainingCopy;
     this._hasCommittedChanges = true;
     if (this.history.at(-1)?._text !== content) {
       const revision = new Revision(this, content, new Date());
@@ -424,7 +425,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
     });
-    if (this._url && Velsor.fileManager.isURLSaved(this._url)) this._saveWithFileManager(content, false);
+    const isSavedElsewhere = this._url && Velsor.fileManager.isURLSaved(this._url);
+    if (isSavedElsewhere && remainingCopy === undefined) this._saveWithFileManager(content, false);
   }
 
   /** The text that could not be written is the working copy again, unless the user has typed on. */

@@ -52,7 +52,9 @@ export class ResourceScriptFile extends ComparingScriptFile {
 
   textCommitted(before: string | null): void {
     if (before !== null) this._shownTexts.add(before);
-    for (const script of this._scripts) this._edit(script, before === null);
+    // The text of a dirty file was not saved but lost, which is no reason to take it from the page.
+    if (!this._uiSourceCode.isDirty())
+      for (const script of this._scripts) this._edit(script, before === null);
     this._update();
   }
 

@@ -140,6 +140,18 @@ describe('editing the file of a script', () => {
     expect(Velsor.log).toHaveBeenCalledExactlyOnceWith(text, 'warning');
   });
 
+  test('a text that has left its disk stays in the page, which takes the next one', () => {
+    const project = file.project();
+    vi.spyOn(project, 'canSetFileContent').mockReturnValue(true);
+    vi.spyOn(project, 'requestFileContent').mockImplementation((_file, callback) => callback(null));
+    file.checkContentUpdated();
+    expect([file.content(), file.workingCopy()]).toEqual(['', 'a();']);
+    commit(file, 'b();');
+    expect(backend.sent('Debugger.setScriptSource').map(({ params }) => params!.scriptSource)).toEqual([
+      'b();',
+    ]);
+  });
+
   test('a file that has outlived its page edits no script that has the same id now', () => {
     parseScript(backend, '2', url);
     backend.report('Debugger.globalObjectCleared');

@@ -44,6 +44,15 @@ interface Position {
   column: number | undefined;
 }
 
+/** Where the user was in a text that others have replaced since. */
+interface ChosenPlace {
+  text: string;
+  firstLine: number;
+  selection: TextRange;
+  /** Where that is in the present text: whoever is elsewhere has gone there. */
+  ledTo: string;
+}
+
 /**
  * A provider's text in a code editor, asked for when it is first shown or searched. Whatever should be revealed,
  * selected or found waits until the text is there and on screen. Lines and columns count from 0.
@@ -66,6 +75,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
   /** There while the text cannot be had; the editor would show an empty one. */
   private _refusalView: EmptyView | undefined;
 
+  private _chosenPlace: ChosenPlace | undefined;
   private _positionToHighlight: Position | undefined;
   private _lineToReveal: number | undefined;
   private _lineToScrollTo: number | undefined;
@@ -224,6 +234,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   /** Called for every edit, not for a text that is set. */
   onTextChanged(_oldRange: TextRange, _newRange: TextRange): void {
+    this._chosenPlace = undefined;
     this._search.textChanged();
     this.clearMessages();
   }
@@ -239,7 +250,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
   }
 
   /**
-   * A later text keeps the first visible line and the selection. Without one the frame stays empty, and asks again
+   * A later text keeps the first visible line and the selection, and so does one that brings them back. Without one the frame stays empty, and asks again
    * when it is next shown or searched.
    */
   setContent(content: string | null): void {
@@ -252,12 +263,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
     const text = content ?? '';
     const editor = this._textEditor;
     if (this._loaded) {
-      const firstLine = editor.firstVisibleLine();
-      const { startLine, startColumn, endLine, endColumn } = editor.selection();
-      const moved = movedLines(editor.text(), text);
-      editor.setText(text);
-      editor.scrollToLine(moved(firstLine));
-      editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
+      this._replaceText(text);
     } else {
       this._loaded = true;
       editor.setText(text);
@@ -271,6 +277,26 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._runDelayedSearch();
     this.onTextEditorContentLoaded();
     editor.endUpdates();
+  }
+
+  private _replaceText(text: string): void {
+    const editor = this._textEditor;
+    const placeNow = () => `${editor.firstVisibleLine()} ${editor.selection()}`;
+    let place = this._chosenPlace;
+    if (!place || place.ledTo !== placeNow())
+      place = {
+        text: editor.text(),
+        firstLine: editor.firstVisibleLine(),
+        selection: editor.selection(),
+        ledTo: '',
+      };
+    const { startLine, startColumn, endLine, endColumn } = place.selection;
+    const moved = movedLines(place.text, text);
+    editor.setText(text);
+    editor.scrollToLine(moved(place.firstLine));
+    editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
+    place.ledTo = placeNow();
+    this._chosenPlace = place;
   }
 
   private _runDelayedSearch(): void {

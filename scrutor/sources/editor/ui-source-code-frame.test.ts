@@ -87,6 +87,35 @@ test('a text that could not be written stays unsaved, also after typing and undo
   expect([file.isDirty(), file.workingCopy()]).toEqual([true, 'new old']);
 });
 
+test('the user keeps the place while the text leaves the disk, and while it is another one for a time', async () => {
+  const text = Array.from({ length: 200 }, (_, line) => `line ${line};`).join('\n');
+  const { folder, project } = await startWorkspaceWithFolder({ 'a.js': text });
+  vi.spyOn(window, 'confirm').mockReturnValue(true);
+  const file = project.uiSourceCode('a.js')!;
+  const frame = open(file);
+  await expect.poll(() => frame.loaded).toBe(true);
+  const editor = frame.textEditor;
+  const selection = new TextRange(103, 2, 104, 5);
+  const place = () => [editor.text(), editor.selection(), editor.firstVisibleLine()];
+  const isOnDisk = async (text?: string) => {
+    folder.files.clear();
+    if (text !== undefined) folder.files.set('a.js', text);
+    await new Promise<void>(resolve => file.checkContentUpdated(resolve));
+  };
+  editor.scrollToLine(100);
+  editor.setSelection(selection);
+  await isOnDisk();
+  expect(place()).toEqual([text, selection, 100]);
+  for (const other of [text, 'short', '']) await isOnDisk(other);
+  expect(editor.text()).toBe('');
+  await isOnDisk(`new\n${text}`);
+  expect(place()).toEqual([`new\n${text}`, new TextRange(104, 2, 105, 5), 101]);
+
+  editor.scrollToLine(20);
+  await isOnDisk(text);
+  expect(place()).toEqual([text, selection, 19]);
+});
+
 test.for([
   ['a.js', 'f(a);g(bc);', false],
   ['a.html', '<script>f(a);g(bc);</script>', true],
