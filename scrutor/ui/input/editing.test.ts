@@ -1,5 +1,5 @@
 import '../base.css';
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { EditingConfig, isBeingEdited, markBeingEdited, startEditing } from './editing.ts';
@@ -103,6 +103,26 @@ test('only the user ends a run by leaving: not another window, nor whatever take
       document.body,
     ]);
   }
+});
+
+test('a run ends with its field also where the browser does not report the loss, as Firefox', async () => {
+  const silence = (event: Event) => event.isTrusted && event.stopImmediatePropagation();
+  for (const type of ['blur', 'focusout']) {
+    window.addEventListener(type, silence, true);
+    onTestFinished(() => window.removeEventListener(type, silence, true));
+  }
+  startEditing(cell, config());
+  await type('kept');
+  window.addEventListener('keydown', () => list.replaceChildren(), { once: true });
+  await userEvent.keyboard('{Control}');
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(cell, 'kept', 'old', 'context', '');
+
+  list.append(cell);
+  startEditing(cell, config());
+  await type('other');
+  cell.remove();
+  await expect.poll(() => onCancel).toHaveBeenCalled();
+  expect([onCommit.mock.calls.length, cell.textContent]).toEqual([1, 'kept']);
 });
 
 test('a chain of fields gives the focus back to where it began', async () => {

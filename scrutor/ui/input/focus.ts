@@ -109,10 +109,27 @@ export function installFocusTracking(): void {
   document.addEventListener(
     'focus',
     event => {
-      if (event.target instanceof HTMLElement) setCurrentFocusElement(event.target);
+      if (!(event.target instanceof HTMLElement)) return;
+      reportRemovalOf(event.target);
+      setCurrentFocusElement(event.target);
     },
     true,
   );
+}
+
+/**
+ * Firefox keeps silent when the focused element leaves the page. Then the element gets the events that it has had from
+ * other browsers by that time, still within the user's action that took it away.
+ */
+function reportRemovalOf(focused: HTMLElement): void {
+  const removal = new MutationObserver(() => {
+    if (document.activeElement === focused) return;
+    focused.dispatchEvent(new FocusEvent('blur'));
+    focused.dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+  });
+  for (let node = focused.parentNode; node; node = node.parentNode)
+    removal.observe(node, { childList: true });
+  focused.addEventListener('blur', () => removal.disconnect(), { capture: true, once: true });
 }
 
 const textInputTypes = new Set(['text', 'search', 'tel', 'url', 'email', 'password']);
