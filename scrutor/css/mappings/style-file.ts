@@ -18,7 +18,7 @@ export class StyleFile {
   private _pushTimer: number | undefined;
   /** Until it is answered. */
   private _latestPush: { sentAt: number } | undefined;
-  /** Of the text that was pushed last. */
+  /** Whether the sheet has had the file's text, or the file the sheet's. */
   private _isTakenByPage = true;
   private _isTakingText = false;
   /** The sheet has been changed elsewhere, and the file does not show that yet. */
@@ -31,6 +31,13 @@ export class StyleFile {
     _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
     _uiSourceCode.addEventListener('SavedAgain', this._savedAgain, this);
+    this.sheetReplaced();
+  }
+
+  /** Another sheet stands for the file, such as that of a frame's next page: it knows nothing of earlier edits. */
+  sheetReplaced(): void {
+    const file = this._uiSourceCode;
+    this._isTakenByPage = !file.isDirty() && !file.hasUnsavedCommittedChanges();
   }
 
   /** The page has yet to answer, and still may. */
@@ -40,7 +47,7 @@ export class StyleFile {
 
   /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
   addRevision(text: string): void {
-    if (this._isAhead) return;
+    if (this._isWaiting || (!this._isTakenByPage && this._uiSourceCode.isDirty())) return;
     const isOnDisk = this._uiSourceCode.project().type() === projectTypes.FileSystem;
     this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
   }
@@ -50,9 +57,9 @@ export class StyleFile {
     this._isOutdated = true;
   }
 
-  /** As `addRevision`, for a text that is the page's own doing. */
+  /** For a text that is the page's own doing: it replaces no edit that the page has not taken, saved or not. */
   followPage(text: string): void {
-    if (!this._isAhead) this._takeQuietly(() => this._uiSourceCode.followPage(text));
+    if (!this._isWaiting && this._isTakenByPage) this._takeQuietly(() => this._uiSourceCode.followPage(text));
   }
 
   /** Gives the text to the file and to the sheet, and calls back when the page has answered. */
@@ -68,9 +75,8 @@ export class StyleFile {
     this._uiSourceCode.removeEventListener('SavedAgain', this._savedAgain, this);
   }
 
-  private get _isAhead(): boolean {
-    const isWaiting = this._pushTimer !== undefined || this.isPushing;
-    return isWaiting || (!this._isTakenByPage && this._uiSourceCode.isDirty());
+  private get _isWaiting(): boolean {
+    return this._pushTimer !== undefined || this.isPushing;
   }
 
   private _addQuietly(text: string): void {
@@ -80,6 +86,7 @@ export class StyleFile {
   /** The page has the text already. */
   private _takeQuietly(take: () => void): void {
     this._isOutdated = false;
+    this._isTakenByPage = true;
     this._isTakingText = true;
     try {
       take();

@@ -90,6 +90,28 @@ describe('a change that the page has made by itself', () => {
     expect(Velsor.log).not.toHaveBeenCalled();
   });
 
+  test.for([
+    ['typed', 'a frame that is loaded anew', false],
+    ['saved', 'a frame that is loaded anew', true],
+    ['typed', 'another frame', false],
+  ] as const)(
+    'does not replace what was %s before the sheet of %s stood for the file',
+    ([, who, isSaved]) => {
+      main.setWorkingCopy('mine');
+      if (isSaved) main.commitWorkingCopy(() => {});
+      vi.advanceTimersByTime(200);
+      backend.answer('CSS.setStyleSheetText');
+      const isTwin = who === 'another frame';
+      if (isTwin) addStyleSheet(backend, { styleSheetId: 'next', frameId: 'child' });
+      backend.report('CSS.styleSheetRemoved', { styleSheetId: 'main' });
+      if (!isTwin) addStyleSheet(backend, { styleSheetId: 'next' });
+      backend.report('CSS.styleSheetChanged', { styleSheetId: 'next' });
+      vi.advanceTimersByTime(200);
+      backend.answer('CSS.getStyleSheetText', { text: 'a {} b {}' });
+      expect(main.workingCopy()).toBe('mine');
+    },
+  );
+
   test('is in the text of a file that is opened later', () => {
     changeSheet();
     expect(reread()).toEqual([]);

@@ -65,7 +65,11 @@ export class StylesSourceMapping implements SourceMapping {
   removeHeader(header: CSSStyleSheetHeader): void {
     this._cancelReread(header.id);
     const file = this._fileOf(header);
-    if (!file || this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) return;
+    if (!file) return;
+    if (this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) {
+      this._styleFiles.get(file)?.sheetReplaced();
+      return;
+    }
     this._unbind(file);
     const resource = resourceForURL(file.url);
     if (resource && isOfPage(file)) this._readFrom(file, bodyTextProvider(resource));
