@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startDOMModel } from '../dom/testing.ts';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { mutationsOf, startModels, TestBackend } from '../network/testing.ts';
 import type { ObjectHandle } from '../runtime/objects/object-handle.ts';
@@ -218,6 +219,45 @@ test('answers that come late are dropped: another load has begun, or the row is 
   section.propertiesTreeOutline.removeChildren();
   while (backend.commands.length) backend.answer(backend.commands[0].method, ranges);
   expect(rowsOf(section)).toEqual([]);
+});
+
+test('an edit that is answered late takes away no other field; one that never is gives way to what the page has', () => {
+  vi.useFakeTimers();
+  startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  backend = new TestBackend();
+  const number = (value: number) => ({ type: 'number', value, description: String(value) });
+  const section = open(RemoteObject.fromPayload({ type: 'object', objectId: 'o', description: 'Object' }));
+  const answerValues = (a: number, b: number) => {
+    const result = Object.entries({ a, b }).map(([name, value]) => ({
+      name,
+      value: number(value),
+      writable: true,
+    }));
+    for (const properties of [[], result]) backend.answer('Runtime.getProperties', { result: properties });
+  };
+  answerValues(1, 2);
+  const acceptEdit = (value: number) => {
+    backend.answer('Runtime.evaluate', { result: number(value) });
+    backend.answer('Runtime.callFunctionOn', { result: { type: 'undefined' } });
+  };
+
+  edit(section, 'a', '5', 'Enter');
+  edit(section, 'b', 'half a', 'ArrowLeft');
+  acceptEdit(5);
+  expect([document.activeElement!.textContent, rowsOf(section)]).toEqual(['half a', ['a: 5', 'b: half a']]);
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  acceptEdit(6);
+  answerValues(5, 6);
+  expect(rowsOf(section)).toEqual(['a: 5', 'b: 6']);
+
+  edit(section, 'a', '7', 'Enter');
+  vi.advanceTimersByTime(longestWait);
+  expect(rowsOf(section)).toEqual(['a: 5', 'b: 6']);
+  acceptEdit(7);
+  answerValues(7, 6);
+  expect(rowsOf(section)).toEqual(['a: 7', 'b: 6']);
+  vi.useRealTimers();
 });
 
 test('a function lists the scopes that it sees, a bound one has none', () => {

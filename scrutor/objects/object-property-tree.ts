@@ -1,3 +1,4 @@
+import { longestWait } from '../foundation/edit-queue.ts';
 import { consume, isEnterKey } from '../foundation/page/events.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -118,6 +119,7 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.editingEnded();
     this.update();
     if (wasExpanded) this.expand();
+    if (this.treeOutline) sectionOf(this).editingSettled();
   }
 
   editingCommitted(text: string, context: EditingContext): void {
@@ -129,25 +131,33 @@ export class ObjectPropertyTreeElement extends TreeElement {
     this.applyExpression(text, true);
   }
 
-  /** Assigns what the expression evaluates to. Without text the row goes, unless the page refuses. */
+  /**
+   * Assigns what the expression evaluates to. Without text the row goes, unless the page refuses. Until the page has
+   * answered the row shows the text, but not for ever.
+   */
   applyExpression(text: string, updateInterface: boolean): void {
     const expression = text.trim();
     // Only rows of objects of the page can be edited.
     const owner = this.property.parentObject as RemoteObject;
     const { name } = this.property;
+    // Another edit may have had the level read again by the time of the answer, which replaces this row.
+    const [section, level] = [sectionOf(this), this.parent!];
+    const takeBack = () => {
+      if (this.parent && !this.isEditing()) this.update();
+      section.editingSettled();
+    };
+    const silence = updateInterface ? setTimeout(takeBack, longestWait) : undefined;
     owner.setPropertyValue(name, expression, error => {
+      clearTimeout(silence);
       if (error) Velsor.showErrorMessage(UIString('Could not set %s: %s', name, error));
-      if (!updateInterface || !this.parent) return;
-      if (error) this.update();
-      else if (expression) this.updateSiblings();
-      else this.parent.removeChild(this);
+      if (!updateInterface) return;
+      if (error) takeBack();
+      else if (expression || !this.parent) section.levelChanged(level);
+      else {
+        this.parent.removeChild(this);
+        section.editingSettled();
+      }
     });
-  }
-
-  /** Reads the level of this row again: setters may have changed more than one property. */
-  updateSiblings(): void {
-    if (this.parent instanceof TreeElement) this.parent.shouldRefreshChildren = true;
-    else sectionOf(this).update();
   }
 
   /** The names on the way from the top level to this row, joined by dots. */
@@ -204,6 +214,8 @@ export class ObjectPropertiesSection extends PropertiesSection {
   editable = true;
   /** Leaves out the rows named "__proto__". */
   skipProto = false;
+  /** Their rows are to be read again once the user no longer types among them. */
+  private readonly _staleLevels = new Set<TreeNode>();
 
   /** With `ignoreHasOwnProperty` the top level also lists what the object inherits. */
   constructor(
@@ -248,9 +260,33 @@ export class ObjectPropertiesSection extends PropertiesSection {
     const isWanted = beginLoad(propertiesTreeOutline);
     RemoteObject.loadFromObject(object, this.ignoreHasOwnProperty, (properties, internalProperties) => {
       if (!isWanted()) return;
-      if (properties) this.updateProperties(properties, internalProperties);
-      else if (!propertiesTreeOutline.children.length) showUnreadable(propertiesTreeOutline);
+      if (!properties) {
+        if (!propertiesTreeOutline.children.length) showUnreadable(propertiesTreeOutline);
+      } else if (this.isBeingEdited()) this._staleLevels.add(propertiesTreeOutline);
+      else this.updateProperties(properties, internalProperties);
     });
+  }
+
+  /** Whether the user types in one of the rows, at any depth. New rows would take the field away. */
+  isBeingEdited(): boolean {
+    return Boolean(this.propertiesElement.querySelector('.editing-sub-part'));
+  }
+
+  /** Reads all rows of the level again: setters may have changed more than one property. */
+  levelChanged(level: TreeNode): void {
+    this._staleLevels.add(level);
+    this.editingSettled();
+  }
+
+  /** What was typed into a row has been given up, or answered. */
+  editingSettled(): void {
+    if (this.isBeingEdited()) return;
+    const levels = [...this._staleLevels];
+    this._staleLevels.clear();
+    for (const level of levels) {
+      if (level instanceof TreeElement) level.shouldRefreshChildren = true;
+      else this.update();
+    }
   }
 
   updateProperties(

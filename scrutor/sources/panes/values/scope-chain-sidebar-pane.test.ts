@@ -100,3 +100,19 @@ test('a variable is assigned through the debugger, to what the expression is in 
     'Could not set count: ReferenceError: nowhere is not defined',
   );
 });
+
+test('a console command that is answered late takes no field away; its effect shows when the field has closed', async () => {
+  const variables = bare({ count: 1, total: 2 });
+  const scopeChain = [{ type: 'local', object: runtime.payload(variables) }];
+  pause(backend, [callFrame('1', 0, { scopeChain, this: undefined })]);
+  await userEvent.dblClick(elementWith('count'));
+  await userEvent.keyboard('half a');
+  Object.assign(variables, { total: 3 });
+  pane.update(Velsor.debuggerModel.selectedCallFrame());
+  expect([document.activeElement!.textContent, shown()]).toEqual([
+    'half a',
+    ['Local', 'count: half a', 'total: 2'],
+  ]);
+  await userEvent.keyboard('{Escape}');
+  expect(shown()).toEqual(['Local', 'count: 1', 'total: 3']);
+});

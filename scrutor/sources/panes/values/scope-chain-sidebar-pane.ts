@@ -22,6 +22,9 @@ interface ScopeDescription {
 /** The variables that a frame sees, the innermost scope first. What the user has opened opens again. */
 export class ScopeChainSidebarPane extends SidebarPane {
   private _sections: ObjectPropertiesSection[] = [];
+  private _callFrame: DebuggerCallFrame | null = null;
+  /** Whether the variables are to be read again once the user no longer types among them. */
+  private _isStale = false;
   /** By title; of several sections with one title the last decides. */
   private readonly _expandedSections = new Set<string | Node>();
   /** Like "Local:cart.items" and "Global:Window:document". */
@@ -33,8 +36,11 @@ export class ScopeChainSidebarPane extends SidebarPane {
     this.update(null);
   }
 
-  /** Without a frame the page is running. */
+  /** Without a frame the page is running. For the frame that is shown, the user may first finish an edit. */
   update(callFrame: DebuggerCallFrame | null): void {
+    this._isStale = callFrame === this._callFrame && this._sections.some(section => section.isBeingEdited());
+    if (this._isStale) return;
+    this._callFrame = callFrame;
     if (!callFrame) {
       this.bodyElement.replaceChildren(createInfoElement(UIString('Not Paused')));
       return;
@@ -70,7 +76,20 @@ export class ScopeChainSidebarPane extends SidebarPane {
     const extraProperties = type === DebuggerAgent.ScopeType.Local ? localExtras(callFrame, index === 0) : [];
     const keyPrefix = subtitle ? `${title}:${subtitle}:` : `${title}:`;
     const rowClass = rememberingRowClass(this._expandedProperties, keyPrefix);
-    return new ObjectPropertiesSection(object, title, subtitle, emptyText, true, extraProperties, rowClass);
+    const section = new ScopeSection(object, title, subtitle, emptyText, true, extraProperties, rowClass);
+    section.whenSettled = () => {
+      if (this._isStale) this.update(this._callFrame);
+    };
+    return section;
+  }
+}
+
+class ScopeSection extends ObjectPropertiesSection {
+  whenSettled?: () => void;
+
+  override editingSettled(): void {
+    super.editingSettled();
+    this.whenSettled?.();
   }
 }
 

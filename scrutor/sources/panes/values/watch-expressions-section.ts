@@ -1,3 +1,5 @@
+import { longestWait } from '../../../foundation/edit-queue.ts';
+import { briefWait } from '../../../foundation/in-time.ts';
 import { NewestOnly } from '../../../foundation/newest-only.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
@@ -52,14 +54,23 @@ export class WatchExpressionsSection extends ObjectPropertiesSection implements 
     return this._listedRows().map(row => row.expression);
   }
 
-  /** Evaluates all expressions, and shows the values together once the last has come. */
+  /**
+   * Evaluates all expressions, and shows the values together once the last has come. What takes too long keeps the
+   * others back no longer, and has no value until it comes.
+   */
   override update(): void {
     RuntimeAgent.releaseObjectGroup(watchObjectGroupId);
     const rows = this._listedRows();
     const values = new Map<WatchExpressionTreeElement, RemoteObject | undefined>();
-    const showValues = this._passes.callback(() => {
-      for (const [row, value] of values) row.showResult(value);
+    const show = this._passes.callback((shown: Iterable<WatchExpressionTreeElement>) => {
+      for (const row of shown) row.showResult(values.get(row));
     });
+    let isTogether = true;
+    const apart = setTimeout(() => {
+      isTogether = false;
+      show(values.keys());
+    }, briefWait);
+    const silence = setTimeout(() => show(rows.filter(row => !values.has(row))), longestWait);
     for (const row of rows) {
       Velsor.runtimeModel.evaluate(
         row.expression,
@@ -70,7 +81,10 @@ export class WatchExpressionsSection extends ObjectPropertiesSection implements 
         false,
         (value, wasThrown) => {
           values.set(row, value && !wasThrown ? value : undefined);
-          if (values.size === rows.length) showValues();
+          const isComplete = values.size === rows.length;
+          if (isComplete) for (const timer of [apart, silence]) clearTimeout(timer);
+          if (!isTogether) show([row]);
+          else if (isComplete) show(rows);
         },
       );
     }

@@ -1,6 +1,8 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause, startDebugger } from '../../../debugger/testing.ts';
+import { longestWait } from '../../../foundation/edit-queue.ts';
+import { briefWait } from '../../../foundation/in-time.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import type { TestBackend } from '../../../network/testing.ts';
 import { ScrutorBackend } from '../../../protocol/client.ts';
@@ -56,6 +58,24 @@ test('values come together and in the order of the list; a failed answer holds n
   expect(shown()).toEqual(['a: <not available>', 'b: 2', 'c: <not available>', 'd: <not available>']);
   expect(elementWith('c').outerHTML).not.toContain('secret');
   expect(textsOf('li.dimmed')).toHaveLength(3);
+});
+
+test('a value that never comes keeps the others back only for a moment', () => {
+  vi.useFakeTimers();
+  const pane = watch('a', 'b', 'c');
+  for (const answer of takeEvaluations()) answer(number(1));
+  pane.refreshExpressions();
+  const [a, b, c] = takeEvaluations();
+  a(number(2));
+  vi.advanceTimersByTime(briefWait);
+  expect(shown()).toEqual(['a: 2', 'b: 1', 'c: 1']);
+  b(number(2));
+  expect(shown()).toEqual(['a: 2', 'b: 2', 'c: 1']);
+  vi.advanceTimersByTime(longestWait);
+  expect(shown()).toEqual(['a: 2', 'b: 2', 'c: <not available>']);
+  c(number(2));
+  expect(shown()).toEqual(['a: 2', 'b: 2', 'c: 2']);
+  vi.useRealTimers();
 });
 
 test('an overtaken pass is dropped, and none disturbs the row that is being edited', async () => {
