@@ -1,4 +1,5 @@
 import { afterAll, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import {
   currentFocusElement,
@@ -52,7 +53,7 @@ test('an element that goes away hands the focus back', () => {
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
 });
 
-test('the caret follows the focus, except into fields', () => {
+test('the caret follows the focus, except into fields', async () => {
   row.focus();
   expect(getSelection()!.anchorNode).toBe(row);
   getSelection()!.selectAllChildren(row);
@@ -61,10 +62,12 @@ test('the caret follows the focus, except into fields', () => {
 
   row.contentEditable = 'true';
   getSelection()!.collapse(row.firstChild, 2);
+  await new Promise(resolve => document.addEventListener('selectionchange', resolve, { once: true }));
   const other = box.querySelector('span')!;
-  for (const comeBack of [restoreFocusFromElement, () => setCurrentFocusElement(row)]) {
+  const tabBack = () => userEvent.tab({ shift: true });
+  for (const comeBack of [restoreFocusFromElement, () => setCurrentFocusElement(row), tabBack]) {
     setCurrentFocusElement(other);
-    comeBack(other);
+    await comeBack(other);
     expect(document.activeElement).toBe(row);
     expect(getSelection()!.anchorOffset).toBe(2);
   }

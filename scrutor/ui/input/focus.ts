@@ -1,4 +1,8 @@
-import { isInsertionCaretInside, isSelfOrAncestor } from '../../foundation/page/nodes.ts';
+import {
+  isInsertionCaretInside,
+  isSelfOrAncestor,
+  selectionLeftOffset,
+} from '../../foundation/page/nodes.ts';
 
 export interface FocusElement extends HTMLElement {
   /** Hears every key before the panel and the window do, while the element has the focus; takes one with `consume`. */
@@ -12,8 +16,8 @@ let former: (HTMLElement | undefined)[] = [];
 /** More than a screen has controls, so that even after tabbing through all of them the way back is known. */
 const maxFormer = 200;
 
-/** Where the caret was in an editable element when that lost the focus. */
-const carets = new WeakMap<Element, Range>();
+/** Where the caret is in an editable element, or was when that lost the focus. */
+const carets = new WeakMap<Element, [Node, number]>();
 
 /** The focus stays inside the last of these. */
 const boundaries: Element[] = [];
@@ -35,8 +39,6 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
   const before = { current, former };
   if (current !== element) {
-    // A code editor knows its own caret, which may be moved while it is without the focus.
-    if (current?.isContentEditable && current.role !== 'textbox') keepCaret(current);
     const others = former.filter(other => other?.isConnected && other !== current);
     former = [...others, current].slice(-maxFormer);
   }
@@ -45,12 +47,12 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     previousFocusElement()?.blur();
     return;
   }
-  const hadCaret = document.activeElement === element || isInsertionCaretInside(element);
+  const hadFocus = before.current === element && document.activeElement === element;
   // A prompt at the end of a long list comes into view with the first key; until then the user keeps their place.
   element.focus({ preventScroll: element.isContentEditable });
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
-  if (document.activeElement === element && !hadCaret) bringCaretBack(element);
+  if (document.activeElement === element && !hadFocus) bringCaretBack(element);
   if (!isTextField(element)) moveCaretInto(element);
 }
 
@@ -73,15 +75,21 @@ export function dropFocusOf(element: Element): void {
   if (current && isSelfOrAncestor(element, current)) setCurrentFocusElement(undefined);
 }
 
-function keepCaret(element: Element): void {
-  if (isInsertionCaretInside(element)) carets.set(element, window.getSelection()!.getRangeAt(0).cloneRange());
-  else carets.delete(element);
+/** A code editor knows its own caret, which may be moved while it is without the focus. */
+function keepCaret(): void {
+  const { activeElement: element } = document;
+  if (!(element instanceof HTMLElement) || !element.isContentEditable || element.role === 'textbox') return;
+  const { anchorNode, anchorOffset } = window.getSelection()!;
+  if (anchorNode && isInsertionCaretInside(element)) carets.set(element, [anchorNode, anchorOffset]);
 }
 
-/** Browsers put the caret at the start of what they focus. */
+/** Browsers put the caret at the start of what they focus, also when the Tab key leads there. Elsewhere it is on purpose. */
 function bringCaretBack(element: HTMLElement): void {
-  const caret = element.isContentEditable && carets.get(element);
-  if (caret) window.getSelection()!.collapse(caret.startContainer, caret.startOffset);
+  const [node, offset] = carets.get(element) ?? [];
+  const isOnPurpose = isInsertionCaretInside(element) && selectionLeftOffset(element) !== 0;
+  if (!node || !element.isContentEditable || isOnPurpose || !element.contains(node)) return;
+  const length = node instanceof Text ? node.length : node.childNodes.length;
+  window.getSelection()!.collapse(node, Math.min(offset!, length));
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */
@@ -106,6 +114,8 @@ export function installFocusTracking(): void {
     const { activeElement } = document;
     if (activeElement instanceof HTMLIFrameElement) setCurrentFocusElement(activeElement);
   });
+  // When the focus leaves, the caret may have gone ahead, or its element have left the page.
+  document.addEventListener('selectionchange', keepCaret);
   document.addEventListener(
     'focus',
     event => {
