@@ -26,7 +26,7 @@ test('an item is added, renamed and deleted, and a refresh shows the same each t
   await expectItems();
 });
 
-test('an item whose new name is refused stands under its old one, and the console says why', async ({
+test('an item whose new name is refused stands under its old one; the console says why, and takes no key', async ({
   open,
   phone,
 }) => {
@@ -40,6 +40,11 @@ test('an item whose new name is refused stands under its old one, and the consol
   await panel.edit(panel.cell('tab'), 'forbidden');
   await panel.page.locator('.console-error-level', { hasText: 'Not that name' }).waitFor();
   await expect.poll(panel.rows).toEqual([...items, '|']);
+  // The drawer is open.
+  await expect.poll(async () => (await panel.page.locator('.drawer').boundingBox())?.height).toBe(200);
+  await panel.page.keyboard.press('ArrowDown');
+  await panel.page.keyboard.type('\nstep\n');
+  await expect.poll(panel.rows).toEqual(['step|1', ...items.slice(1), '|']);
 });
 
 test('cookies are deleted one by one, or all at once', async ({ open }) => {

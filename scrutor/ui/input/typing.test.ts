@@ -2,7 +2,7 @@ import '../base.css';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
-import { offerFocus, shelterFocus } from './typing.ts';
+import { keepFocusWhile, offerFocus, shelterFocus } from './typing.ts';
 
 afterEach(() => document.body.replaceChildren());
 
@@ -27,6 +27,18 @@ test('what comes by itself gets the focus unless somebody is typing; what the us
   window.addEventListener('keydown', () => offerFocus(list), { once: true });
   await userEvent.keyboard('{F2}');
   expect(document.activeElement).toBe(list);
+});
+
+test('what is only to be looked at leaves the focus to a list that is walked by keys', async () => {
+  const { list, panel } = build();
+  const show = () => keepFocusWhile(() => offerFocus(panel));
+  list.focus();
+  window.addEventListener('keydown', show, { once: true });
+  await userEvent.keyboard('{F2}');
+  expect(document.activeElement).toBe(list);
+  list.blur();
+  show();
+  expect(document.activeElement).toBe(panel);
 });
 
 test('whoever types on when the field has gone types into nothing, until they turn to something else', async () => {

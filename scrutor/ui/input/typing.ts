@@ -18,14 +18,20 @@ for (const type of ['keydown', 'mousedown']) {
 
 /** Also when the text has just gone and nobody has the focus: whoever types notices that too late. */
 export function isUserTyping(): boolean {
-  const focused = document.activeElement;
-  if (focused && focused !== document.body && focused !== shelter) return isBeingEdited(focused);
+  const focused = chosenFocus();
+  if (focused) return isBeingEdited(focused);
   return latestText instanceof Element && !latestText.checkVisibility();
+}
+
+/** Where the user's keys go, if they do anything there. */
+function chosenFocus(): Element | undefined {
+  const focused = document.activeElement;
+  return focused && focused !== document.body && focused !== shelter ? focused : undefined;
 }
 
 let isFocusKept = false;
 
-/** What comes up in the function is only to be looked at: whoever is typing goes on, also when they have asked for it. */
+/** What comes up in the function is only to be looked at: see `offerFreeFocus`. Also when the user has asked for it. */
 export function keepFocusWhile(show: () => void): void {
   isFocusKept = true;
   try {
@@ -37,7 +43,16 @@ export function keepFocusWhile(show: () => void): void {
 
 /** For what a message, a timer or a late answer may have set off: the focus stays with a user who is typing. */
 export function offerFocus(view: { focus(): void }): void {
-  if ((isUserActing() && !isFocusKept) || !isUserTyping()) view.focus();
+  if (isFocusKept) offerFreeFocus(view);
+  else if (isUserActing() || !isUserTyping()) view.focus();
+}
+
+/**
+ * For what is only to be looked at: the focus stays where it is, and the view gets it when nobody has it. Whoever moves
+ * through a list by keys would give the next one to the view, as a command perhaps.
+ */
+export function offerFreeFocus(view: { focus(): void }): void {
+  if (!chosenFocus() && !isUserTyping()) view.focus();
 }
 
 /**

@@ -10,7 +10,7 @@ import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
-import { offerFocus } from '../input/typing.ts';
+import { offerFreeFocus } from '../input/typing.ts';
 import { type AnimationController, animateStyle } from './style-animation.ts';
 import { TabbedPane, type TabbedPaneEventData } from './tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from './view.ts';
@@ -20,7 +20,7 @@ interface DrawerView extends View {
   afterShow?(): void;
 }
 
-const focus: typeof offerFocus = view => view.focus();
+const focus: typeof offerFreeFocus = view => view.focus();
 
 /** The height of the tab strip, in px. */
 const collapsedHeight = 23;
@@ -96,11 +96,11 @@ export class Drawer {
     this._updateTabStrip();
   }
 
-  /** For something to look at: whoever is typing elsewhere goes on with that. */
+  /** For something to look at: whoever has the focus keeps it. */
   revealView(id: string): void {
     if (!this._toggleDrawerButton.enabled) return;
     this._tabbedPane.selectTab(id, true);
-    this._innerShow(false, offerFocus);
+    this._innerShow(false, offerFreeFocus);
     this._updateTabStrip();
   }
 
