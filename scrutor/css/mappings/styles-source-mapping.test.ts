@@ -97,6 +97,7 @@ describe('a change that the page has made by itself', () => {
   ] as const)(
     'does not replace what was %s before the sheet of %s stood for the file',
     ([, who, isSaved]) => {
+      main.requestContent(() => {});
       main.setWorkingCopy('mine');
       if (isSaved) main.commitWorkingCopy(() => {});
       vi.advanceTimersByTime(200);
