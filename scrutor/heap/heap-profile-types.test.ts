@@ -120,6 +120,7 @@ describe('taking a snapshot', () => {
     panel.toggleRecordButton();
 
     reportTaken(1);
+    answer('takeHeapSnapshot');
     report('reportHeapSnapshotProgress', { done: 1, total: 2 });
     expect(sidebarRows()).toEqual(['Snapshotting…', '[Recording…: 50% *]']);
     expect(sent('removeProfile')).toEqual([{ uid: 1 }]);
@@ -153,6 +154,27 @@ describe('when the backend falls silent', () => {
       vi.advanceTimersByTime(40_000);
       expect(sidebarRows()).toEqual([`[Snapshot 1: ${state}]`]);
     }
+  });
+
+  test('a snapshot that never came keeps nothing from the next one, once it is deleted', () => {
+    panel.toggleRecordButton();
+    backend.commands.length = 0;
+    panel._removeProfileHeader(snapshots.profileBeingRecorded()!);
+    panel.toggleRecordButton();
+    reportTaken(2);
+    answer('takeHeapSnapshot');
+    vi.advanceTimersByTime(6000);
+    expect([sidebarRows(), errors()]).toEqual([['[Snapshot 2: Loading… *]'], []]);
+    expect(sent('removeProfile')).toEqual([]);
+  });
+
+  test('a recording whose stop is never answered keeps no statistics from the next one', () => {
+    panel._removeProfileHeader(startRecording());
+    backend.commands.length = 0;
+    const { ids } = startRecording()._profileSamples!;
+    answer('startTrackingHeapObjects');
+    report('lastSeenObjectId', { lastSeenObjectId: 9, timestamp: 1000 });
+    expect(ids).toEqual([9]);
   });
 
   test('a file waits for the snapshot that is being taken, but not for long', () => {

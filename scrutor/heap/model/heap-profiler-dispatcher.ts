@@ -1,5 +1,6 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { remove } from '../../foundation/lists.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { HeapProfilerAgent, registerHeapProfilerDispatcher } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, listOf, numberOf, textOf } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
@@ -41,8 +42,13 @@ export interface HeapProfilerReceiver {
 /** Receives the heap profiler's events from the start; those who act on them come with the panel. */
 export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
   private readonly _dispatchers: HeapProfilerReceiver[] = [];
-  /** Progress and records do not say which command they belong to, but the backend works in order. */
+  /**
+   * Progress and records do not say which command they belong to. The backend works in order, but may have lost one:
+   * where several wait, a record waits with them for the answer that tells whose it is.
+   */
   private readonly _requests: SnapshotRequest[] = [];
+  private readonly _answeredRequests = new WeakSet<SnapshotRequest>();
+  private readonly _records: SnapshotRecord[] = [];
 
   constructor() {
     registerHeapProfilerDispatcher(this);
@@ -70,7 +76,31 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
   /** A good reply may come before the record, but not long before it. */
   private _answered(request: SnapshotRequest, error: string | null): void {
     if (error) this._refused(request, error);
-    else setTimeout(() => this._refused(request, incompleteReply), longestWait);
+    else {
+      this._answeredRequests.add(request);
+      this._refuseUnansweredBefore(request);
+      setTimeout(() => this._refused(request, incompleteReply), longestWait);
+    }
+    this._handOverRecords();
+  }
+
+  private _refuseUnansweredBefore(request: SnapshotRequest): void {
+    const earlier = this._requests.slice(0, Math.max(this._requests.indexOf(request), 0));
+    for (const lost of earlier)
+      if (!this._answeredRequests.has(lost)) this._refused(lost, UIString('The phone has not answered.'));
+  }
+
+  /** In the order of asking. Without `isDue`, one that may belong to a later request stays. */
+  private _handOverRecords(isDue = false): void {
+    const [requests, records] = [this._requests, this._records];
+    while (
+      records.length &&
+      (isDue || records.length > 1 || requests.length < 2 || this._answeredRequests.has(requests[0]))
+    ) {
+      const [request, record] = [requests.shift(), records.shift()!];
+      if (record.uid === -1) request?.refused(incompleteReply);
+      else request?.taken(record);
+    }
   }
 
   private _refused(request: SnapshotRequest, error: string): void {
@@ -84,15 +114,14 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
   }
 
   addProfileHeader(header: unknown): void {
-    const request = this._requests.shift();
     const { uid, title, maxJSObjectId } = isRecord(header) ? header : ({} as Record<string, unknown>);
-    const record = {
+    this._records.push({
       uid: numberOf(uid, -1),
       title: textOf(title),
       maxJSObjectId: numberOf(maxJSObjectId, 0),
-    };
-    if (record.uid === -1) request?.refused(incompleteReply);
-    else request?.taken(record);
+    });
+    this._handOverRecords();
+    if (this._records.length) setTimeout(() => this._handOverRecords(true), longestWait);
   }
 
   addHeapSnapshotChunk(uid: unknown, chunk: unknown): void {

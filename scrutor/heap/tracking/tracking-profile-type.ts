@@ -97,7 +97,10 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
     this._profileBeingRecorded = header;
     this.isRecording = true;
     this.addProfile(header);
+    const stoppingBefore = [...this._stopping];
     HeapProfilerAgent.startTrackingHeapObjects(error => {
+      // The backend works in order: a stop that has no answer by now gets none.
+      for (const former of stoppingBefore) this._stopping.delete(former);
       if (!error || header !== this._profileBeingRecorded) return;
       if (this.isRecording) this._leaveRecording();
       this._recordingRefused(header, UIString('Failed to record heap allocations: %s', error));
