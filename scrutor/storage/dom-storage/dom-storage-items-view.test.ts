@@ -136,6 +136,24 @@ test('a refused new name costs no value, also when the item cannot be put back',
   expect(shown.errorMessages).toContain('"a" could not be put back. Its value was: 1');
 });
 
+test('a new name that is never answered costs no value either', async () => {
+  const shown = await showItems({ a: '1' });
+  const loseAnswers = () => {
+    vi.runAllTimers();
+    while (shown.backend.commands.some(({ method }) => method === 'DOMStorage.getDOMStorageItems'))
+      shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [] });
+  };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shown.edit(0, 0);
+  await userEvent.keyboard('b{Enter}');
+  shown.backend.answer('DOMStorage.removeDOMStorageItem');
+  loseAnswers();
+  expect(shown.writes()).toEqual(['b=1', 'a=1']);
+  loseAnswers();
+  vi.useRealTimers();
+  expect(shown.errorMessages).toEqual(['"a" could not be put back. Its value was: 1']);
+});
+
 test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 1);

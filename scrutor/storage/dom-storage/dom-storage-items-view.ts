@@ -2,7 +2,7 @@ import { inTime } from '../../foundation/in-time.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { DOMStorage } from '../model/dom-storage-model.ts';
+import type { DOMStorage, StorageItem } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageView } from '../storage-view.ts';
 import { ItemChanges } from './item-changes.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
@@ -68,20 +68,35 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
       isStillThere = error !== null;
       removed(error);
     });
-    this.domStorage.setItem(newKey, value, error => {
+    const answered = (error: string | null) => {
       if (error && !isStillThere) this._putBack(oldKey, value);
       written(error);
-    });
+    };
+    const lost = () => {
+      if (!isStillThere) this._putBackIfGone(oldKey, newKey, value);
+    };
+    this.domStorage.setItem(newKey, value, inTime(answered, lost));
+  }
+
+  /** For a value whose new key was never confirmed. */
+  private _putBackIfGone(oldKey: string, newKey: string, value: string): void {
+    const putBack = () => this._putBack(oldKey, value);
+    const answered = (error: string | null, items: StorageItem[]) => {
+      if (error || !items.some(([key]) => key === oldKey || key === newKey)) putBack();
+    };
+    this.domStorage.getItems(inTime(answered, putBack));
   }
 
   private _putBack(key: string, value: string): void {
     const written = this._writing();
-    this.domStorage.setItem(key, value, error => {
-      // Nobody else has it any more.
-      if (error)
-        Velsor.showErrorMessage(UIString('"%s" could not be put back. Its value was: %s', key, value));
+    // Nobody else has it any more.
+    const failed = () =>
+      Velsor.showErrorMessage(UIString('"%s" could not be put back. Its value was: %s', key, value));
+    const answered = (error: string | null) => {
+      if (error) failed();
       written(error);
-    });
+    };
+    this.domStorage.setItem(key, value, inTime(answered, failed));
   }
 
   /** The grid shows an edit at once, so it is wrong after a refusal, and may be when no answer comes. */
