@@ -88,7 +88,10 @@ export class ConsoleView extends View {
       this._currentGroup = undefined;
     });
     settings.monitoringXHREnabled.addChangeListener(({ data: isEnabled }) =>
-      ConsoleAgent.setMonitoringXHREnabled(isEnabled),
+      ConsoleAgent.setMonitoringXHREnabled(isEnabled, error => {
+        if (error)
+          Velsor.showErrorMessage(UIString('The log of XMLHttpRequests could not be switched: %s', error));
+      }),
     );
   }
 

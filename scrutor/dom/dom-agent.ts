@@ -204,8 +204,8 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     this._highlighter = highlighter ?? new DefaultDOMNodeHighlighter();
   }
 
-  emulateTouchEventObjects(emulationEnabled: boolean): void {
-    this._touchEmulation.setEnabled(emulationEnabled);
+  emulateTouchEventObjects(emulationEnabled: boolean, callback?: (error: string | null) => void): void {
+    this._touchEmulation.setEnabled(emulationEnabled, callback);
   }
 
   markUndoableState(): void {

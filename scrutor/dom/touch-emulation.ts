@@ -7,10 +7,10 @@ export class TouchEmulation {
   private _isRegistering = false;
   private _scriptId: string | undefined;
 
-  setEnabled(enabled: boolean): void {
+  setEnabled(enabled: boolean, callback?: (error: string | null) => void): void {
     this._isWanted = enabled;
     this._updateScript();
-    PageAgent.setTouchEmulationEnabled(enabled);
+    PageAgent.setTouchEmulationEnabled(enabled, callback);
   }
 
   private _updateScript(): void {

@@ -1,4 +1,6 @@
 import { settings } from '../foundation/settings/settings.ts';
+import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import { NetworkAgent } from '../protocol/agents.ts';
 import { NetworkDispatcher } from './network-dispatcher.ts';
@@ -47,8 +49,12 @@ export class NetworkManager extends VelsorObject<NetworkManagerEvents> {
   constructor() {
     super();
     NetworkAgent.enable();
-    if (settings.cacheDisabled.get()) NetworkAgent.setCacheDisabled(true);
-    settings.cacheDisabled.addChangeListener(({ data }) => NetworkAgent.setCacheDisabled(data));
+    const switchCache = (isDisabled: boolean) =>
+      NetworkAgent.setCacheDisabled(isDisabled, error => {
+        if (error) Velsor.showErrorMessage(UIString('The cache could not be switched: %s', error));
+      });
+    if (settings.cacheDisabled.get()) switchCache(true);
+    settings.cacheDisabled.addChangeListener(({ data }) => switchCache(data));
   }
 
   /** The request that was last started with this address. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorBackend } from '../../protocol/client.ts';
 import { startEmulation, takeCommands } from './testing.ts';
 
 const screenOff = 'setDeviceMetricsOverride(0, 0, 1, false, true, true, 1.05)';
@@ -114,4 +115,42 @@ test('a page on a device is told only what switches off', () => {
     'setEmulatedMedia()',
     screenOff,
   ]);
+});
+
+test('what the backend refuses is said for as long as it holds, and not while nothing is emulated', () => {
+  const backend = startEmulation();
+  const warning = () => Velsor.overridesSupport.warningMessage();
+  Velsor.overridesSupport.applyInitialOverrides();
+  for (const { method } of [...backend.commands])
+    if (!method.includes('DeviceMetrics')) backend.answer(method, 'No page');
+  expect(warning()).toBe('');
+  backend.commands.length = 0;
+
+  settings.userAgent.set('Pocket/1');
+  settings.overrideUserAgent.set(true);
+  settings.overrideGeolocation.set(true);
+  backend.answer('Network.setUserAgentOverride');
+  backend.answer('Network.setUserAgentOverride', 'Busy');
+  backend.answer('Page.setGeolocationOverride', 'No sensor');
+  expect(warning()).toBe(
+    'The user agent could not be changed: Busy ❘ The position could not be changed: No sensor',
+  );
+  settings.overrideGeolocation.set(false);
+  backend.answer('Page.clearGeolocationOverride', 'No sensor');
+  settings.userAgent.set('Pocket/2');
+  backend.answer('Network.setUserAgentOverride');
+  expect(warning()).toBe('');
+  settings.overrideUserAgent.set(false);
+  backend.answer('Network.setUserAgentOverride', 'Busy');
+  expect(warning()).toContain('Busy');
+});
+
+test('only the answer for the latest screen counts', () => {
+  const backend = startEmulation();
+  Velsor.overridesSupport.emulateDevice('400x800x2', 'Pocket/1');
+  settings.deviceMetrics.set('500x800x2');
+  const [, { id }] = backend.commands.filter(({ method }) => method === 'Page.setDeviceMetricsOverride');
+  ScrutorBackend.dispatch({ id, result: {} });
+  backend.answer('Page.setDeviceMetricsOverride', 'Busy');
+  expect(Velsor.overridesSupport.warningMessage()).toContain('reload the page');
 });

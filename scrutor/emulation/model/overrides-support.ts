@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -45,6 +46,22 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
   private _deviceMetricsOverrideEnabled = false;
   private _emulateViewportEnabled = false;
   private _warningMessage = '';
+  private readonly _screenReplies = new NewestOnly();
+  /** What the backend has refused of the other overrides. */
+  private readonly _refusals = new Map<NewestOnly, string>();
+  private readonly _userAgent = this._watch(error =>
+    UIString('The user agent could not be changed: %s', error),
+  );
+  private readonly _geolocation = this._watch(error =>
+    UIString('The position could not be changed: %s', error),
+  );
+  private readonly _orientation = this._watch(error =>
+    UIString('The orientation could not be changed: %s', error),
+  );
+  private readonly _touch = this._watch(error =>
+    UIString('The touch events could not be switched: %s', error),
+  );
+  private readonly _media = this._watch(error => UIString('The CSS media could not be changed: %s', error));
 
   constructor() {
     super();
@@ -116,9 +133,24 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
     });
   }
 
-  /** What the user should know about the screen override; empty when there is nothing. */
+  /** What the user should know about the overrides; empty when there is nothing. */
   warningMessage(): string {
-    return this._warningMessage;
+    return [this._warningMessage, ...this._refusals.values()].filter(Boolean).join(' \u2758 ');
+  }
+
+  /** Gives the callback for each switch or change of one override, whose settings show it as done. */
+  private _watch(messageOf: (error: string) => string): (isOn: boolean) => (error: string | null) => void {
+    const replies = new NewestOnly();
+    let isInForce = false;
+    return isOn =>
+      replies.callback(error => {
+        // Who cannot emulate has nothing to switch off.
+        const isWrong = error !== null && (isOn || isInForce);
+        if (!error) isInForce = isOn;
+        if (isWrong) this._refusals.set(replies, messageOf(error));
+        else if (!this._refusals.delete(replies)) return;
+        this.dispatchEventToListeners('OverridesWarningUpdated');
+      });
   }
 
   /** A new screen lays the whole page out again: however many of its settings change, it is sent once. */
@@ -138,7 +170,8 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
 
   private _userAgentChanged(): void {
     if (Velsor.isInspectingDevice()) return;
-    NetworkAgent.setUserAgentOverride(this.userAgentInForce());
+    const userAgent = this.userAgentInForce();
+    NetworkAgent.setUserAgentOverride(userAgent, this._userAgent(userAgent !== ''));
   }
 
   private _deviceMetricsChanged(): void {
@@ -161,10 +194,10 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
       settings.deviceFitWindow.get(),
       metrics.textAutosizing,
       metrics.fontScaleFactor(),
-      error => {
+      this._screenReplies.callback(error => {
         if (error) this._updateWarningMessage(UIString('Screen emulation is not available on this page.'));
         else this._deviceMetricsAccepted(hasSize);
-      },
+      }),
     );
   }
 
@@ -179,35 +212,38 @@ export class OverridesSupport extends VelsorObject<OverridesSupportEvents> {
   }
 
   private _geolocationPositionChanged(): void {
-    if (!settings.overrideGeolocation.get()) {
-      PageAgent.clearGeolocationOverride();
+    const isOn = settings.overrideGeolocation.get();
+    const answered = this._geolocation(isOn);
+    if (!isOn) {
+      PageAgent.clearGeolocationOverride(answered);
       return;
     }
     const { latitude, longitude, error } = GeolocationPosition.parseSetting(
       settings.geolocationOverride.get(),
     );
-    if (error) PageAgent.setGeolocationOverride();
-    else PageAgent.setGeolocationOverride(latitude, longitude, positionAccuracy);
+    if (error) PageAgent.setGeolocationOverride(undefined, undefined, undefined, answered);
+    else PageAgent.setGeolocationOverride(latitude, longitude, positionAccuracy, answered);
   }
 
   private _deviceOrientationChanged(): void {
     if (!settings.overrideDeviceOrientation.get()) {
-      PageAgent.clearDeviceOrientationOverride();
+      PageAgent.clearDeviceOrientationOverride(this._orientation(false));
       return;
     }
     if (Velsor.isInspectingDevice()) return;
     const { alpha, beta, gamma } = DeviceOrientation.parseSetting(settings.deviceOrientationOverride.get());
-    PageAgent.setDeviceOrientationOverride(alpha, beta, gamma);
+    PageAgent.setDeviceOrientationOverride(alpha, beta, gamma, this._orientation(true));
   }
 
   private _emulateTouchEventsChanged(): void {
     const isOn = settings.emulateTouchEvents.get();
     if (isOn && Velsor.isInspectingDevice()) return;
-    Velsor.domAgent.emulateTouchEventObjects(isOn);
+    Velsor.domAgent.emulateTouchEventObjects(isOn, this._touch(isOn));
   }
 
   private _cssMediaChanged(): void {
-    PageAgent.setEmulatedMedia(settings.overrideCSSMedia.get() ? settings.emulatedCSSMedia.get() : '');
+    const media = settings.overrideCSSMedia.get() ? settings.emulatedCSSMedia.get() : '';
+    PageAgent.setEmulatedMedia(media, this._media(media !== ''));
     Velsor.cssModel.mediaQueryResultChanged();
   }
 

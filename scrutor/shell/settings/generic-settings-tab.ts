@@ -1,4 +1,5 @@
 import { DebuggerModel } from '../../debugger/debugger-model.ts';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
@@ -117,12 +118,19 @@ export class GenericSettingsTab extends SettingsTab {
 function createScriptCheckbox(): HTMLElement {
   const { javaScriptDisabled } = settings;
   const input = document.createElement('input');
-  const askForStatus = () =>
-    PageAgent.getScriptExecutionStatus((error, status) => {
-      if (error || !status) return;
-      input.disabled = status === 'forbidden';
-      input.checked = status === 'forbidden' || status === 'disabled';
-    });
+  const replies = new NewestOnly();
+  const askForStatus = (refusal?: string | null) =>
+    PageAgent.getScriptExecutionStatus(
+      replies.callback((error, status) => {
+        if (!error && status) {
+          input.disabled = status === 'forbidden';
+          input.checked = status === 'forbidden' || status === 'disabled';
+        } else if (refusal) {
+          // The box has nothing to go back to.
+          Velsor.showErrorMessage(UIString('JavaScript could not be switched: %s', refusal));
+        }
+      }),
+    );
   javaScriptDisabled.addChangeListener(({ data }) =>
     PageAgent.setScriptExecutionDisabled(data, askForStatus),
   );
