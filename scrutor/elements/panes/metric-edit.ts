@@ -150,10 +150,12 @@ export class MetricEdit {
     });
   }
 
-  /** A side that the page has only worked out from a shorthand has no text to overwrite, or to put back. */
+  /**
+   * The one that counts; one that is switched off would lose to it. A side that the page has only worked out from a
+   * shorthand has no text to overwrite, or to put back.
+   */
   private _declarationIn(style: CSSStyleDeclaration): CSSProperty | undefined {
-    return style.allProperties.find(
-      ({ name, active, disabled }) => name === this._metric.styleProperty && (active || disabled),
-    );
+    const ofSide = style.allProperties.filter(({ name }) => name === this._metric.styleProperty);
+    return ofSide.find(({ active }) => active) ?? ofSide.find(({ disabled }) => disabled);
   }
 }

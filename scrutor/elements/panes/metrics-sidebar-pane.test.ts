@@ -86,6 +86,13 @@ test.each([
   expect(Velsor.showErrorMessage).toHaveBeenCalledTimes(keys === '50%' ? 1 : 0);
 });
 
+test('of a declaration that is switched off and one that counts, the latter is written', async () => {
+  const { writes } = showBoxModel({ 'padding-top': '2px' }, '/* padding-top: 1px; */ padding-top: 2px;');
+  edit('.padding > .top');
+  await userEvent.keyboard('7{Enter}');
+  expect(writes()).toEqual(['overwrite 1 padding-top: 7px;']);
+});
+
 test('steps over a slow line add one declaration, and Escape takes it away again', async () => {
   const { writes, accept } = showBoxModel({ 'padding-top': '1px' }, 'color: red;');
   edit('.padding > .top');
