@@ -135,6 +135,32 @@ describe('proposals', () => {
     expect([requests, proposal()]).toEqual([['c', 'co'], 'lor']);
   });
 
+  test('undo and redo know the text with and without what was proposed', async () => {
+    offer(['color', 'width']);
+    await type('a COL');
+    await userEvent.keyboard('{ArrowRight}');
+    await type(' + wi');
+    await userEvent.keyboard('!');
+    prompt.text = 'other';
+    const seen: string[] = [];
+    const press = async (keys: string, times: number) => {
+      for (let i = 0; i < times; i++) {
+        await userEvent.keyboard(keys);
+        seen.push(prompt.text);
+      }
+    };
+    await press('{Control>}z{/Control}', 4);
+    await press('{Control>}{Shift>}z{/Shift}{/Control}', 1);
+    await press('{Control>}y{/Control}', 4);
+    const [typed, chosen, all] = ['a COL', 'a color', 'a color + wi!'];
+    expect(seen).toEqual([all, chosen, typed, '', typed, chosen, all, 'other', 'other']);
+  });
+
+  test('after undo the caret is where it was, and what is typed then goes there', async () => {
+    await userEvent.keyboard('one two{ArrowLeft}{ArrowLeft}{ArrowLeft}x{Control>}z{/Control}y');
+    expect(prompt.text).toBe('one ytwo');
+  });
+
   test('members are completed after a full stop', async () => {
     await type('window.al');
     expect(requests).toEqual(['al']);

@@ -7,9 +7,11 @@ import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
 import { currentFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
 import { SuggestBox, type SuggestBoxDelegate } from './suggest-box.ts';
+import { TextUndo } from './text-undo.ts';
 
 /** The item at `selectedIndex`, by default the first, is proposed in the text; -1 proposes none. */
 export type CompletionsReadyCallback = (completions: string[], selectedIndex?: number) => void;
@@ -69,6 +71,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   /** Holds the proposed rest of the word. It counts as text. */
   autoCompleteElement: HTMLElement | undefined;
   protected _element!: HTMLElement;
+  private _undo!: TextUndo;
   private readonly _completionStopCharacters: string;
   private _proxyElement: HTMLElement | undefined;
   private _proxyElementDisplay = 'inline-block';
@@ -120,6 +123,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   attach(element: HTMLElement): HTMLElement {
     if (this._proxyElement) throw new Error('Cannot attach an attached TextPrompt');
     this._element = element;
+    this._undo = new TextUndo(element);
     const proxy = element.ownerDocument.createElement('span');
     proxy.style.display = this._proxyElementDisplay;
     element.before(proxy);
@@ -131,7 +135,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const { signal } = this._elementListeners;
     element.addEventListener('keydown', event => void this.onKeyDown(event), { signal });
     element.addEventListener('beforeinput', event => this._inputComes(event), { signal });
-    element.addEventListener('input', () => this._inputCame(), { signal });
+    element.addEventListener('input', event => this._inputCame(event as InputEvent), { signal });
     element.addEventListener('compositionstart', () => this.clearAutoComplete(), { signal });
     element.addEventListener('wheel', event => this.onMouseWheel(event), { signal, passive: false });
     element.addEventListener('selectstart', () => this._selectStart(), { signal });
@@ -245,19 +249,36 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   }
 
   /** Text may come without a key: pasted from a menu, dropped, spoken. It takes the proposal's place as any other. */
-  private _inputComes({ isComposing }: InputEvent): void {
-    if (isComposing || !this.autoCompleteElement) return;
-    this.clearAutoComplete();
-    this.autoCompleteSoon();
+  private _inputComes(event: InputEvent): void {
+    if (event.isComposing) return;
+    const step = { historyUndo: 'undo', historyRedo: 'redo' }[event.inputType];
+    if (step) {
+      event.preventDefault();
+      this._goBackOrForth(step as 'undo' | 'redo');
+      return;
+    }
+    if (this.autoCompleteElement) {
+      this.clearAutoComplete();
+      this.autoCompleteSoon();
+    }
+    this._undo.changeComes();
   }
 
   /** Programs that type for the user announce nothing. What they have written into the word stays. */
-  private _inputCame(): void {
-    if (!this.autoCompleteElement) return;
-    this.autoCompleteElement.remove();
-    this.autoCompleteElement = undefined;
+  private _inputCame({ isComposing }: InputEvent): void {
+    if (this.autoCompleteElement) {
+      this.autoCompleteElement.remove();
+      this.autoCompleteElement = undefined;
+      this.hideSuggestBox();
+      this.autoCompleteSoon();
+    }
+    if (!isComposing) this._undo.changed();
+  }
+
+  private _goBackOrForth(step: 'undo' | 'redo'): void {
+    this.clearAutoComplete(true);
     this.hideSuggestBox();
-    this.autoCompleteSoon();
+    this._undo[step]();
   }
 
   onMouseWheel(_event: WheelEvent): void {}
@@ -278,6 +299,11 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _handleKey(event: KeyboardEvent): boolean {
     const { key } = event;
     if (modifierKeys.has(key)) return false;
+    const undoStep = undoStepOf(event);
+    if (undoStep) {
+      this._goBackOrForth(undoStep);
+      return true;
+    }
     // Shift+Tab is the way out for those who have no mouse.
     if (key === 'ArrowLeft' || key === 'Home' || (key === 'Tab' && event.shiftKey)) {
       this._removeSuggestionAids();
@@ -478,6 +504,14 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       selection.collapse(text, text.length);
     }
   }
+}
+
+function undoStepOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
+  const { makeKey, makeKeyFromEvent, Modifiers } = KeyboardShortcut;
+  const { CtrlOrMeta, Shift } = Modifiers;
+  const key = makeKeyFromEvent(event);
+  if (key === makeKey('z', CtrlOrMeta)) return 'undo';
+  return key === makeKey('z', CtrlOrMeta | Shift) || key === makeKey('y', CtrlOrMeta) ? 'redo' : undefined;
 }
 
 /** The range covers the new text afterwards. */
