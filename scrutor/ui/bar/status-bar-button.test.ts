@@ -115,3 +115,20 @@ test('the strip of options lies over the button, and releasing chooses', () => {
     button.element.remove();
   }
 });
+
+test('a button that rests while its work is done keeps the keyboard, unless the user has gone on', async () => {
+  vi.useRealTimers();
+  const button = new StatusBarButton('Refresh', 'refresh');
+  const other = document.createElement('input');
+  document.body.append(button.element, other);
+  const work = async (meanwhile = () => {}) => {
+    button.element.focus();
+    button.setEnabled(false);
+    await expect.poll(() => document.activeElement).toBe(document.body);
+    meanwhile();
+    button.setEnabled(true);
+    return document.activeElement;
+  };
+  expect(await work()).toBe(button.element);
+  expect(await work(() => other.focus())).toBe(other);
+});

@@ -33,6 +33,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
   private _state: StatusBarButtonState;
   private _title: string;
   private _visible = true;
+  private _hadFocus = false;
   /** Aborting it removes the listeners for long clicks. */
   private _longClick: AbortController | undefined;
   private _longClickTimer: number | undefined;
@@ -145,8 +146,11 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
     this._options = { glyphs, buttonsProvider };
   }
 
+  /** A disabled button loses the focus, and gets it back: its user may want to press it again by the same key. */
   protected override _applyEnabledState(): void {
+    if (!this._enabled) this._hadFocus = document.activeElement === this.element;
     this.element.disabled = !this._enabled;
+    if (this._enabled && this._hadFocus && document.activeElement === document.body) this.element.focus();
     this._stopLongClick();
   }
 
