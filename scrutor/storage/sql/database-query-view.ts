@@ -37,18 +37,24 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
 
   readonly prompt = new QueryPrompt((_proxy, word, _force, ready) => this._completions(word, ready), ' ,()');
   private readonly _promptRow = createChild(this.element, 'div', 'database-query-prompt-row');
+  private readonly _field = createChild(this._promptRow, 'div', 'database-query-prompt');
   private _selectionTimeout: number | undefined;
 
-  constructor(readonly database: Database) {
+  /** The next page opens the database anew. */
+  constructor(public database: Database) {
     super();
     this.element.classList.add('database-query-view', 'source-code');
-    const field = createChild(this._promptRow, 'div', 'database-query-prompt');
+    const field = this._field;
     field.contentEditable = 'plaintext-only';
     createChild(field, 'br');
     this.prompt.renderAsBlock();
     this.prompt.attach(field).addEventListener('keydown', event => this._promptKeyDown(event));
     this.element.addEventListener('click', () => this._returnCaret());
     this.element.addEventListener('selectstart', () => this._selectStart());
+  }
+
+  override defaultFocusedElement(): HTMLElement {
+    return this._field;
   }
 
   private _completions(word: Range, ready: CompletionsReadyCallback): void {

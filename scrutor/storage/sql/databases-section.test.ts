@@ -41,6 +41,23 @@ test('a database that is opened twice has one row, which lists its tables once; 
   expect(row.children).toEqual([]);
 });
 
+test('a half-typed statement outlasts a load of the page, and runs in the database that the new page opens', () => {
+  const shown = showDatabase();
+  shown.enter('first');
+  shown.backend.answer('Database.executeSQL', 'No such table');
+  shown.prompt.textContent = 'half';
+  shown.backend.report('Page.frameNavigated', { frame: { id: 'main', loaderId: '2' } });
+  expect(shown.viewText).toBe('');
+  shown.backend.report('Database.addDatabase', { database: { id: '2', name: 'db' } });
+  shown.backend.report('Database.addDatabase', { database: { id: '3', name: 'other' } });
+  shown.choose('Web SQL', 'other');
+  expect(shown.viewText).toBe('');
+  shown.choose('Web SQL', 'db');
+  expect(shown.viewText).toBe('firstNo such tablehalf');
+  shown.enter('half');
+  expect(shown.asked('Database.executeSQL')).toEqual([{ databaseId: '2', query: 'half' }]);
+});
+
 test('a table is read by its quoted name, and its view closes when a statement drops it', () => {
   const shown = showDatabase();
   shown.row('Web SQL', 'db').expand();

@@ -14,6 +14,8 @@ export class DatabasesSection implements StorageSection {
   private readonly _category: StorageCategoryTreeElement;
   /** By the database's id. */
   private readonly _elements = new Map<string, DatabaseTreeElement>();
+  /** Of the page before, by `keyOf` their databases: a statement may have been half typed when the page was loaded. */
+  private readonly _formerConsoles = new Map<string, DatabaseQueryView>();
 
   constructor(private readonly _viewArea: ViewArea) {
     this._category = new StorageCategoryTreeElement(_viewArea, UIString('Web SQL'), 'Databases', [
@@ -33,6 +35,8 @@ export class DatabasesSection implements StorageSection {
 
   /** The model keeps them, but only those come back that the next page opens. */
   reset(): void {
+    for (const { database, queryView } of this._elements.values())
+      if (queryView) this._formerConsoles.set(keyOf(database), queryView);
     this._elements.clear();
     this._category.removeChildren();
   }
@@ -48,47 +52,59 @@ export class DatabasesSection implements StorageSection {
   private _add(database: Database): void {
     if (this._elements.has(database.id)) return;
     const element = new DatabaseTreeElement(this._viewArea, database);
+    const former = this._formerConsoles.get(keyOf(database));
+    this._formerConsoles.delete(keyOf(database));
+    if (former) element.takeConsole(former);
     this._elements.set(database.id, element);
     this._category.appendChild(element);
   }
 }
 
+/** The next page may give the same database another id. */
+function keyOf({ domain, name }: Database): string {
+  return JSON.stringify([domain, name]);
+}
+
 /** Shows the database's console, and lists its tables anew whenever it is opened. */
 class DatabaseTreeElement extends BaseStorageTreeElement {
-  private _queryView: DatabaseQueryView | undefined;
+  /** None before it is first shown. */
+  queryView: DatabaseQueryView | undefined;
   /** They outlast the rows of the tables. */
   private readonly _tableViews = new Map<string, DatabaseTableView>();
   private readonly _listing = new NewestOnly();
 
   constructor(
     private readonly _viewArea: ViewArea,
-    private readonly _database: Database,
+    readonly database: Database,
   ) {
-    super(_database.name, ['database-storage-tree-item']);
+    super(database.name, ['database-storage-tree-item']);
     this.hasChildren = true;
   }
 
   get itemURL(): string {
-    return `database://${encodeItemName(this._database.name)}`;
+    return `database://${encodeItemName(this.database.name)}`;
   }
 
   protected showView(): void {
-    if (!this._queryView) {
-      this._queryView = new DatabaseQueryView(this._database);
-      this._queryView.addEventListener('SchemaUpdated', () => this._schemaUpdated());
-    }
-    this._viewArea.showView(this._queryView);
+    if (!this.queryView) this.takeConsole(new DatabaseQueryView(this.database));
+    this._viewArea.showView(this.queryView!);
+  }
+
+  takeConsole(view: DatabaseQueryView): void {
+    view.database = this.database;
+    view.addEventListener('SchemaUpdated', () => this._schemaUpdated());
+    this.queryView = view;
   }
 
   showTable(name: string): void {
-    const view = this._tableViews.get(name) ?? new DatabaseTableView(this._database, name);
+    const view = this._tableViews.get(name) ?? new DatabaseTableView(this.database, name);
     this._tableViews.set(name, view);
     this._viewArea.showView(view, view.statusBarItems);
   }
 
   override onexpand(): void {
     this.removeChildren();
-    this._database.getTableNames(
+    this.database.getTableNames(
       this._listing.callback(names => {
         if (!this.treeOutline) return;
         for (const name of names) this.appendChild(new DatabaseTableTreeElement(this, name));
@@ -100,7 +116,7 @@ class DatabaseTreeElement extends BaseStorageTreeElement {
     if (!this.treeOutline) return;
     this.shouldRefreshChildren = true;
     if (!this._tableViews.size) return;
-    this._database.getTableNames(names => {
+    this.database.getTableNames(names => {
       for (const [name, view] of this._tableViews) {
         if (names.includes(name)) continue;
         this._tableViews.delete(name);
