@@ -3,16 +3,37 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { EventTable } from '../foundation/velsor-object.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
+import { setCurrentFocusElement } from '../ui/input/focus.ts';
+import { offerFreeFocus } from '../ui/input/typing.ts';
 import { refusalView } from '../ui/view/empty-view.ts';
 import { View } from '../ui/view/view.ts';
 
 /** What a row of the tree shows when it is selected. */
 export class StorageView<Events extends EventTable = object> extends View<Events> {
   private _refusal: View | undefined;
+  private _isFocusDue = false;
 
   constructor() {
     super();
     this.element.classList.add('storage-view', 'fill');
+  }
+
+  /** For a view that comes back with the next page: whoever has used its table or prompt goes on there. */
+  focusWhenFilled(): void {
+    this._isFocusDue = true;
+    this.filled();
+  }
+
+  /** To be called when the table has come later than the view. */
+  protected filled(): void {
+    const target = this.defaultFocusedElement();
+    if (!this._isFocusDue || !target) return;
+    this._isFocusDue = false;
+    offerFreeFocus({ focus: () => setCurrentFocusElement(target) });
+  }
+
+  override defaultFocusedElement(): HTMLElement | undefined {
+    return this.element.querySelector<HTMLElement>('.data-grid') ?? undefined;
   }
 
   /** For a refused question: what is shown stays, and where nothing is, a text says why. */

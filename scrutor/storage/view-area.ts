@@ -1,8 +1,10 @@
 import { createChild } from '../foundation/page/elements.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { isUserActing } from '../ui/input/user-input.ts';
 import { EmptyView, noPageText } from '../ui/view/empty-view.ts';
 import type { View } from '../ui/view/view.ts';
+import { StorageView } from './storage-view.ts';
 
 /** Beside the tree: the view of the selected row, and below it a strip with that view's controls. */
 export class ViewArea {
@@ -11,6 +13,8 @@ export class ViewArea {
   /** For rows that have nothing to show but their name. */
   private readonly _categoryView = new EmptyView('');
   private _visibleView: View | undefined;
+  /** The page has taken away the view that had the keyboard. */
+  private _isFocusDue = false;
 
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
@@ -32,10 +36,13 @@ export class ViewArea {
 
   showView(view: View, statusBarItems: Element[] = []): void {
     if (this._visibleView === view) return;
-    this._visibleView?.detach();
+    this._detachView();
     this._visibleView = view;
     this._statusBarElement.replaceChildren(...statusBarItems);
     view.show(this._viewsElement);
+    if (!this._isFocusDue || !(view instanceof StorageView)) return;
+    this._isFocusDue = false;
+    view.focusWhenFilled();
   }
 
   showCategoryView(text: string): void {
@@ -46,9 +53,14 @@ export class ViewArea {
   /** Nothing happens when another one is visible. */
   closeView(view: View | undefined): void {
     if (!view || view !== this._visibleView) return;
-    view.detach();
+    this._detachView();
     this._visibleView = undefined;
     this._statusBarElement.replaceChildren();
+  }
+
+  private _detachView(): void {
+    if (!isUserActing() && this._viewsElement.contains(document.activeElement)) this._isFocusDue = true;
+    this._visibleView?.detach();
   }
 
   /** Closes what belonged to the page. */

@@ -57,7 +57,7 @@ test('a link to a file that no other panel takes is followed here', async ({ ope
   await expect.poll(() => panel.selectedRow.textContent()).toBe('story.jpg');
 });
 
-test('the chosen row is selected again after a load of the front-end, and of the page', async ({
+test('the chosen row is selected again after a load of the front-end, and of the page, and keys go on there', async ({
   open,
   phone,
 }) => {
@@ -70,9 +70,12 @@ test('the chosen row is selected again after a load of the front-end, and of the
   const loads = () =>
     phone.received.filter(({ method }) => method === 'DOMStorage.getDOMStorageItems').length;
   const before = loads();
+  await panel.cell('640').click();
   await panel.page.keyboard.press('F5');
   await expect.poll(loads).toBe(before + 1);
-  await expect.poll(panel.rows).toContain('checkout-step|1');
+  await panel.view.locator('.data-grid:focus').waitFor();
+  await panel.page.keyboard.press('ArrowDown');
+  await expect.poll(() => panel.view.locator('tr.selected').textContent()).toContain('c41e07');
 });
 
 test('the backend has a database or a storage shown', async ({ open, phone }) => {

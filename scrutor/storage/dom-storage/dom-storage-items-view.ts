@@ -131,6 +131,7 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
     const grid = new ItemsGrid(this, this._firstChosenKey);
     this.detachChildViews();
     grid.show(this.element);
+    this.filled();
     return grid;
   }
 
