@@ -23,8 +23,7 @@ export class DebuggerCallFrame {
   readonly type: string;
   /** Empty for an anonymous function. */
   readonly functionName: string;
-  /** Innermost first. */
-  readonly scopeChain: ScopePayload[];
+  private _scopeChain: ScopePayload[];
   readonly this: RemoteObjectPayload | undefined;
   /** Only where the frame is about to return. */
   readonly returnValue: RemoteObjectPayload | undefined;
@@ -40,7 +39,7 @@ export class DebuggerCallFrame {
     this.id = textOf(payload.callFrameId);
     this.type = textOf(payload.type);
     this.functionName = textOf(payload.functionName);
-    this.scopeChain = scopeChainOf(payload.scopeChain);
+    this._scopeChain = scopeChainOf(payload.scopeChain);
     this.this = remotePayloadOf(payload.this);
     this.returnValue = remotePayloadOf(payload.returnValue);
   }
@@ -52,6 +51,16 @@ export class DebuggerCallFrame {
       const script = Velsor.debuggerModel.scriptForId(location.scriptId);
       return script ? [new DebuggerCallFrame(script, location, payload, isAsync)] : [];
     });
+  }
+
+  /** Innermost first. */
+  get scopeChain(): readonly ScopePayload[] {
+    return this._scopeChain;
+  }
+
+  /** From a newer description of the same frame, if there is one. */
+  takeScopes(frame: DebuggerCallFrame | undefined): void {
+    if (frame) this._scopeChain = frame._scopeChain;
   }
 
   /** Whether it belongs to one of the stacks that scheduled the present one. */

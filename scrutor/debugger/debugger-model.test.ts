@@ -169,6 +169,13 @@ describe('a pause', () => {
     expect(evaluated.mock.calls).toMatchObject([[{ description: '4' }, false]]);
     expect(events.at(-1)).toBe('ConsoleCommandEvaluatedInSelectedCallFrame');
 
+    // The command may have assigned a variable.
+    events.length = 0;
+    const renewed = callFrame('1', 3, { callFrameId: 'top', scopeChain: [scope('c'), scope('b')] });
+    backend.answer('Debugger.getBacktrace', { callFrames: [renewed] });
+    expect(events).toEqual(['ConsoleCommandEvaluatedInSelectedCallFrame']);
+    expect(model.selectedCallFrame()!.scopeChain).toMatchObject([scope('c'), scope('b')]);
+
     const prompt = document.createElement('div');
     prompt.textContent = 'to';
     const word = new Range();

@@ -12,7 +12,7 @@ import { incompleteReply, recordOf, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { type EvaluationCallback, evaluationReply } from '../runtime/runtime-model.ts';
 import type { LiveLocationDelegate, UILocation } from '../workspace/locations.ts';
-import type { DebuggerCallFrame } from './call-frame.ts';
+import { DebuggerCallFrame } from './call-frame.ts';
 import { DebuggerDispatcher } from './debugger-dispatcher.ts';
 import { DebuggerLocation } from './debugger-location.ts';
 import { BreakReason, DebuggerPausedDetails } from './paused-details.ts';
@@ -425,10 +425,24 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       generatePreview,
       (result, wasThrown, refusal) => {
         evaluationReply(returnByValue, callback)(refusal ?? null, result, wasThrown);
-        if (objectGroup === 'console')
-          this.dispatchEventToListeners('ConsoleCommandEvaluatedInSelectedCallFrame');
+        if (objectGroup !== 'console') return;
+        this.dispatchEventToListeners('ConsoleCommandEvaluatedInSelectedCallFrame');
+        this._renewScopes();
       },
     );
+  }
+
+  /** A backend may describe scopes by copies of the variables, which know nothing of what the user has assigned. */
+  private _renewScopes(): void {
+    const details = this._pausedDetails;
+    const renew = (error: string | null, payloads: unknown) => {
+      if (error || !details || details !== this._pausedDetails) return;
+      const renewed = DebuggerCallFrame.fromPayloadArray(payloads);
+      for (const frame of details.callFrames) frame.takeScopes(renewed.find(({ id }) => id === frame.id));
+      if (renewed.length) this.dispatchEventToListeners('ConsoleCommandEvaluatedInSelectedCallFrame');
+    };
+    // Later, the user may be changing a variable in the list that would be replaced.
+    DebuggerAgent.getBacktrace(inTime(renew, () => {}, briefWait));
   }
 
   /** The names of all its scopes, and "this", as the keys of a record. */

@@ -82,6 +82,7 @@ export class DebuggerDomain implements Domain {
     'Debugger.stepOver': () => this.#running.stepOver(),
     'Debugger.stepOut': () => this.#running.stepOut(),
     'Debugger.continueToLocation': ({ location }) => this.#running.continueTo(location as ScriptLocation),
+    'Debugger.getBacktrace': () => this.#running.backtrace(),
     'Debugger.restartFrame': ({ callFrameId }) => {
       this.#running.restart(callFrameId);
       return { ...this.#running.backtrace(), result: {} };
