@@ -125,12 +125,15 @@ describe('commits', () => {
     file.saveToFileSystem(true);
     expect([file.isDirty(), file.hasUnsavedCommittedChanges()]).toEqual([false, true]);
     Velsor.fileManager.savedURL(url);
-    await save(file, 'three');
+    for (const text of ['three', 'while three is written']) await save(file, text);
     expect(file.hasUnsavedCommittedChanges()).toBe(false);
     expect(written.mock.calls).toEqual([
       [url, 'two', true],
       [url, 'three', false],
+      [url, 'while three is written', false],
     ]);
+    Velsor.fileManager.canceledSaveURL(url);
+    expect(file.hasUnsavedCommittedChanges()).toBe(true);
   });
 
   test('are saved under a name that fits the type of an address without one', () => {

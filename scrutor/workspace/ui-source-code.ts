@@ -73,6 +73,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _history?: Revision[];
   private _hasCommittedChanges = false;
   private _isSavedWithFileManager = false;
+  /** Handed to the file manager, which has not answered yet. */
+  private _textBeingSaved?: string;
   /** The last write that the project has not answered, with what the project holds meanwhile. */
   private _pendingWrite?: { storedContent: string | null };
   private _isCheckingContent = false;
@@ -425,7 +427,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
     });
-    const isSavedElsewhere = this._url && Velsor.fileManager.isURLSaved(this._url);
+    const isSavedElsewhere = this._url && this._isSavedWithCommits(content);
     if (isSavedElsewhere && remainingCopy === undefined) this._saveWithFileManager(content, false);
   }
 
@@ -436,12 +438,20 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (!this.isDirty()) this.setWorkingCopy(content);
   }
 
+  /** The file manager does not count a URL as saved while it saves it, and the text may have changed meanwhile. */
+  private _isSavedWithCommits(content: string): boolean {
+    const isOutdated = this._textBeingSaved !== undefined && this._textBeingSaved !== content;
+    return isOutdated || Velsor.fileManager.isURLSaved(this._url);
+  }
+
   private _saveWithFileManager(content: string, forceSaveAs: boolean): void {
     Velsor.fileManager.save(this._url, content, forceSaveAs, accepted => {
-      if (!accepted) return;
-      this._isSavedWithFileManager = true;
+      this._textBeingSaved = undefined;
+      // After a refusal later commits are not saved either.
+      this._isSavedWithFileManager = accepted;
       this.dispatchEventToListeners('SavedStateUpdated');
     });
+    this._textBeingSaved = content;
     Velsor.fileManager.close(this._url, fileExtensionFor(resourceForURL(this._url)?.mimeType));
   }
 
