@@ -1,4 +1,5 @@
 import type { ScrutorFrontendHostAPI } from './frontend-host.ts';
+import { isWebAddress } from './links.ts';
 
 /** The host of a browser that embeds the front-end: it takes some operations as messages, and acknowledges them. */
 export interface MessageBasedHost extends ScrutorFrontendHostAPI {
@@ -38,6 +39,11 @@ export function useMessages(host: ScrutorFrontendHostAPI): MessageBasedHost {
   for (const name of sentAsMessages) {
     messageBased[name] = (...args: unknown[]) => dispatchMethodByName(messageBased, name, args);
   }
+  const { openInNewTab } = messageBased;
+  // The embedder may open what a page cannot: the user's own files, or a program for the address's scheme.
+  messageBased.openInNewTab = url => {
+    if (isWebAddress(url)) openInNewTab(url);
+  };
   return messageBased;
 }
 

@@ -23,12 +23,14 @@ test('an embedder gets messages and acknowledges them', () => {
   provided.sendMessageToEmbedder = message => messages.push(JSON.parse(message));
   const host = useMessages(provided);
   host.save('a', 'text', true);
+  for (const url of ['file:///etc/passwd', 'steam://run/1', 'http://h/']) host.openInNewTab(url);
   const acknowledged = vi.fn();
   (host.indexPath as (...args: unknown[]) => void)(1, '/a', acknowledged);
   expect(messages).toEqual([
     { id: 1, method: 'save', params: ['a', 'text', true] },
-    { id: 2, method: 'indexPath', params: [1, '/a'] },
+    { id: 2, method: 'openInNewTab', params: ['http://h/'] },
+    { id: 3, method: 'indexPath', params: [1, '/a'] },
   ]);
-  for (const id of [1, 2, 2]) host.embedderMessageAck(id, 'no');
+  for (const id of [1, 3, 3]) host.embedderMessageAck(id, 'no');
   expect(acknowledged.mock.calls).toEqual([['no']]);
 });
