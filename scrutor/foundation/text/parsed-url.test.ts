@@ -78,6 +78,8 @@ test.each<[string, string | undefined, string?]>([
   ['/d/./e.txt', 'ftp://h:8080/d/e.txt'],
   [' http://other/ ', 'http://other/'],
   ['data:,a ', 'data:,a '],
+  [' mailto:a@shop.test?subject=b', 'mailto:a@shop.test?subject=b'],
+  ['d/e:f', 'ftp://h:8080/a/d/e:f'],
   ['', 'no base', 'no base'],
   ['c.txt', undefined, 'no base'],
   ['c.txt', 'c.txt', 'data:,a'],

@@ -80,7 +80,7 @@ export class ParsedURL {
     if (!href) return baseURL;
     const reference = href.trim();
     if (/^(?:data|blob|javascript):/.test(reference)) return href;
-    if (new ParsedURL(reference).isValid) return reference;
+    if (new ParsedURL(reference).isValid || isSchemeWithoutHost(reference)) return reference;
 
     const base = new ParsedURL(baseURL);
     if (base.isDataURL()) return href;
@@ -132,6 +132,11 @@ export class ParsedURL {
 export function asParsedURL(url: string): ParsedURL | undefined {
   const parsed = new ParsedURL(url);
   return parsed.isValid ? parsed : undefined;
+}
+
+/** Such as "mailto:" and "tel:". A web address that lacks its "//" is a relative one. */
+function isSchemeWithoutHost(reference: string): boolean {
+  return /^(?!https?:)[a-z][a-z\d+.-]*:/i.test(reference);
 }
 
 /** A negative index, that of a character that was not found, leaves the second part empty. */
