@@ -174,6 +174,31 @@ test('a file leaves the project only when it has left the disk', async () => {
   expect(folder.files.size).toBe(0);
 });
 
+test('a text with characters that could not be read does not replace their bytes', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ 'a.css': '/* M\ufffdller */' });
+  const root = folder.host.isolatedFileSystem!('', '')!;
+  const { getFile } = root;
+  let size = '/* Müller */'.length;
+  root.getFile = async (...lookup) => ({
+    ...(await getFile(...lookup)),
+    getMetadata: async () => ({ modificationTime: new Date(0), size }),
+  });
+  vi.spyOn(ScrutorFrontendHost, 'isolatedFileSystem').mockReturnValue(root);
+  const file = project.uiSourceCode('a.css')!;
+  const save = (text: string) => {
+    file.setWorkingCopy(text);
+    return answerOf(answer => file.commitWorkingCopy(answer));
+  };
+  expect(await save('/* M\ufffdller */ a {}')).toMatch(/^a\.css was not saved: it is not written in UTF-8/);
+  expect([file.isDirty(), folder.files.get('a.css')]).toEqual([true, '/* M\ufffdller */']);
+  expect(await save('/* Müller */ a {}')).toBe(null);
+
+  // A file that holds the character itself.
+  folder.files.set('a.css', '\ufffd');
+  size = 3;
+  expect(await answerOf(answer => fileSystem().setFileContent('a.css', '\ufffd!', answer))).toBe(null);
+});
+
 test('operations on one file run in the order of their calls', async () => {
   const { folder } = await startWorkspaceWithFolder({ a: 'old' });
   const disk = fileSystem();

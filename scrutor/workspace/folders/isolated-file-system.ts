@@ -1,5 +1,5 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
-import type { FolderEntry, FolderError, FolderHandle } from '../../host/folder-handle.ts';
+import type { FolderEntry, FolderError, FolderFile, FolderHandle } from '../../host/folder-handle.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
 import { joinPath, splitPath } from '../paths.ts';
 import type { MetadataCallback, WriteCallback } from '../project-delegate.ts';
@@ -12,6 +12,11 @@ const errorNames = new Map<FolderError['kind'] | undefined, string>([
   ['invalid-modification', 'INVALID_MODIFICATION_ERR'],
   ['invalid-state', 'INVALID_STATE_ERR'],
 ]);
+
+/** Stands in a text for every byte that is no UTF-8. What it was is lost when the text is written. */
+const unreadable = '\ufffd';
+
+const byteOrderMarkLength = 3;
 
 /**
  * The file operations of one granted folder. Paths may come with or without a leading "/", and are answered
@@ -107,7 +112,13 @@ export class IsolatedFileSystem {
   setFileContent(path: string, content: string, callback: WriteCallback): void {
     const write = async () => {
       try {
-        const writer = await (await this._file(path, { create: true })).createWriter();
+        const file = await this._file(path, { create: true });
+        if (content.includes(unreadable) && !(await isUTF8(file)))
+          return UIString(
+            '%s was not saved: it is not written in UTF-8, and would lose characters.',
+            file.name,
+          );
+        const writer = await file.createWriter();
         // In this order a write that is refused leaves the old text.
         await writer.write(content);
         await writer.truncate(new Blob([content]).size);
@@ -209,6 +220,13 @@ export class IsolatedFileSystem {
       callback(value);
     });
   }
+}
+
+/** A file may also hold that character itself. Hosts need not report a byte order mark. */
+async function isUTF8(file: FolderFile): Promise<boolean> {
+  const text = await file.readText();
+  const { size } = await file.getMetadata();
+  return [0, byteOrderMarkLength].includes(size - new Blob([text]).size);
 }
 
 function withoutRoot(path: string): string {
