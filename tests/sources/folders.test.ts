@@ -2,6 +2,7 @@ import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { assets } from '../../phone/recording/home-page/addresses.ts';
 import { cartMapFiles } from '../../phone/recording/home-page/scripts.ts';
+import { mainStyles } from '../../phone/recording/home-page/styles.ts';
 import type { ScrutorFrontendAPI } from '../../scrutor/host/frontend-api.ts';
 import { createTestFolder, type TestFolder } from '../../scrutor/workspace/folders/testing.ts';
 import { test } from '../browser.ts';
@@ -234,3 +235,32 @@ test("breakpoints in a mapped source stay at their code through another program'
   await save(() => source);
   await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
 });
+
+test.for([
+  ['is what the page has loaded takes', mainStyles, mainStyles.replace('1.5', '2'), 0],
+  ['is another text does not take, unless the user agrees,', '/* mine */', '/* mine */', 1],
+] as const)(
+  'a mapped style sheet that %s an edit in Elements',
+  async ([, text, result, questions], { open }) => {
+    const page = await open(storedData);
+    await page.locator('.panel.visible').waitFor();
+    await page.evaluate(urlPrefix => {
+      const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/css/' };
+      localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
+      sessionStorage.isGranted = true;
+    }, `${assets}/`);
+    await embed(page, { 'css/main.css': text });
+    await row(page, 'site/css').waitFor();
+    await page.evaluate(() => {
+      const asked: unknown[] = [];
+      Object.assign(window, { asked, confirm: (question: string) => !asked.push(question) });
+    });
+    await page.click('#tab-elements');
+    await page.locator('.styles-section').getByText('1.5', { exact: true }).click();
+    await page.keyboard.insertText('2');
+    await page.keyboard.press('Enter');
+    await expect
+      .poll(async () => [await page.evaluate('asked.length'), await disk(page)])
+      .toEqual([questions, { 'css/main.css': result }]);
+  },
+);

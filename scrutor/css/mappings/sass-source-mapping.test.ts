@@ -157,6 +157,7 @@ test('in a folder the regenerated sheet is read from the disk, and a reread is s
   startStyleSheetMapping();
   loadPage(backend, site);
   addSheet('a');
+  backend.answer('CSS.getStyleSheetText', { text: 'old' });
   answerMap();
 
   files.set('a.css', 'new');

@@ -7,6 +7,9 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 /** Makes the text that of the file's sheet, and answers with the error, if any. */
 export type SendText = (text: string, majorChange: boolean, callback: (error: string | null) => void) => void;
 
+const replacementQuestion =
+  'The file %s is not what the page has loaded. Would you like to replace it by the style sheet that was edited?';
+
 /** Sends what is typed into the file of a style sheet to the page. */
 export class StyleFile {
   /** From the last key to the push, in milliseconds. */
@@ -21,6 +24,12 @@ export class StyleFile {
   /** Whether the sheet has had the file's text, or the file the sheet's. */
   private _isTakenByPage = true;
   private _isTakingText = false;
+  /** Of a file on the disk, the sheet's text as far as it is known: the two may differ. */
+  private _sheetText?: string;
+  /** Waits until the file's own text is there to be compared. */
+  private _textForDisk?: string;
+  /** The user keeps the file's own text, until that is pushed. */
+  private _isKeptApart = false;
   /** The sheet has been changed elsewhere, and the file does not show that yet. */
   private _isOutdated = false;
 
@@ -38,6 +47,8 @@ export class StyleFile {
   sheetReplaced(): void {
     const file = this._uiSourceCode;
     this._isTakenByPage = !file.isDirty() && !file.hasUnsavedCommittedChanges();
+    this._sheetText = undefined;
+    this._isKeptApart = false;
   }
 
   /** The page has yet to answer, and still may. */
@@ -45,11 +56,20 @@ export class StyleFile {
     return this._latestPush !== undefined && performance.now() - this._latestPush.sentAt < longestWait;
   }
 
+  get isOnDisk(): boolean {
+    return this._uiSourceCode.project().type() === projectTypes.FileSystem;
+  }
+
+  /** What the sheet of a file on the disk holds before it is edited here. */
+  noteSheetText(text: string): void {
+    this._sheetText ??= text.replace(StyleFile.sourceURLRegex, '');
+  }
+
   /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
   addRevision(text: string): void {
     if (this._isWaiting || (!this._isTakenByPage && this._uiSourceCode.isDirty())) return;
-    const isOnDisk = this._uiSourceCode.project().type() === projectTypes.FileSystem;
-    this._addQuietly(isOnDisk ? text.replace(StyleFile.sourceURLRegex, '') : text);
+    if (this.isOnDisk) this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
+    else this._addQuietly(text);
   }
 
   /** Until the file gets the sheet's present text, a push would take back what has changed it. */
@@ -77,6 +97,25 @@ export class StyleFile {
 
   private get _isWaiting(): boolean {
     return this._pushTimer !== undefined || this.isPushing;
+  }
+
+  /** The server may send the file in another form, and the user may have worked on it since the page has loaded. */
+  private _addToDisk(text: string): void {
+    if (this._isKeptApart) return;
+    const isLoading = this._textForDisk !== undefined;
+    this._textForDisk = text;
+    if (isLoading) return;
+    const file = this._uiSourceCode;
+    file.requestContent(() => {
+      const newText = this._textForDisk!;
+      this._textForDisk = undefined;
+      const ownText = file.isDirty() ? file.workingCopy() : file.plainContent();
+      const isSame =
+        ownText === null || this._sheetText === undefined || isSameText(ownText, this._sheetText);
+      this._sheetText = newText;
+      this._isKeptApart = !isSame && !window.confirm(UIString(replacementQuestion, file.displayName()));
+      if (!this._isKeptApart) this._addQuietly(newText);
+    });
   }
 
   private _addQuietly(text: string): void {
@@ -123,6 +162,10 @@ export class StyleFile {
     this._send(text, majorChange, error => {
       if (push === this._latestPush) this._latestPush = undefined;
       this._isTakenByPage = !error;
+      if (!error) {
+        this._sheetText = text;
+        this._isKeptApart = false;
+      }
       if (error) Velsor.showErrorMessage(error);
       callback?.();
     });
@@ -139,4 +182,10 @@ export class StyleFile {
     clearTimeout(this._pushTimer);
     this._pushTimer = undefined;
   }
+}
+
+/** The page may give a text without its byte order mark, and with other line ends. */
+function isSameText(one: string, other: string): boolean {
+  const plain = (text: string) => text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
+  return one === other || plain(one) === plain(other);
 }

@@ -66,8 +66,11 @@ export class StylesSourceMapping implements SourceMapping {
     this._cancelReread(header.id);
     const file = this._fileOf(header);
     if (!file) return;
-    if (this._cssModel.styleSheetHeadersForURL(header.resourceURL()).length) {
-      this._styleFiles.get(file)?.sheetReplaced();
+    const [other] = this._cssModel.styleSheetHeadersForURL(header.resourceURL());
+    if (other) {
+      const styleFile = this._styleFiles.get(file);
+      styleFile?.sheetReplaced();
+      if (styleFile) noteSheetText(styleFile, other);
       return;
     }
     this._unbind(file);
@@ -100,7 +103,9 @@ export class StylesSourceMapping implements SourceMapping {
   /** The file of a sheet inside a document is the document: its text is not the sheet's. */
   private _bind(file: UISourceCode, header: CSSStyleSheetHeader): void {
     if (header.isInline || this._styleFiles.has(file)) return;
-    this._styleFiles.set(file, new StyleFile(file, (...push) => this._setStyleContent(file.url, ...push)));
+    const styleFile = new StyleFile(file, (...push) => this._setStyleContent(file.url, ...push));
+    this._styleFiles.set(file, styleFile);
+    noteSheetText(styleFile, header);
   }
 
   private _unbind(file: UISourceCode): void {
@@ -185,6 +190,14 @@ export class StylesSourceMapping implements SourceMapping {
     clearTimeout(this._rereadTimers.get(id));
     this._rereadTimers.delete(id);
   }
+}
+
+/** Before anybody edits it. */
+function noteSheetText(styleFile: StyleFile, { id }: CSSStyleSheetHeader): void {
+  if (!styleFile.isOnDisk) return;
+  CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
+    if (!error && typeof text === 'string') styleFile.noteSheetText(text);
+  });
 }
 
 function isOfPage(file: UISourceCode): boolean {
