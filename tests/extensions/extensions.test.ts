@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { Phone } from '../../phone/phone.ts';
+import { mainSheet } from '../../phone/recording/home-page/addresses.ts';
 import type { Command } from '../../phone/window/answers.ts';
 import { type Open, test } from '../browser.ts';
 import { embed, Site } from './host.ts';
@@ -163,6 +164,22 @@ test('what is typed into a page of an extension changes nothing in the inspected
   await page.locator('#drawer-contents').waitFor();
   expect(await root.textContent()).toContain('lang=\u200b"fr"');
   expect(await page.locator('#elements-content .multiline-editor').count()).toBe(0);
+});
+
+test('what is typed into a page of an extension does not go on in a file that comes up', async ({ open }) => {
+  const { page, site, tab } = await openWithShopTools(open);
+  await tab.click();
+  await (await site.frame('panel.html')).getByPlaceholder('Note').click();
+  const startPage = await site.frame('start.html');
+  await startPage.evaluate(`velsor.panels.openResource('${mainSheet}', 4)`);
+  const editor = page.locator('.sources .cm-content');
+  await editor.getByText('body {').waitFor();
+  await page.keyboard.type('note');
+  // Edits of a file are marked at once.
+  expect(
+    await page.locator('.sources .tabbed-pane-header-tab', { hasText: 'main.css' }).allTextContents(),
+  ).toEqual(['main.css']);
+  expect(await editor.textContent()).not.toContain('note');
 });
 
 test('"Open links in" offers the extension, which then gets the links', async ({ open }) => {

@@ -29,6 +29,13 @@ function chosenFocus(): Element | undefined {
   return focused && focused !== document.body && focused !== shelter ? focused : undefined;
 }
 
+// Nothing else is heard of a frame's page, which may hold a text. It has the focus only after this event in some browsers.
+window.addEventListener('blur', () =>
+  setTimeout(() => {
+    if (document.activeElement instanceof HTMLIFrameElement) latestText = document.activeElement;
+  }),
+);
+
 let isFocusKept = false;
 
 /** What comes up in the function is only to be looked at: see `offerFreeFocus`. Also when the user has asked for it. */
