@@ -120,18 +120,21 @@ test('a new row under a key that exists takes over its value; a renamed row take
   ]);
 });
 
-test('a refused new name costs no value, also when the item cannot be put back', async () => {
+test('a refused new name costs neither the value, also when the item cannot be put back, nor the selection', async () => {
   const shown = await showItems({ a: '1' });
   const rename = async (...answers: (string | undefined)[]) => {
     shown.edit(0, 0);
     await userEvent.keyboard('b{Enter}');
     shown.backend.answer('DOMStorage.removeDOMStorageItem', answers.shift());
     for (const answer of answers) shown.backend.answer('DOMStorage.setDOMStorageItem', answer);
+    if (!answers.at(-1)) shown.report('ItemAdded', 'a', '1');
     shown.answerNewest('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
     await shown.gridRows();
+    expect(shown.panel.element.querySelector('.data .selected')?.textContent).toBe('a1');
   };
   await rename('Closed', 'Closed');
   expect(shown.writes()).toEqual([]);
+  await rename(undefined, 'Full', undefined);
   await rename(undefined, 'Full', 'Full');
   expect(shown.errorMessages).toContain('"a" could not be put back. Its value was: 1');
 });

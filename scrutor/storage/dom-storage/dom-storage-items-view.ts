@@ -69,6 +69,7 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
       removed(error);
     });
     const answered = (error: string | null) => {
+      if (error) this._grid?.renameRefused(oldKey, newKey);
       if (error && !isStillThere) this._putBack(oldKey, value);
       written(error);
     };

@@ -70,6 +70,12 @@ export class ItemsGrid {
       this.itemUpdated(key, value);
     }
     if (this._chosenKey === undefined && this.hasItems) this._grid.rootNode.children[0].select();
+    else if (!this._grid.selectedNode) this._rows.get(this._chosenKey ?? '')?.select();
+  }
+
+  /** The list that comes next has the item under its old key again. It stays the chosen one. */
+  renameRefused(oldKey: string, newKey: string): void {
+    if (this._chosenKey === newKey) this._chosenKey = oldKey;
   }
 
   get hasItems(): boolean {
