@@ -1,3 +1,4 @@
+import { NewestOnly } from '../foundation/newest-only.ts';
 import './phone-list.css';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -65,6 +66,7 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
   private readonly _sortingFunctions = new Map<string, RowComparator<PhoneListRow<Entry>>>();
   private readonly _autorefreshToggle: StatusBarButton;
   private readonly _summaryBarElement = createSummaryBar();
+  private readonly _replies = new NewestOnly();
   /** Why the phone does not do what it was last asked for. */
   private _refusal: string | null = null;
   private _isConnectionClosed = false;
@@ -123,11 +125,11 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
 
   private _onAutorefreshClicked(): void {
     const { start, stop } = this._options;
-    const onReply = (error: string | null) => {
+    const onReply = this._replies.callback((error: string | null) => {
       if (error === this._refusal) return;
       this._refusal = error;
       this._updateSummaryBar();
-    };
+    });
     this._autorefreshToggle.toggled = !this._autorefreshToggle.toggled;
     if (this._autorefreshToggle.toggled) start(pushInterval, onReply);
     else stop(onReply);

@@ -98,6 +98,9 @@ test('the search walks its matches both ways, asks for each once, and forgets th
   expect([markedRows(), sent('DOM.getSearchResults')]).toEqual([['<li>item 0</li>'], []]);
 
   bar.handleFindNextShortcut();
+  backend.answer('DOM.getSearchResults', 'Busy');
+  bar.handleFindPreviousShortcut();
+  bar.handleFindNextShortcut();
   type('other');
   give('li:nth-child(2)');
   expect([markedRows(), sent('DOM.discardSearchResults')]).toEqual([[], [{ searchId: 's' }]]);

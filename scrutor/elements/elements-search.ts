@@ -10,8 +10,8 @@ interface Search {
   count: number;
   /** -1 before the first jump. */
   index: number;
-  /** The matches that have been asked for, by index; none where the backend gave no node. */
-  results: Map<number, DOMNode | undefined>;
+  /** By index; those for which the backend has given a node. */
+  results: Map<number, DOMNode>;
 }
 
 /** The find bar of the tree. The backend searches, and hands out each match when the user comes to it. */
@@ -80,7 +80,7 @@ export class ElementsSearch implements Searchable {
       return;
     }
     Velsor.domAgent.searchResult(index, node => {
-      search.results.set(index, node);
+      if (node) search.results.set(index, node);
       if (search === this._search && search.index === index) this._highlightCurrentSearchResult(search);
     });
   }

@@ -1,3 +1,4 @@
+import { NewestOnly } from '../foundation/newest-only.ts';
 import './inspect-element-mode-controller.css';
 import { consume } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -20,6 +21,7 @@ export class InspectElementModeController {
     UIString('Select node to inspect'),
     'node-search-status-bar-item',
   );
+  private readonly _replies = new NewestOnly();
   private readonly _shortcut = InspectElementModeController.createShortcut();
 
   constructor() {
@@ -56,10 +58,11 @@ export class InspectElementModeController {
 
   toggleSearch(): void {
     const enabled = !this.enabled();
-    Velsor.domAgent.setInspectModeEnabled(enabled, settings.showShadowDOM.get(), error => {
+    const answered = this._replies.callback((error: string | null) => {
       // A backend that answers everything with nothing has no document, and so no node to pick.
       if (!error) this.toggleSearchButton.toggled = enabled && Boolean(Velsor.domAgent.existingDocument());
     });
+    Velsor.domAgent.setInspectModeEnabled(enabled, settings.showShadowDOM.get(), answered);
   }
 
   /** Whether the key was this controller's. */

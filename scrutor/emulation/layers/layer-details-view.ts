@@ -35,6 +35,8 @@ export class LayerDetailsView extends View {
   }
 
   setLayer(layer: Layer | null): void {
+    // The answer for the next layer may take a while.
+    if (layer !== this._layer) this._compositingReasonsCell.textContent = '';
     this._layer = layer;
     this._update();
   }

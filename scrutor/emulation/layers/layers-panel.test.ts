@@ -111,6 +111,8 @@ test('reasons that come for the layer before are not shown', () => {
   expect(details().slice(2, 4)).toEqual(['', '0\u2009B']);
   shown.backend.answer('LayerTree.compositingReasons', {});
   expect(details()[2]).toBe('n/a');
+  pointAt(slabs()[1], 'click');
+  expect(details()[2]).toBe('');
 });
 
 test('the selected layer stays selected when it moves to another parent, or is away for a report', () => {

@@ -27,6 +27,7 @@ export class PaintProfilerView extends View {
     createChild(this.element, 'div', 'paint-profiler-grip'),
   );
   private readonly _snapshotRequests = new NewestOnly();
+  private readonly _imageReplies = new NewestOnly();
   private _profiling: Profiling | undefined;
   private _chart: PaintChart | undefined;
   private _updateImageTimer: number | undefined;
@@ -88,8 +89,9 @@ export class PaintProfilerView extends View {
   }
 
   private _showImage(profiling: Profiling, firstStep?: number, lastStep?: number): void {
-    profiling.snapshot.requestImage(firstStep, lastStep, imageURL => {
+    const answered = this._imageReplies.callback((imageURL: string | undefined) => {
       if (profiling === this._profiling) this._layers3DView.showImageForLayer(profiling.layer, imageURL);
     });
+    profiling.snapshot.requestImage(firstStep, lastStep, answered);
   }
 }

@@ -41,6 +41,11 @@ test('walks the history, and keeps it when a reply has none', () => {
   Velsor.resourceTreeModel.dispatchEventToListeners('InspectedURLChanged', 'file:///a');
   answerHistory(0, 'file:///a', 'https://shop.test/');
   expect(state()).toEqual([true, false, 'file:///a']);
+
+  button('forward').click();
+  Velsor.resourceTreeModel.dispatchEventToListeners('InspectedURLChanged', '');
+  answerHistory(1, 'file:///a', 'https://overtaken.test/');
+  expect(state()).toEqual([true, false, 'file:///a']);
 });
 
 test('a page that moves on leaves a half-typed address, and a button at the end hands the focus on', () => {

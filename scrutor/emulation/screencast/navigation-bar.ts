@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -23,6 +24,7 @@ export class NavigationBar {
     this._navigateToHistoryEntry(1),
   );
   private readonly _urlField: HTMLInputElement;
+  private readonly _historyReplies = new NewestOnly();
   private _historyIndex = 0;
   private _historyEntries: HistoryEntry[] = [];
 
@@ -57,7 +59,7 @@ export class NavigationBar {
   }
 
   private _requestNavigationHistory(): void {
-    PageAgent.getNavigationHistory((error, currentIndex: unknown, payloads: unknown) => {
+    const answered = (error: string | null, currentIndex: unknown, payloads: unknown) => {
       const index = numberOf(currentIndex, -1);
       const entries = recordsOf<HistoryEntry>(payloads)?.map(({ id, url }) => ({
         id: numberOf(id, 0),
@@ -72,7 +74,8 @@ export class NavigationBar {
       this._forward.setEnabled(index < entries.length - 1);
       if (!isTyping) this._urlField.value = shownAddress(entries[index].url);
       if (this.element.querySelector('button:disabled:focus')) this._focusPage();
-    });
+    };
+    PageAgent.getNavigationHistory(this._historyReplies.callback(answered));
   }
 
   private get _currentURL(): string {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { parseScript } from '../../debugger/testing.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { showGrid } from '../../grids/table/testing.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
@@ -192,6 +193,17 @@ describe('the replay', () => {
     backend.answer('Canvas.getResourceState', 'No');
     expect(find('.canvas-replay-info:not(.hidden)').textContent).toBe('Replay time: -');
     expect(find('.canvas-replay-stage img').checkVisibility({ visibilityProperty: true })).toBe(false);
+  });
+
+  test('that is never answered holds up the next only for a while, and changes nothing when it comes late', () => {
+    const backend = showTraceLog({ calls: callsOf('---d') });
+    for (const name of ['next-step', 'next-step']) step(name);
+    vi.advanceTimersByTime(longestWait);
+    expect(waiting(backend)).toEqual(['replayTraceLog(log, 3)', 'replayTraceLog(log, 1)']);
+    answerReplay(backend, 'data:,3');
+    expect(find('.canvas-replay-stage img').getAttribute('src')).toBeNull();
+    answerReplay(backend, 'data:,1');
+    expect(find('.canvas-replay-stage img').getAttribute('src')).toBe('data:,1');
   });
 
   test('shows the picture of the context that is chosen when the answer comes', () => {

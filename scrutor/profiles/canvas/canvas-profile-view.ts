@@ -1,3 +1,4 @@
+import { EditQueue } from '../../foundation/edit-queue.ts';
 import './canvas-profile-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
@@ -38,7 +39,7 @@ export class CanvasProfileView extends View {
     3,
   );
   private _lastReplayedIndex: number | undefined;
-  private _isReplayPending = false;
+  private readonly _replays = new EditQueue();
   private _fetchTimer: number | undefined;
   private _isDisposed = false;
 
@@ -164,18 +165,21 @@ export class CanvasProfileView extends View {
     if (traceLog.calls.length) this._log.selectLast();
   }
 
-  /** One replay at a time: the next goes to whichever call is selected when this one is answered. */
+  /** One replay at a time: the next goes to whichever call is selected when this one is answered, or seems lost. */
   private _replay(): void {
-    const index = this._log.selectedCallIndex();
-    if (this._isReplayPending || index === -1 || index === this._lastReplayedIndex) return;
-    this._lastReplayedIndex = index;
-    this._isReplayPending = true;
-    this._picture.setWaiting(true);
-    this._player.replayTraceLog(index, (_state, replayTime) => {
-      this._isReplayPending = false;
-      this._picture.setReplayTime(replayTime);
-      this._picture.update();
-      this._replay();
+    this._replays.preview(done => {
+      const index = this._log.selectedCallIndex();
+      if (index === -1 || index === this._lastReplayedIndex) {
+        done();
+        return;
+      }
+      this._lastReplayedIndex = index;
+      this._picture.setWaiting(true);
+      this._player.replayTraceLog(index, (_state, replayTime) => {
+        this._picture.setReplayTime(replayTime);
+        this._picture.update();
+        done();
+      });
     });
   }
 }

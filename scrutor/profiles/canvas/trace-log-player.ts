@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { CanvasAgent } from '../../protocol/agents.ts';
 import { numberOf } from '../../protocol/foreign.ts';
@@ -19,7 +20,8 @@ export class CanvasTraceLogPlayerProxy extends VelsorObject<TraceLogPlayerEvents
   } as const;
 
   /** By resource id, at the call that was replayed last. */
-  private readonly _currentResourceStates = new Map<string, ResourceState>();
+  private _currentResourceStates = new Map<string, ResourceState>();
+  private readonly _replays = new NewestOnly();
   private _defaultResourceId = '';
 
   constructor(private readonly _traceLogId: string) {
@@ -45,26 +47,32 @@ export class CanvasTraceLogPlayerProxy extends VelsorObject<TraceLogPlayerEvents
     callback: (state: ResourceState | undefined) => void,
   ): void {
     const id = resourceId || this._defaultResourceId;
-    const known = this._currentResourceStates.get(id);
+    const states = this._currentResourceStates;
+    const known = states.get(id);
     if (known || !id) {
       callback(known);
       return;
     }
     CanvasAgent.getResourceState(this._traceLogId, id, (error, payload) => {
       const state = error ? undefined : resourceStateOf(payload);
-      if (state) this._currentResourceStates.set(id, state);
+      // After another replay whoever still needs a state has asked anew.
+      if (states !== this._currentResourceStates) return;
+      if (state) states.set(id, state);
       callback(state);
       if (state) this.dispatchEventToListeners('CanvasResourceStateReceived', state);
     });
   }
 
-  /** Replays up to the call with that index. The time is in milliseconds, and NaN when none was told. */
+  /**
+   * Replays up to the call with that index. The time is in milliseconds, and NaN when none was told. Of several
+   * replays only the latest calls back.
+   */
   replayTraceLog(
     index: number,
     callback: (state: ResourceState | undefined, replayTime: number) => void,
   ): void {
-    CanvasAgent.replayTraceLog(this._traceLogId, index, (error, payload, replayTime) => {
-      this._currentResourceStates.clear();
+    const answered = (error: string | null, payload: unknown, replayTime: unknown) => {
+      this._currentResourceStates = new Map();
       const state = error ? undefined : resourceStateOf(payload);
       if (state) {
         this._defaultResourceId = state.id;
@@ -73,7 +81,8 @@ export class CanvasTraceLogPlayerProxy extends VelsorObject<TraceLogPlayerEvents
       callback(state, numberOf(replayTime, Number.NaN));
       this.dispatchEventToListeners('CanvasReplayStateChanged');
       if (state) this.dispatchEventToListeners('CanvasResourceStateReceived', state);
-    });
+    };
+    CanvasAgent.replayTraceLog(this._traceLogId, index, this._replays.callback(answered));
   }
 
   clearResourceStates(): void {

@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import './application-cache-items-view.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';
@@ -53,6 +54,7 @@ export class ApplicationCacheItemsView extends StorageView {
   private _status: number | undefined;
   /** None until a cache has been found. */
   private _resources: CachedResource[] | undefined;
+  private readonly _replies = new NewestOnly();
   /** Whether the cache is to be fetched as soon as the view shows: until an answer has come. */
   private _viewDirty = true;
 
@@ -92,10 +94,13 @@ export class ApplicationCacheItemsView extends StorageView {
 
   private _updateIfNeeded(): void {
     if (!this._viewDirty || !this.isShowing()) return;
-    this._model.requestApplicationCache(this._frameId, (error, cache) => {
-      if (error) this.showRefusal(error);
-      else this._showCache(cache);
-    });
+    this._model.requestApplicationCache(
+      this._frameId,
+      this._replies.callback((error, cache) => {
+        if (error) this.showRefusal(error);
+        else this._showCache(cache);
+      }),
+    );
   }
 
   private _showCache(cache: ApplicationCache | null): void {

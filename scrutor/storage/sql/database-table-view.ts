@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { Database } from '../model/database-model.ts';
@@ -7,6 +8,8 @@ import { createResultGrid, minColumnPercent } from './result-grid.ts';
 /** A whole table, read anew each time it is shown. */
 export class DatabaseTableView extends StorageView {
   readonly statusBarItems = [createStorageButton('refresh', () => this.update()).element];
+
+  private readonly _replies = new NewestOnly();
 
   constructor(
     readonly database: Database,
@@ -20,10 +23,11 @@ export class DatabaseTableView extends StorageView {
   }
 
   update(): void {
+    const newest = this._replies.callback((show: () => void) => show());
     this.database.executeSql(
       `SELECT * FROM "${this.tableName.replaceAll('"', '""')}"`,
-      (columnNames, values) => this._showResult(columnNames, values),
-      () => this._showError(),
+      (columnNames, values) => newest(() => this._showResult(columnNames, values)),
+      () => newest(() => this._showError()),
     );
   }
 

@@ -58,6 +58,17 @@ test('a half-typed statement outlasts a load of the page, and runs in the databa
   expect(shown.asked('Database.executeSQL')).toEqual([{ databaseId: '2', query: 'half' }]);
 });
 
+test('of two readings of a table only the newer counts', () => {
+  const shown = showDatabase();
+  shown.row('Web SQL', 'db').expand();
+  shown.listTables('a');
+  shown.choose('Web SQL', 'db', 'a');
+  shown.button('Refresh').click();
+  shown.answerNewest('Database.executeSQL', { columnNames: [], values: [] });
+  shown.backend.answer('Database.executeSQL', { columnNames: ['id'], values: [1] });
+  expect(shown.viewText).toBe('The “a”\ntable is empty.');
+});
+
 test('a table is read by its quoted name, and its view closes when a statement drops it', () => {
   const shown = showDatabase();
   shown.row('Web SQL', 'db').expand();
