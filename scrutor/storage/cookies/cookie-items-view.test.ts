@@ -51,7 +51,8 @@ test('quick deletions go down the list, whichever lists come meanwhile; a reload
   shown.answerNewest('Page.getCookies', 'Busy');
   expect(shown.errorMessages).toEqual(['Busy']);
   shown.backend.answer('Page.getCookies', list('b', 'e'));
-  expect((await shown.gridRows()).map(text => text[0])).toEqual(['b', 'c', 'd', 'e']);
+  // A row that was still there would seem to be missed.
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['b', 'e']);
 
   shown.backend.report('Page.frameNavigated', {
     frame: framePayload('main', { url: 'http://www.shop.test/' }),

@@ -1,5 +1,6 @@
 import './cookies-table.css';
 import { CallbackBarrier } from '../../../foundation/callback-barrier.ts';
+import { inTime } from '../../../foundation/in-time.ts';
 import { secondsToString } from '../../../foundation/text/numbers.ts';
 import { compareTo } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
@@ -32,6 +33,8 @@ class CookieNode extends DataGridNode {
 export class CookiesTable extends View {
   private readonly _dataGrid: DataGrid;
   private _folders: CookieFolder[] = [];
+  /** Being deleted, so no longer listed: a second press of the key would meet the neighbour of a row that is there. */
+  private readonly _leaving = new Set<string>();
 
   constructor(
     isExpandable: boolean,
@@ -84,8 +87,15 @@ export class CookiesTable extends View {
   private _remove(cookies: Cookie[]): void {
     const removals = new CallbackBarrier();
     const refusals = new Set<string>();
-    for (const cookie of cookies)
-      cookie.remove(removals.createCallback(refusal => refusal && refusals.add(refusal)));
+    for (const cookie of cookies) {
+      const key = keyOf(cookie);
+      const answered = removals.createCallback((refusal: string | null) => {
+        this._leaving.delete(key);
+        if (refusal) refusals.add(refusal);
+      });
+      this._leaving.add(key);
+      cookie.remove(inTime(answered, () => answered(null)));
+    }
     removals.callWhenDone(() => {
       for (const refusal of refusals) Velsor.showErrorMessage(refusal);
       this._refreshCallback?.();
@@ -96,8 +106,9 @@ export class CookiesTable extends View {
     const selected = this.selectedCookie;
     const { rootNode } = this._dataGrid;
     rootNode.removeChildren();
-    for (const { folderName, cookies = [] } of this._folders) {
-      this._sortCookies(cookies);
+    for (const { folderName, cookies: all = [] } of this._folders) {
+      this._sortCookies(all);
+      const cookies = all.filter(cookie => !this._leaving.has(keyOf(cookie)));
       if (!folderName) {
         fill(rootNode, cookies, selected);
         continue;
@@ -123,6 +134,7 @@ export class CookiesTable extends View {
     if (!cookie) return;
     this._remove([cookie]);
     if (node.selected) this._dataGrid.changeNodeAfterDeletion();
+    this._rebuildTable();
     this._refreshCallback?.();
   }
 
@@ -155,6 +167,10 @@ function createColumns(isExpandable: boolean): ColumnDescriptor[] {
     { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8 },
   ];
   return columns.map(column => ({ ...column, sortable: true, longText: true }));
+}
+
+function keyOf(cookie: Cookie): string {
+  return JSON.stringify([cookie.name(), cookie.domain(), cookie.path()]);
 }
 
 function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
