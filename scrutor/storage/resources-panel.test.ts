@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Piece } from '../foundation/piece.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -6,6 +7,7 @@ import { nextFrame } from '../grids/table/testing.ts';
 import { mutationsOf } from '../network/testing.ts';
 import { isRecord } from '../protocol/foreign.ts';
 import { ResourceView } from '../source-view/content/resource-view.ts';
+import { installFocusTracking } from '../ui/input/focus.ts';
 import { ResourcesPanelDescriptor } from './resources-panel-descriptor.ts';
 import { framePayload, origin, TestPanel } from './testing.ts';
 import { lastSelectedItemSetting } from './tree/base-storage-tree-element.ts';
@@ -82,6 +84,43 @@ test('a new page empties the storages, and its load brings the chosen row back',
 
   backend.report('Page.loadEventFired', { timestamp: 1 });
   expect(shown.row('Local Storage', origin).selected).toBe(true);
+});
+
+test('after a load of the page the keys go on where they were, but never from a text into a table', async () => {
+  installFocusTracking();
+  const shown = new TestPanel(page);
+  const { backend } = shown;
+  const focusIn = (selector: string) => shown.panel.element.querySelector<HTMLElement>(selector)!.focus();
+  const focused = () => document.activeElement!.className.split(' ')[0];
+  const load = async (keys: string) => {
+    backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: keys }) });
+    if (keys) await userEvent.keyboard(keys);
+    backend.report('Database.addDatabase', { database: { id: '1', name: 'db' } });
+    backend.report('Page.loadEventFired', { timestamp: 1 });
+    while (shown.asked('DOMStorage.getDOMStorageItems').length)
+      backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
+    await nextFrame();
+  };
+  await load('');
+  shown.choose('Local Storage', origin);
+  await load('');
+  focusIn('.data-grid');
+  await load('');
+  expect(focused()).toBe('data-grid');
+
+  await userEvent.keyboard('{Enter}half');
+  await load('-typed');
+  await userEvent.keyboard('{Backspace}');
+  expect([document.activeElement, shown.asked('DOMStorage.removeDOMStorageItem')]).toEqual([
+    document.body,
+    [],
+  ]);
+
+  shown.choose('Web SQL', 'db');
+  focusIn('.database-query-prompt');
+  await userEvent.keyboard('SEL');
+  await load('ECT');
+  expect([focused(), shown.viewText]).toEqual(['database-query-prompt', 'SELECT']);
 });
 
 test('only a choice of the user is remembered, and found behind any name', () => {

@@ -138,6 +138,7 @@ export class ResourcesPanel extends Panel {
     const page = resourceForURL(Velsor.inspectedPageURL ?? '');
     if (remembered) remembered.revealAndSelect(true);
     else if (page && this._frames.isOpen) this.showResource(page);
+    this._viewArea.pageLoaded();
   }
 
   private _findItem(itemURL: string): TreeElement | undefined {

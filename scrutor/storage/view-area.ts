@@ -1,6 +1,8 @@
 import { createChild } from '../foundation/page/elements.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
+import { keepKeysForNextField } from '../ui/input/type-ahead.ts';
 import { isUserActing } from '../ui/input/user-input.ts';
 import { EmptyView, noPageText } from '../ui/view/empty-view.ts';
 import type { View } from '../ui/view/view.ts';
@@ -13,8 +15,10 @@ export class ViewArea {
   /** For rows that have nothing to show but their name. */
   private readonly _categoryView = new EmptyView('');
   private _visibleView: View | undefined;
-  /** The page has taken away the view that had the keyboard. */
-  private _isFocusDue = false;
+  /** Had the keyboard in a view that the page has taken away. */
+  private _formerFocus: Element | undefined;
+  /** Types what is meant for it, if it was a text, once that is there again. */
+  private _typeHeldKeys: (() => void) | undefined;
 
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
@@ -40,9 +44,20 @@ export class ViewArea {
     this._visibleView = view;
     this._statusBarElement.replaceChildren(...statusBarItems);
     view.show(this._viewsElement);
-    if (!this._isFocusDue || !(view instanceof StorageView)) return;
-    this._isFocusDue = false;
-    view.focusWhenFilled();
+    if (this._formerFocus && view instanceof StorageView) this._goOnIn(view);
+  }
+
+  /** Whoever was typing goes on only in the same text: in a table, their Backspace would delete an item. */
+  private _goOnIn(view: StorageView): void {
+    if (!this._typeHeldKeys || view.defaultFocusedElement() === this._formerFocus) view.focusWhenFilled();
+    this.pageLoaded();
+  }
+
+  /** What has not come back by now will not. */
+  pageLoaded(): void {
+    this._typeHeldKeys?.();
+    this._typeHeldKeys = undefined;
+    this._formerFocus = undefined;
   }
 
   showCategoryView(text: string): void {
@@ -59,7 +74,11 @@ export class ViewArea {
   }
 
   private _detachView(): void {
-    if (!isUserActing() && this._viewsElement.contains(document.activeElement)) this._isFocusDue = true;
+    const { activeElement } = document;
+    if (activeElement && !isUserActing() && this._viewsElement.contains(activeElement)) {
+      this._formerFocus = activeElement;
+      if (isBeingEdited(activeElement)) this._typeHeldKeys ??= keepKeysForNextField();
+    }
     this._visibleView?.detach();
   }
 
