@@ -1,7 +1,9 @@
+import type { CSSRule } from '../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
 import { EditQueue } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
+import type { TextRange } from '../foundation/text/text-range.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { appropriateSelectorFor } from '../nodes/node-paths.ts';
@@ -143,6 +145,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
 
   requestRebuild(): void {
     this._pacer.request();
+  }
+
+  followEdit(rule: CSSRule | undefined, before: TextRange | undefined, after: TextRange | undefined): void {
+    if (rule?.id && before && after) this._sections.followEdit(rule.id.styleSheetId, before, after);
   }
 
   removeSection(section: StylePropertiesSection): void {

@@ -105,6 +105,23 @@ describe('the Styles pane', () => {
     await styles.row('#products > li', 'top').getByText('7px').waitFor();
   });
 
+  test('keeps the links right to what lies behind a declaration that is added', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const links = () =>
+      styles
+        .rule('.card')
+        .locator('[data-uncopyable^="main.css"]')
+        .evaluateAll(found => found.map(link => link.getAttribute('data-uncopyable')));
+    const line = lineOf('@media (max-width: 600px)');
+    expect(await links()).toEqual([`main.css:${line}`, `main.css:${line + 1}`]);
+    await styles.rule('.card.sale').getByText('}').click();
+    await styles.fill('name', 'top:3px;');
+    await styles.fill('name', '');
+    await expect.poll(links).toEqual([`main.css:${line + 1}`, `main.css:${line + 2}`]);
+    expect(await styles.origin('#products > li')).toBe(`main.css:${lineOf('#products > li')}`);
+  });
+
   test('adds a rule to a sheet of its own, and Ctrl+Z takes its declaration back', async ({ open }) => {
     const page = await open('scrutor.html?page=2');
     const styles = await ProductStyles.open(page);

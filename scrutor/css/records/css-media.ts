@@ -20,7 +20,8 @@ export class CSSMedia {
   /** None where the backend names a source that is not known here. */
   readonly source: MediaSource | undefined;
   readonly sourceURL: string;
-  readonly range: TextRange | undefined;
+  /** In the text of the parent sheet. */
+  range: TextRange | undefined;
   readonly parentStyleSheetId: string | undefined;
 
   private constructor(payload: Unread<MediaPayload>) {

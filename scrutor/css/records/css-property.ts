@@ -23,7 +23,7 @@ export class CSSProperty {
     readonly implicit: boolean,
     /** As it stands in the sheet. */
     public text?: string,
-    readonly range?: TextRange,
+    public range?: TextRange,
   ) {}
 
   static parsePayload(

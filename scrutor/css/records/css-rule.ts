@@ -20,7 +20,7 @@ import {
 export interface CSSSelector {
   value: string;
   /** In the sheet's own text. */
-  range: TextRange | undefined;
+  range?: TextRange;
 }
 
 export class CSSRule {
@@ -97,6 +97,14 @@ export class CSSRule {
 
   columnNumberInSource(selectorIndex: number): number | undefined {
     return this._selectorLocation(selectorIndex)?.columnNumber;
+  }
+
+  /** All of its records that hold a place in the text of the rule's own sheet. */
+  placesInSheet(): { range?: TextRange }[] {
+    const queries = this.media?.filter(
+      ({ parentStyleSheetId }) => parentStyleSheetId === this.id?.styleSheetId,
+    );
+    return [...this.selectors, ...(queries ?? []), this.style, ...this.style.allProperties];
   }
 
   private _selectorLocation(selectorIndex: number): CSSLocation | undefined {

@@ -24,7 +24,7 @@ export class CSSStyleDeclaration {
   readonly id: CSSItemId | undefined;
   readonly width: string;
   readonly height: string;
-  readonly range: TextRange | undefined;
+  range: TextRange | undefined;
   readonly cssText: string | undefined;
   parentRule: CSSRule | undefined;
   readonly allProperties: readonly CSSProperty[];

@@ -16,3 +16,16 @@ test('order and neighbours', () => {
   expect(range.immediatelyFollows(new TextRange(0, 0, 1, 2))).toBe(true);
   expect(range.immediatelyFollows(undefined)).toBe(false);
 });
+
+type Ends = [number, number, number, number];
+
+test.each<[string, Ends, Ends]>([
+  ['before it', [2, 0, 2, 3], [2, 0, 2, 3]],
+  ['around it', [2, 0, 9, 0], [2, 0, 9, 0]],
+  ['behind it on its last line', [4, 5, 4, 8], [6, 2, 6, 5]],
+  ['from there on', [4, 5, 5, 8], [6, 2, 7, 8]],
+  ['on a later line', [5, 1, 6, 2], [7, 1, 8, 2]],
+])('when an edit adds two lines, a range %s comes to lie at its text', (_where, range, moved) => {
+  const [before, after] = [new TextRange(3, 1, 4, 5), new TextRange(3, 1, 6, 2)];
+  expect(new TextRange(...range).followEdit(before, after)).toEqual(new TextRange(...moved));
+});

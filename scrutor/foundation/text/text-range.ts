@@ -74,6 +74,21 @@ export class TextRange implements TextRangeRecord {
     );
   }
 
+  /** Where this lies once the text of the range `before` has become that of the range `after`. */
+  followEdit(before: TextRange, after: TextRange): TextRange {
+    const lineOffset = after.endLine - before.endLine;
+    const isOnLastLine = this.startLine === before.endLine;
+    const isMoved = isOnLastLine
+      ? this.startColumn >= before.endColumn
+      : lineOffset && this.startLine > before.endLine;
+    if (!isMoved) return this;
+    const moved = this.shift(lineOffset);
+    const columnOffset = after.endColumn - before.endColumn;
+    if (isOnLastLine) moved.startColumn += columnOffset;
+    if (this.endLine === before.endLine) moved.endColumn += columnOffset;
+    return moved;
+  }
+
   toString(): string {
     return JSON.stringify(this.serializeToObject());
   }

@@ -144,7 +144,7 @@ export class DeclarationWriter {
   private _takeStyle(style: CSSStyleDeclaration): void {
     const row = this._row;
     const { index } = row.property;
-    row.section.replaceStyle(style);
+    row.section.takeEditedStyle(style);
     row.property = (this._isInStyle && style.propertyAt(index)) || style.newBlankProperty(index);
   }
 

@@ -2,6 +2,7 @@ import type { CSSStyleDeclaration } from '../../css/records/css-style-declaratio
 import type { DOMNode } from '../../dom/dom-node.ts';
 import { remove } from '../../foundation/lists.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { linkifyNodeReference } from '../../nodes/node-labels.ts';
 import { PseudoIdNames } from '../cascade/pseudo-id-names.ts';
@@ -92,6 +93,7 @@ export class SectionList {
     const editedStyles = new Map([...editedSections].map(({ styleRule: { style } }) => [idOf(style), style]));
     const edited = new Set<StylePropertiesSection>();
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+      section.updateLinks();
       const style = editedStyles.get(idOf(section.styleRule.style));
       // Where the sheet has changed as a whole, another rule may have had the id.
       if (!style || (section.isOutdated && !editedSections.has(section))) continue;
@@ -106,6 +108,18 @@ export class SectionList {
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {
       if (section.rule?.id?.styleSheetId === styleSheetId) section.isOutdated = true;
     }
+  }
+
+  /** Moves the places of the rules behind an edit; their links follow with the next `refreshAfterEdits`. */
+  followEdit(styleSheetId: string, before: TextRange, after: TextRange): void {
+    // The place of the block is that of its start. Another one tells that the page has changed the sheet, too.
+    if (before.compareTo(after)) return;
+    const sections = [this._sections, ...this._pseudoGroups]
+      .flat()
+      .filter(({ rule, isOutdated }) => rule?.id?.styleSheetId === styleSheetId && !isOutdated);
+    // Sections that show one rule share its style.
+    for (const place of new Set(sections.flatMap(({ rule }) => rule?.placesInSheet() ?? [])))
+      place.range = place.range?.followEdit(before, after);
   }
 
   /** Runs the cascade again. The sections that are picked make their rows anew, the others only mark theirs. */

@@ -1,4 +1,6 @@
+import type { CSSRule } from '../../css/records/css-rule.ts';
 import type { DOMNode } from '../../dom/dom-node.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
 import type { Linkifier } from '../../ui/link/linkifier.ts';
 import type { EditMarks } from '../pane/edit-marks.ts';
 import type { SpectrumPopupHelper } from '../picker/spectrum-popup-helper.ts';
@@ -25,6 +27,8 @@ export interface SectionPane {
   _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch?: boolean, callback?: () => void): void;
   /** Has the styles read anew as soon as nothing is being edited, and all sections made from them. */
   requestRebuild(): void;
+  /** To be called when an edit has made the text of `before` that of `after`, with the edited rule as it was. */
+  followEdit(rule: CSSRule | undefined, before: TextRange | undefined, after: TextRange | undefined): void;
   removeSection(section: StylePropertiesSection): void;
   dispatchEventToListeners(eventType: keyof StylesSidebarPaneEvents): unknown;
 }

@@ -8,6 +8,7 @@ import { longestWait } from '../../foundation/edit-queue.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
+import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { EditingConfig, isBeingEdited, type MoveDirection, startEditing } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
@@ -37,6 +38,9 @@ export class StylePropertiesSection extends PropertiesSection {
 
   private readonly _selectorRefElement = createElementWithClass('div', 'subtitle');
   private readonly _selectorElement = createElementWithClass('span');
+  private _mediaElements: HTMLElement[] = [];
+  /** Where the selector stood when the links were made. */
+  private _linkedPlace: TextRange | undefined;
   /** Whose inline style it is, if it is one. */
   private readonly _node: DOMNode | undefined;
   private _willCauseCancelEditing = false;
@@ -66,12 +70,11 @@ export class StylePropertiesSection extends PropertiesSection {
     this.titleElement.classList.toggle('styles-selector', Boolean(rule));
     this.propertiesElement.classList.remove('properties-tree');
 
-    this.titleElement.append(...media.toReversed().map(query => createMediaElement(query, pane.linkifier)));
     const selectorContainer = createChild(this.titleElement, 'div');
     selectorContainer.append(this._selectorRefElement, this._selectorElement);
     createChild(selectorContainer, 'span').textContent = ' {';
     createChild(this.element, 'div').append('}', createMediaEnd(media));
-    this._updateRuleOrigin();
+    this._drawLinks();
     this._markSelectorMatches();
 
     this._selectorElement.addEventListener('click', event => this._handleSelectorClick(event));
@@ -172,6 +175,12 @@ export class StylePropertiesSection extends PropertiesSection {
     this.replaceStyle(present.style);
   }
 
+  /** Takes the style that an edit of this one has been answered with. */
+  takeEditedStyle(style: CSSStyleDeclaration): void {
+    this.pane.followEdit(this.rule, this.styleRule.style.range, style.range);
+    this.replaceStyle(style);
+  }
+
   /** Takes the style that the backend has answered with. */
   replaceStyle(style: CSSStyleDeclaration): void {
     style.parentRule = this.rule;
@@ -197,8 +206,23 @@ export class StylePropertiesSection extends PropertiesSection {
     return createRuleOrigin(this.rule, linkifier);
   }
 
-  private _updateRuleOrigin(): void {
-    this._selectorRefElement.replaceChildren(this._createRuleOriginNode(this.pane.linkifier));
+  /** For a rule that may have moved in its sheet. */
+  updateLinks(): void {
+    if (this._linkedPlace !== this._place) this._drawLinks();
+  }
+
+  private get _place(): TextRange | undefined {
+    return this.rule?.selectors[0]?.range;
+  }
+
+  private _drawLinks(): void {
+    const { linkifier } = this.pane;
+    this._linkedPlace = this._place;
+    this._selectorRefElement.replaceChildren(this._createRuleOriginNode(linkifier));
+    for (const element of this._mediaElements) element.remove();
+    const queries = this.styleRule.media?.toReversed() ?? [];
+    this._mediaElements = queries.map(query => createMediaElement(query, linkifier));
+    this.titleElement.prepend(...this._mediaElements);
   }
 
   private _markSelectorMatches(): void {
@@ -373,10 +397,12 @@ export class StylePropertiesSection extends PropertiesSection {
   }
 
   protected _takeRule(rule: CSSRule): void {
-    this.styleRule = { ...this.styleRule, ...ruleEntry(rule) };
+    this.pane.followEdit(this.rule, rangeOfSelectors(this.rule), rangeOfSelectors(rule));
+    const { media } = this.styleRule;
+    this.styleRule = { ...this.styleRule, ...ruleEntry(rule), media: rule.media ?? media };
     this.noAffect = !rule.matchingSelectors?.length;
     this.element.classList.toggle('no-affect', this.noAffect);
-    this._updateRuleOrigin();
+    this._drawLinks();
   }
 
   // Moving through the pane with the keyboard
@@ -405,6 +431,11 @@ export class StylePropertiesSection extends PropertiesSection {
     const step = 'previousSibling';
     return editableFrom(this.previousSibling, step) ?? editableFrom(this.lastSibling, step);
   }
+}
+
+function rangeOfSelectors(rule: CSSRule | undefined): TextRange | undefined {
+  const [first, last] = [rule?.selectors[0]?.range, rule?.selectors.at(-1)?.range];
+  return first && last && new TextRange(first.startLine, first.startColumn, last.endLine, last.endColumn);
 }
 
 function editableFrom(
