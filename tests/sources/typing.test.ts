@@ -75,6 +75,21 @@ test.for<[string, (page: Page) => Promise<unknown>, string]>([
   },
 );
 
+test('after Esc in the find bar the keys go to the file that a pause has brought meanwhile', async ({
+  phone,
+  open,
+}) => {
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.ts');
+  await desk.editor.click();
+  await page.keyboard.press('Control+F');
+  await page.keyboard.type('cou');
+  await pause(page, phone);
+  await page.keyboard.press('Escape');
+  expect(await desk.editor.evaluate(editor => editor === document.activeElement)).toBe(true);
+});
+
 test('the first run of a snippet opens the console beside the snippet, which keeps the keys', async ({
   open,
 }) => {

@@ -1,5 +1,6 @@
 import type { Searchable, SearchableView } from '../../grids/find/searchable-view.ts';
 import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
+import { previousFocusElement } from '../../ui/input/focus.ts';
 
 /** What is told about the progress of a search. */
 export type SearchReports = Pick<
@@ -54,6 +55,11 @@ export class EditorSearch implements Searchable {
     }
     this.performSearch(query, true);
     this._search.frame.jumpToLastSearchResult();
+  }
+
+  /** A pause may have brought another file in place of the one that the user came from; the keys go on in that. */
+  selectCurrentMatch(): void {
+    if (!previousFocusElement()?.checkVisibility()) this._visibleFrame()?.focus();
   }
 
   replaceSelectionWith(text: string): void {
