@@ -107,6 +107,19 @@ describe('console', () => {
     await counter.waitFor({ state: 'hidden' });
   });
 
+  test('takes the keys when it is asked for, also in a drawer that is open', async ({ open }) => {
+    const page = await open();
+    await page.locator('.panel.network').waitFor();
+    const drawer = page.locator('.drawer');
+    for (const tab of [undefined, 'console', 'search']) {
+      if (tab) await drawer.locator(`#tab-${tab}`).click();
+      await page.locator('.panel.network .data-grid').first().click();
+      expect(await focused(page)).not.toBe('console-prompt');
+      await page.keyboard.press('Control+Backquote');
+      await expect.poll(() => focused(page)).toBe('console-prompt');
+    }
+  });
+
   test('has a find bar of its own in the drawer', async ({ phone, open }) => {
     const page = await open();
     await phone.command('Network.canClearBrowserCookies');

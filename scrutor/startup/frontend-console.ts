@@ -36,8 +36,11 @@ function flush(): void {
 
 /** For the user who has asked for it, and goes on typing there. */
 export function openConsole(): void {
-  if (isConsolePanelCurrent()) Velsor.consoleView.afterShow();
-  else Velsor.scrutorView.showViewInDrawer('console');
+  const { scrutorView } = Velsor;
+  // One that opens gives the focus itself, once it is there.
+  const isDrawerOpen = scrutorView.drawer().visible();
+  if (!isConsolePanelCurrent()) scrutorView.showViewInDrawer('console');
+  if (isConsolePanelCurrent() || isDrawerOpen) Velsor.consoleView.afterShow();
 }
 
 /** For something to look at, in the console's own panel when that is the current one, else in the drawer. */
