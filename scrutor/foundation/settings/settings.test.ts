@@ -197,6 +197,14 @@ test('a backend setting keeps only what the backend accepts', () => {
   setter.mock.lastCall![1]();
   expect(changes).toEqual([false, true]);
 
+  const [off, on] = [false, true].map(value => {
+    setting.set(value);
+    return setter.mock.lastCall![1];
+  });
+  on();
+  off();
+  expect(setting.get()).toBe(true);
+
   setter.mockClear();
   reload().createBackendSetting('showPaintRects', false, setter);
   expect(setter).toHaveBeenCalledExactlyOnceWith(true, expect.any(Function));

@@ -110,6 +110,9 @@ export class Setting<T> {
 
 /** Keeps a value only once the backend has accepted it; until then `get` gives the old one. */
 export class BackendSetting<T> extends Setting<T> {
+  private _lastWish = 0;
+  private _lastGranted = 0;
+
   constructor(
     name: string,
     defaultValue: T,
@@ -124,8 +127,12 @@ export class BackendSetting<T> extends Setting<T> {
 
   /** False: nothing is stored before the backend has answered. */
   override set(value: T): boolean {
+    const wish = ++this._lastWish;
     this._setter(value, error => {
       if (!error) {
+        // The backend has followed the wishes in their order, whichever it has answered first.
+        if (wish < this._lastGranted) return;
+        this._lastGranted = wish;
         super.set(value);
         return;
       }
