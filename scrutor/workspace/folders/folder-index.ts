@@ -39,7 +39,8 @@ export class FolderIndex {
   searchCompleted(requestId: number, files: string[]): void {
     const callback = this._searches.get(requestId);
     this._searches.delete(requestId);
-    callback?.(files.map(file => withSlashes(file.slice(this._fileSystemPath.length + 1))));
+    // The path of a whole disk ends with its separator, those of other folders need not.
+    callback?.(files.map(file => withSlashes(file.slice(this._fileSystemPath.length)).replace(/^\//, '')));
   }
 
   indexingTotalWorkCalculated(requestId: number, totalWork: number): void {

@@ -6,6 +6,7 @@ import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import type { Project } from '../project.ts';
 import { addFile, folderPath, loadPage, startWorkspace, startWorkspaceWithFolder } from '../testing.ts';
+import { FolderIndex } from './folder-index.ts';
 import { IsolatedFileSystem } from './isolated-file-system.ts';
 import { createTestFolder } from './testing.ts';
 
@@ -230,6 +231,14 @@ test.each([
       project.findFilesMatchingSearchRequest(queries, patterns, false, isRegex, progress, answer),
     ),
   ).toEqual(paths);
+});
+
+test.each(['/site', '/'])('what is found in %s is named from there', async folder => {
+  const index = new FolderIndex(folder);
+  vi.spyOn(ScrutorFrontendHost, 'searchInPath').mockImplementation((requestId, path) =>
+    index.searchCompleted(requestId, [`${path.replace(/\/$/, '')}/src/a.js`]),
+  );
+  expect(await answerOf(answer => index.search('a', answer))).toEqual(['src/a.js']);
 });
 
 test('a cancelled indexing is stopped and never answers; one of a removed folder ends', async () => {
