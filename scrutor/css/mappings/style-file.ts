@@ -65,10 +65,15 @@ export class StyleFile {
     this._sheetText ??= text.replace(StyleFile.sourceURLRegex, '');
   }
 
-  /** Gives the file the sheet's text, unless the file has a newer one that the page has not taken. */
+  /**
+   * Gives the file the sheet's text, unless the file has a newer one that the page has not taken. What has been typed
+   * into a file of the page and not saved stays unsaved, so that a reload asks before it is lost.
+   */
   addRevision(text: string): void {
-    if (this._isWaiting || (!this._isTakenByPage && this._uiSourceCode.isDirty())) return;
+    const file = this._uiSourceCode;
+    if (this._isWaiting || (!this._isTakenByPage && file.isDirty())) return;
     if (this.isOnDisk) this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
+    else if (file.isDirty()) this._takeQuietly(() => file.setWorkingCopy(text));
     else this._addQuietly(text);
   }
 

@@ -67,6 +67,16 @@ test('edits made elsewhere are read into the file, each sheet at its own pace, a
   expect([main.content(), other.content(), pushed()]).toEqual(['a { top: 0 }', 'b { top: 0 }', []]);
 });
 
+test('an edit made elsewhere does not pass what has been typed, and not saved, for saved', () => {
+  main.setWorkingCopy('a { top: 0 }');
+  vi.advanceTimersByTime(200);
+  backend.answer('CSS.setStyleSheetText');
+  editStyleSheet(backend, 'main', true);
+  backend.answer('CSS.getStyleSheetText', { text: 'a { top: 1px }' });
+  vi.advanceTimersByTime(200);
+  expect([main.workingCopy(), main.isDirty(), pushed()]).toEqual(['a { top: 1px }', true, []]);
+});
+
 describe('a change that the page has made by itself', () => {
   const changeSheet = () => {
     backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
