@@ -42,9 +42,8 @@ test('an item whose new name is refused stands under its old one; the console sa
   await expect.poll(panel.rows).toEqual([...items, '|']);
   // The drawer is open.
   await expect.poll(async () => (await panel.page.locator('.drawer').boundingBox())?.height).toBe(200);
-  await panel.page.keyboard.press('ArrowDown');
-  await panel.page.keyboard.type('\nstep\n');
-  await expect.poll(panel.rows).toEqual(['step|1', ...items.slice(1), '|']);
+  await panel.page.keyboard.type('\nlabel\n');
+  await expect.poll(panel.rows).toEqual([...items.slice(0, -1), 'label|c41e07', '|']);
 });
 
 test('cookies are deleted one by one, or all at once', async ({ open }) => {
