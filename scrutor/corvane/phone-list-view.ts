@@ -1,5 +1,5 @@
-import { NewestOnly } from '../foundation/newest-only.ts';
 import './phone-list.css';
+import { NewestOnly } from '../foundation/newest-only.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import {

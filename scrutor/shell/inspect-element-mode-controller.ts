@@ -1,5 +1,5 @@
-import { NewestOnly } from '../foundation/newest-only.ts';
 import './inspect-element-mode-controller.css';
+import { NewestOnly } from '../foundation/newest-only.ts';
 import { consume } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';

@@ -1,5 +1,5 @@
-import { EditQueue } from '../../foundation/edit-queue.ts';
 import './canvas-profile-view.css';
+import { EditQueue } from '../../foundation/edit-queue.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';

@@ -1,5 +1,5 @@
-import { NewestOnly } from '../../foundation/newest-only.ts';
 import './application-cache-items-view.css';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
