@@ -146,6 +146,12 @@ test('a forced state that the backend refuses is not shown as forced, and the re
   backend.refuse('CSS.forcePseudoState', 'No states');
   expect([hover.checked, page.node('#a').getUserProperty('pseudoState')]).toEqual([false, undefined]);
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('No states');
+
+  const [active] = document.querySelectorAll<HTMLInputElement>('.styles-element-state-pane input');
+  for (const box of [hover, active]) box.click();
+  backend.refuse('CSS.forcePseudoState', 'Busy');
+  backend.answer('CSS.forcePseudoState');
+  expect([hover.checked, active.checked]).toEqual([true, true]);
 });
 
 test('the menu of the tree adds breakpoints and word wrap to that of the node', () => {

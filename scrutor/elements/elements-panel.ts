@@ -64,6 +64,8 @@ export class ElementsPanel extends Panel {
   private readonly _sidebarLayout: SidebarLayout;
   private readonly _imagePopover = new ImagePopover(this.element, this.treeOutline);
   private _namedFlowCollectionsView: CSSNamedFlowCollectionsView | undefined;
+  /** The forced states that the backend has last agreed to. */
+  private readonly _grantedStates = new WeakMap<DOMNode, string[]>();
   private _lastValidSelectedNode: DOMNode | undefined;
   /** Where the selected node stood when its document went, until a node is selected again. */
   private _selectedPathOnReset: string | undefined;
@@ -218,12 +220,19 @@ export class ElementsPanel extends Panel {
 
   private _setPseudoClassForNodeId(nodeId: number, pseudoClass: string, enable: boolean): void {
     const node = Velsor.domAgent.nodeForId(nodeId);
-    if (!node || (node.getUserProperty('pseudoState') ?? []).includes(pseudoClass) === enable) return;
-    const forced = this._notePseudoClass(node, pseudoClass, enable);
+    if (!node || forcedOn(node).includes(pseudoClass) === enable) return;
+    const others = forcedOn(node).filter(name => name !== pseudoClass);
+    const forced = enable ? [...others, pseudoClass] : others;
+    this._showForced(node, forced);
     Velsor.cssModel.forcePseudoState(nodeId, forced, error => {
-      if (!error) return;
+      if (!error) {
+        this._grantedStates.set(node, forced);
+        return;
+      }
       Velsor.showErrorMessage(error);
-      this._notePseudoClass(node, pseudoClass, !enable);
+      // Each command names all states: what was wished for since decides about these, too.
+      if (forcedOn(node).join() !== forced.join()) return;
+      this._showForced(node, this._grantedStates.get(node) ?? []);
       this.sidebarPanes.stylesChanged();
     });
     this.sidebarPanes.stylesChanged();
@@ -235,13 +244,9 @@ export class ElementsPanel extends Panel {
     });
   }
 
-  /** Returns all that are forced on the node. */
-  private _notePseudoClass(node: DOMNode, pseudoClass: string, enable: boolean): string[] {
-    const others = (node.getUserProperty('pseudoState') ?? []).filter(name => name !== pseudoClass);
-    const forced = enable ? [...others, pseudoClass] : others;
+  private _showForced(node: DOMNode, forced: string[]): void {
     node.setUserProperty('pseudoState', forced.length ? forced : undefined);
     this.treeOutline.updateOpenCloseTags(node);
-    return forced;
   }
 
   // Keys and menus
@@ -302,4 +307,8 @@ export class ElementsPanel extends Panel {
     this._namedFlowCollectionsView ??= new CSSNamedFlowCollectionsView(this.treeOutline);
     this._namedFlowCollectionsView.showInDrawer();
   }
+}
+
+function forcedOn(node: DOMNode): string[] {
+  return node.getUserProperty('pseudoState') ?? [];
 }
