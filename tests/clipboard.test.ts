@@ -100,3 +100,24 @@ test('"Select all" in a request\'s headers leaves the list beside them out', asy
   expect(selected).toContain('X-One');
   expect(selected).not.toContain('other');
 });
+
+test('what was pasted into the console comes back with the caret behind it', async ({ open }) => {
+  const page = await open();
+  await page.locator('.toolbar #tab-console').click();
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  await page.locator('body > textarea').fill('one\n');
+  for (const key of ['A', 'C']) await page.keyboard.press(`ControlOrMeta+${key}`);
+  const prompt = page.locator('#console-prompt');
+  await prompt.click();
+  await page.keyboard.type('typed before');
+  for (const key of [
+    'ControlOrMeta+A',
+    'Delete',
+    'ControlOrMeta+V',
+    'ControlOrMeta+Z',
+    'ControlOrMeta+Shift+Z',
+  ])
+    await page.keyboard.press(key);
+  await page.keyboard.type('!');
+  expect(await prompt.textContent()).toBe('one\n!');
+});

@@ -84,7 +84,8 @@ export class TextUndo {
     const element = this._element;
     const selection = element.ownerDocument.getSelection();
     const focus = selection?.focusNode;
-    if (!focus || !element.contains(focus)) return element.textContent.length;
+    // Beside the text nodes there is only the place at the end. Chromium reports a wrong one after the first paste.
+    if (!focus || focus === element || !element.contains(focus)) return element.textContent.length;
     const range = element.ownerDocument.createRange();
     range.setStart(element, 0);
     range.setEnd(focus, selection.focusOffset);
