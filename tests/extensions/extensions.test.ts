@@ -80,7 +80,7 @@ test('a panel fills its tab, has a button, hears the find bar and keeps its page
   await expect
     .poll(async () => (await said()).slice(1))
     .toEqual(['performSearch walnut', 'nextSearchResult ', 'nextSearchResult ', 'cancelSearch ']);
-  await page.keyboard.insertText('kept');
+  await page.keyboard.type('kept');
 
   // Were the first to reload the front-end, the note would be gone.
   await note.press('Alt+R');

@@ -21,6 +21,7 @@ export function injectedExtensionAPI(injectedScriptId: unknown) {
   const client = new ExtensionServerClient(injectedScriptId);
   for (const type of ['keydown', 'keypress'] as const)
     document.addEventListener(type, event => forwardKeyboardEvent(client, event));
+  keepFocusedElement();
   const root = {
     audits: createAudits(client),
     inspectedWindow: createInspectedWindow(client),
@@ -30,6 +31,28 @@ export function injectedExtensionAPI(injectedScriptId: unknown) {
   return Object.assign(defineDeprecatedProperty(root, 'velsor', 'resources', 'network'), {
     timeline: { onEventRecorded: createEventSink(client, Events.TimelineEventRecorded) },
     console: createConsole(client),
+  });
+}
+
+/**
+ * When the front-end takes the focus, for its find bar say, the browser forgets which element of this page had it.
+ * That one gets it again with the page.
+ */
+function keepFocusedElement(): void {
+  let left: HTMLElement | undefined;
+  let toReturnTo: HTMLElement | undefined;
+  document.addEventListener('focusout', ({ target }) => {
+    left = target instanceof HTMLElement ? target : undefined;
+    // What the user leaves within the page is not followed by the window's own event.
+    setTimeout(() => {
+      left = undefined;
+    });
+  });
+  window.addEventListener('blur', () => {
+    toReturnTo = left;
+  });
+  window.addEventListener('focus', () => {
+    if (document.activeElement === document.body) toReturnTo?.focus({ preventScroll: true });
   });
 }
 

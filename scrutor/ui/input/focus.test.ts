@@ -53,6 +53,21 @@ test('an element that goes away hands the focus back', () => {
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
 });
 
+test('a frame gets the focus back also from a browser that gives it none during a key', async () => {
+  const frame = createChild(box, 'iframe');
+  const giveFocus = HTMLElement.prototype.focus;
+  frame.focus();
+  let isKeyOver = false;
+  frame.focus = () => isKeyOver && giveFocus.call(frame);
+  setCurrentFocusElement(second);
+  expect(previousFocusElement()).toBe(frame);
+  restoreFocusFromElement(second);
+  expect(document.activeElement).toBe(second);
+  isKeyOver = true;
+  await expect.poll(() => document.activeElement).toBe(frame);
+  frame.remove();
+});
+
 test('the caret follows the focus, except into fields', async () => {
   row.focus();
   expect(getSelection()!.anchorNode).toBe(row);

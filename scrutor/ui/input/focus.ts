@@ -23,6 +23,7 @@ const carets = new WeakMap<Element, [Node, number]>();
 const boundaries: Element[] = [];
 
 export function currentFocusElement(): FocusElement | undefined {
+  noteFrameWithFocus();
   return current;
 }
 
@@ -35,16 +36,16 @@ export function previousFocusElement(): HTMLElement | undefined {
  * and the element lies outside it.
  */
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
-  const boundary = boundaries.at(-1);
-  if (element && boundary && !isSelfOrAncestor(boundary, element)) return;
+  if (element && !isAllowed(element)) return;
+  noteFrameWithFocus();
   const before = { current, former };
-  if (current !== element) {
-    const others = former.filter(other => other?.isConnected && other !== current);
-    former = [...others, current].slice(-maxFormer);
-  }
-  current = element;
+  note(element);
   if (!element) {
     previousFocusElement()?.blur();
+    return;
+  }
+  if (element instanceof HTMLIFrameElement) {
+    focusFrame(element, before);
     return;
   }
   const hadFocus = before.current === element && document.activeElement === element;
@@ -54,6 +55,40 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   if (current === element && document.activeElement !== element) ({ current, former } = before);
   if (document.activeElement === element && !hadFocus) bringCaretBack(element);
   if (!isTextField(element)) moveCaretInto(element);
+}
+
+function isAllowed(element: Element): boolean {
+  const boundary = boundaries.at(-1);
+  return !boundary || isSelfOrAncestor(boundary, element);
+}
+
+function note(element: HTMLElement | undefined): void {
+  if (current === element) return;
+  const others = former.filter(other => other?.isConnected && other !== current);
+  former = [...others, current].slice(-maxFormer);
+  current = element;
+}
+
+/** A frame takes the focus without an event, and in Firefox some time after the window has lost it. */
+function noteFrameWithFocus(): void {
+  const { activeElement: frame } = document;
+  if (frame instanceof HTMLIFrameElement && isAllowed(frame)) note(frame);
+}
+
+/** Firefox gives a frame of another site the focus only once the key event is over that has asked for it. */
+function focusFrame(
+  frame: HTMLIFrameElement,
+  before: { current: typeof current; former: typeof former },
+): void {
+  // One that has it would take it from the element inside.
+  if (document.activeElement === frame) return;
+  frame.focus();
+  if (document.activeElement === frame) return;
+  setTimeout(() => {
+    if (current !== frame) return;
+    frame.focus();
+    if (document.activeElement !== frame) ({ current, former } = before);
+  });
 }
 
 /** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
@@ -110,9 +145,9 @@ export function installFocusTracking(): void {
   window.addEventListener('blur', event => {
     if (event.target !== window) return;
     document.body.classList.add('inactive');
-    // A frame takes the focus from the window, and gets no event itself.
-    const { activeElement } = document;
-    if (activeElement instanceof HTMLIFrameElement) setCurrentFocusElement(activeElement);
+    noteFrameWithFocus();
+    // For who goes on with the pointer before anybody asks.
+    setTimeout(noteFrameWithFocus);
   });
   // When the focus leaves, the caret may have gone ahead, or its element have left the page.
   document.addEventListener('selectionchange', keepCaret);
