@@ -140,9 +140,7 @@ describe("the tree of the shop's page", () => {
     await tree.select('<section');
     await tree.editAsHTML('<p class="open');
     await window.locator('.console-error-level:visible', { hasText: /markup/i }).waitFor();
-    // The console takes the focus when the drawer has come to rest.
-    await window.locator('#console-prompt:focus').waitFor();
-    await tree.select('<section');
+    // The tree has kept the keyboard.
     await window.keyboard.press('F2');
     const editor = window.locator('.elements-tree-editor').getByRole('textbox');
     const text = () =>
