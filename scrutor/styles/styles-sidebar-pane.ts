@@ -287,7 +287,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     }
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {
-        if (this._canAffectCurrentStyles(data.node)) this._stylesChanged();
+        if (!this._canAffectCurrentStyles(data.node)) return;
+        // An edit in this pane changes no other attribute.
+        if (data.name === 'style') this._stylesChanged();
+        else this._pacer.request();
       });
     }
     resourceTreeModel.addEventListener('FrameResized', () => {
