@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import type { Page, Route } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from './browser.ts';
+import { savedBy } from './downloads.ts';
 
 const tab = (page: Page, name: string) => page.locator('.tabbed-pane-header-tab', { hasText: name });
 const row = (page: Page, name: string) => page.locator('.network-item', { hasText: name });
@@ -109,6 +110,38 @@ test('the details of a request that is opened before their code has come appear 
   expect(await page.locator('.network-item-view').count()).toBe(1);
 });
 
+test('traffic that is saved before the code for it has come is saved with it, and once, or the list says that it cannot', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  let isServed = false;
+  let release = () => {};
+  let released = new Promise<void>(resolve => (release = resolve));
+  const serve = (route: Route) => released.then(() => (isServed ? route.continue() : route.abort()));
+  await reloadWith(page, serve, 'har-export');
+  await page.locator('.panel.network.visible').waitFor();
+  await phone.show({ url: 'http://h/first', contentType: 'text/plain', body: 'one' });
+  const save = async () => {
+    await row(page, 'first').click({ button: 'right' });
+    await page.getByText('Save as HAR with Content').click();
+  };
+  await save();
+  release();
+  await page.getByText('The export could not be loaded.').waitFor();
+
+  isServed = true;
+  released = new Promise<void>(resolve => (release = resolve));
+  const names: string[] = [];
+  page.on('download', download => names.push(download.suggestedFilename()));
+  await save();
+  await save();
+  const { text } = await savedBy(page, async () => release());
+  expect(JSON.parse(text).log.entries).toHaveLength(1);
+  await savedBy(page, save);
+  expect(names).toHaveLength(2);
+});
+
 test('the first load holds neither the editor, nor the details, nor the panels that come later', () => {
   const dist = new URL('../dist/', import.meta.url);
   const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
@@ -121,6 +154,7 @@ test('the first load holds neither the editor, nor the details, nor the panels t
     'records shown',
     'Timer Fired',
     'Aggregated self time',
+    'Collecting content…',
   ]) {
     const holders = scripts.filter(name =>
       readFileSync(new URL(`assets/${name}`, dist), 'utf8').includes(text),

@@ -25,6 +25,7 @@ import { isDedicatedWorkerFrontend, isWorkerFrontend } from '../host/worker-fron
 import { NetworkLog } from '../network/network-log.ts';
 import { NetworkManager } from '../network/network-manager.ts';
 import { ResourceTreeModel } from '../network/page/resource-tree-model.ts';
+import { harPiece } from '../network-view/export/menu.ts';
 import { detailsPiece } from '../network-view/network-panel.ts';
 import { CPUProfilerModel } from '../profiles/model/cpu-profiler-model.ts';
 import { PageAgent, ScrutorAgent, WorkerAgent } from '../protocol/agents.ts';
@@ -251,6 +252,7 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
     const panelPieces = descriptors.map(descriptor => descriptor.piece);
     fetchInBackground([
       detailsPiece,
+      harPiece,
       ...settingsPieces,
       codeViewPiece,
       ...panelPieces,

@@ -43,8 +43,3 @@ export function saveAllAsHAR(view: NetworkLogView): void {
     new HARWriter().write(stream, exchanges(view), progress);
   });
 }
-
-/** A second file of the same name cannot be begun before the first is written. */
-export function isSaving(view: NetworkLogView): boolean {
-  return view.progressBarContainer.hasChildNodes();
-}

@@ -1,3 +1,5 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
+import { Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isWebAddress } from '../../host/links.ts';
@@ -8,9 +10,12 @@ import { NetworkAgent } from '../../protocol/agents.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { NetworkLogView } from '../list/network-log-view.ts';
 import { curlCommand } from './curl-command.ts';
-import { copyAllAsHAR, isSaving, saveAllAsHAR } from './har-export.ts';
 
 type OnReply = (error: string | null) => void;
+
+export const harPiece = new Piece(() => import('./har-export.ts'));
+/** Whoever chooses it again before the code has come still wants one file. */
+const saves = new NewestOnly();
 
 /** What can be done with the request, if one was hit, and with all of the list. */
 export function appendCopyAndExportItems(
@@ -37,10 +42,18 @@ export function appendCopyAndExportItems(
     contextMenu.appendItem(UIString('Copy as cURL'), () => copy(curlCommand(request, isWin())));
   }
 
-  contextMenu.appendItem(menuTitle('Copy All as HAR', 'Copy all as HAR'), () => copyAllAsHAR(view));
+  const copyTitle = menuTitle('Copy All as HAR', 'Copy all as HAR');
+  contextMenu.appendItem(copyTitle, () => exportFrom(view, ({ copyAllAsHAR }) => copyAllAsHAR(view)));
   contextMenu.appendSeparator();
   const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
-  contextMenu.appendItem(saveTitle, () => saveAllAsHAR(view), isSaving(view));
+  // A second file of the same name cannot be begun before the first is written.
+  const isSaving = view.progressBarContainer.hasChildNodes();
+  const save = () =>
+    exportFrom(
+      view,
+      saves.callback(({ saveAllAsHAR }) => saveAllAsHAR(view)),
+    );
+  contextMenu.appendItem(saveTitle, save, isSaving);
   contextMenu.appendSeparator();
   /** For what the phone does, or refuses to do. */
   const appendCommand = (title: string, send: (onReply: OnReply) => void) =>
@@ -52,6 +65,10 @@ export function appendCopyAndExportItems(
   contextMenu.appendSeparator();
   appendCommand(UIString('Replay XHR'), onReply => NetworkAgent.replayXHR(request.requestId, onReply));
   contextMenu.appendSeparator();
+}
+
+function exportFrom(view: NetworkLogView, run: (code: typeof import('./har-export.ts')) => void): void {
+  harPiece.use(run, () => view.showRefusal(UIString('The export could not be loaded.')));
 }
 
 function clearBrowserCache(onReply: OnReply): void {
