@@ -18,6 +18,8 @@ export class StyleFile {
   static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
 
   pushCount = 0;
+  /** The newest that the page has taken; an older one may be answered after it. */
+  private _lastTakenPush = 0;
   private _pushTimer: number | undefined;
   /** Until it is answered. */
   private _latestPush: { sentAt: number } | undefined;
@@ -160,14 +162,16 @@ export class StyleFile {
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
     if (this._isOutdated) this._warnOfReplacement();
-    const push = { sentAt: performance.now() };
-    this._latestPush = push;
-    this.pushCount++;
+    this._latestPush = { sentAt: performance.now() };
+    const push = ++this.pushCount;
     this._isTakenByPage = false;
     this._send(text, majorChange, error => {
-      if (push === this._latestPush) this._latestPush = undefined;
-      this._isTakenByPage = !error;
-      if (!error) {
+      if (push === this.pushCount) {
+        this._latestPush = undefined;
+        this._isTakenByPage = !error;
+      }
+      if (!error && push > this._lastTakenPush) {
+        this._lastTakenPush = push;
         this._sheetText = text;
         this._isKeptApart = false;
       }

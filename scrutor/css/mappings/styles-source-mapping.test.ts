@@ -191,6 +191,19 @@ test('a text that the page has refused is pushed again with the next save', () =
   expect(pushed()).toEqual([]);
 });
 
+test('a text that the page has refused stays when it takes the one before only afterwards', () => {
+  for (const text of ['a { top: 1px }', 'a { top: 2px }']) {
+    main.setWorkingCopy(text);
+    vi.advanceTimersByTime(200);
+  }
+  backend.commands.reverse();
+  backend.answer('CSS.setStyleSheetText', 'Busy');
+  backend.answer('CSS.setStyleSheetText');
+  editStyleSheet(backend, 'main', true);
+  backend.answer('CSS.getStyleSheetText', { text: 'a { top: 1px }' });
+  expect(main.workingCopy()).toBe('a { top: 2px }');
+});
+
 test('what was typed before a navigation is not pushed into the next page', () => {
   main.setWorkingCopy('typed');
   navigate(backend);
