@@ -59,6 +59,9 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
   static readonly snippetSourceURLPrefix = 'snippets:///';
 
   private _source: string | undefined;
+  private _editCount = 0;
+  /** The newest that the backend has accepted; an older one may be answered after it. */
+  private _lastAcceptedEdit = 0;
   /** The last one is asked first. */
   private readonly _sourceMappings: ScriptPlaces[] = [];
   /** Absent until there is one: scripts are many, places of interest few. */
@@ -125,14 +128,19 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
       callback('Script failed to parse');
       return;
     }
+    const edit = ++this._editCount;
     DebuggerAgent.setScriptSource(
       this.scriptId,
       newSource,
       (error, errorData, callFrames, change, asyncStackTrace) => {
-        if (!error) this._source = newSource;
+        const isAccepted = !error && edit > this._lastAcceptedEdit;
+        if (isAccepted) {
+          this._lastAcceptedEdit = edit;
+          this._source = newSource;
+        }
         const needsStepIn = recordOf<StackChange>(change).stack_update_needs_step_in === true;
         callback(error, errorData, callFrames, asyncStackTrace, needsStepIn);
-        if (!error) this.dispatchEventToListeners('ScriptEdited', newSource);
+        if (isAccepted) this.dispatchEventToListeners('ScriptEdited', newSource);
       },
     );
   }

@@ -89,7 +89,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
     const send = () =>
       Velsor.debuggerModel.setScriptSource(script.scriptId, source, (error, errorData) => {
         if (error) this._refusedEdits.set(script, isUnseen);
-        else if (isNewest()) this._source = source;
+        else if (isNewest()) this._source = script.content() ?? source;
         this._editAnswered();
         if (error) LiveEditSupport.logDetailedError(error, errorData, script);
         else if (isNewest()) LiveEditSupport.logSuccess();

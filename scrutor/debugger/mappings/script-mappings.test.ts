@@ -152,6 +152,14 @@ describe('editing the file of a script', () => {
     ]);
   });
 
+  test('of two edits the later one runs, whichever is answered first', () => {
+    file.scriptFile()!.checkMapping();
+    for (const text of ['b();', 'c();']) commit(file, text);
+    backend.commands.reverse();
+    for (let edit = 0; edit < 2; edit++) backend.answer('Debugger.setScriptSource');
+    expect([file.scriptFile()!.hasDivergedFromVM(), vmFiles()[0].content()]).toEqual([false, 'c();']);
+  });
+
   test('a file that has outlived its page edits no script that has the same id now', () => {
     parseScript(backend, '2', url);
     backend.report('Debugger.globalObjectCleared');
