@@ -229,11 +229,14 @@ export class DataGrid extends View<DataGridEvents> {
    * the answer of `isFilteredOut` may have changed; `isNewFilter` when it is the filter that has.
    */
   updateFilter(changedRows?: Iterable<DataGridNode>, isNewFilter = !changedRows): void {
-    for (const row of changedRows ?? this.rows) {
-      if (row.dataGrid === this) this.rows.setHeight(row, listedHeightOf(row));
-    }
+    for (const row of changedRows ?? this.rows) this.updateHeight(row);
     if (isNewFilter) this._window.expectOtherRows();
     this.rowsChanged();
+  }
+
+  /** Asks one row for its height anew. Nothing else follows: `updateFilter` is to be called after the last one. */
+  updateHeight(row: DataGridNode): void {
+    if (row.dataGrid === this) this.rows.setHeight(row, listedHeightOf(row));
   }
 
   /** The rows on display, in display order: every ancestor is expanded, and no filter hides them. */

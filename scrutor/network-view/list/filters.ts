@@ -54,17 +54,18 @@ export class RequestFilters {
     for (const { number } of rows) this._isHidden[number] = !shows(number);
   }
 
-  /** Tests all rows when the filters have changed, and returns those that are to appear or to disappear. */
-  updateAll(rows: readonly NetworkDataGridNode[]): NetworkDataGridNode[] {
+  /**
+   * Tests all rows when the filters have changed, and hands over each that is to appear or to disappear. It makes no list
+   * of them: a first letter changes half of all rows, and the memory for that many is felt.
+   */
+  updateAll(rows: readonly NetworkDataGridNode[], onChange: (row: NetworkDataGridNode) => void): void {
     const shows = this._createTest();
     const isHidden = this._isHidden;
-    const changed: NetworkDataGridNode[] = [];
     for (let number = 0; number < isHidden.length; ++number) {
       if (shows(number) !== isHidden[number]) continue;
       isHidden[number] = !isHidden[number];
-      changed.push(rows[number]);
+      onChange(rows[number]);
     }
-    return changed;
   }
 
   /** There are no rows any more. */

@@ -447,8 +447,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     // Unless the user has scrolled away from it.
     const picked = selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
     // The root's `children` stay in the order of arrival, which is that of the rows' numbers.
-    const changed = this.filters.updateAll(grid.rootNode.children as NetworkDataGridNode[]);
-    grid.updateFilter(changed, true);
+    const rows = grid.rootNode.children as NetworkDataGridNode[];
+    this.filters.updateAll(rows, row => grid.updateHeight(row));
+    grid.updateFilter([], true);
     this._summaryBar.countShownRows();
     // Rows that enter draw their marks themselves. Writing now, in the task of the typed letter, saves a layout.
     const shown = [...this._rowsInPage];
