@@ -1,5 +1,4 @@
 import { lowerBound } from '../foundation/lists.ts';
-import { colorNames } from '../foundation/page/color-names.ts';
 import { CSSAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
 
@@ -29,7 +28,6 @@ const colorAwareProperties = wordSet(`
 export class CSSMetadata {
   /** The properties that the backend supports; empty until it has named them. Read it anew for each use. */
   static cssPropertiesMetainfo = new CSSMetadata([]);
-  private static _colors: ReadonlySet<string> | undefined;
 
   private readonly _keySet = new Set<string>();
   /** Capitals sort before small letters. */
@@ -63,11 +61,6 @@ export class CSSMetadata {
 
   static isColorAwareProperty(name: string): boolean {
     return colorAwareProperties.has(name);
-  }
-
-  static colors(): ReadonlySet<string> {
-    CSSMetadata._colors ??= new Set([...colorNames.keys(), 'currentcolor']);
-    return CSSMetadata._colors;
   }
 
   /** In small letters and without the vendor prefix. */

@@ -1,4 +1,4 @@
-import { Color, type ProtocolRGBA } from '../foundation/page/color.ts';
+import { highlightColors, type ProtocolRGBA } from '../foundation/page/highlight-colors.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { DOMAgent } from '../protocol/agents.ts';
 
@@ -46,13 +46,13 @@ export class DefaultDOMNodeHighlighter implements DOMNodeHighlighter {
 }
 
 export function buildHighlightConfig(mode: HighlightMode): HighlightConfig {
-  const { Content, Padding, Border, Margin, EventTarget } = Color.PageHighlight;
+  const { Content, Padding, Border, Margin, EventTarget } = highlightColors;
   const isAll = mode === 'all';
   const config: HighlightConfig = { showInfo: isAll, showRulers: settings.showMetricsRulers.get() };
-  if (isAll || mode === 'content') config.contentColor = Content.toProtocolRGBA();
-  if (isAll || mode === 'padding') config.paddingColor = Padding.toProtocolRGBA();
-  if (isAll || mode === 'border') config.borderColor = Border.toProtocolRGBA();
-  if (isAll || mode === 'margin') config.marginColor = Margin.toProtocolRGBA();
-  if (isAll) config.eventTargetColor = EventTarget.toProtocolRGBA();
+  if (isAll || mode === 'content') config.contentColor = Content;
+  if (isAll || mode === 'padding') config.paddingColor = Padding;
+  if (isAll || mode === 'border') config.borderColor = Border;
+  if (isAll || mode === 'margin') config.marginColor = Margin;
+  if (isAll) config.eventTargetColor = EventTarget;
   return config;
 }

@@ -8,7 +8,7 @@ import { DOMAgent } from '../dom/dom-agent.ts';
 import { OverridesSupport } from '../emulation/model/overrides-support.ts';
 import { ScreencastSwitch } from '../emulation/screencast/screencast-switch.ts';
 import { ExtensionServer } from '../extensions/extension-server.ts';
-import { fetchInBackground } from '../foundation/piece.ts';
+import { fetchInBackground, Piece } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -41,7 +41,6 @@ import { ScrutorView } from '../shell/scrutor-view.ts';
 import { SettingsController } from '../shell/settings/settings-controller.ts';
 import { settingsPieces } from '../shell/settings/settings-screen.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
-import { setToolbarColors } from '../shell/toolbar-colors.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
 import { codeViewPiece } from '../source-view/code-view.ts';
 import { DatabaseModel } from '../storage/model/database-model.ts';
@@ -140,7 +139,10 @@ function askForCapabilities(): void {
   const { overlayContents, toolbarColor, textColor } = queryParamsObject;
   document.body.classList.toggle('remote', Boolean(Velsor.socket));
   document.body.classList.toggle('overlay-contents', Boolean(overlayContents));
-  if (toolbarColor && textColor) setToolbarColors(toolbarColor, textColor);
+  if (toolbarColor && textColor) {
+    const colorsPiece = new Piece(() => import('../shell/toolbar-colors.ts'));
+    colorsPiece.use(({ setToolbarColors }) => setToolbarColors(toolbarColor, textColor));
+  }
   WorkerManager.loaded();
   let hasStarted = false;
   PageAgent.canScreencast((_error, result) => {

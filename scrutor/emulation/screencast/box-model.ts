@@ -1,5 +1,6 @@
 import type { HighlightConfig } from '../../dom/highlighter.ts';
-import { Color, type ProtocolRGBA } from '../../foundation/page/color.ts';
+import { Color } from '../../foundation/page/color.ts';
+import type { ProtocolRGBA } from '../../foundation/page/highlight-colors.ts';
 import { isRecord, listOf, numberOf } from '../../protocol/foreign.ts';
 import type { Point } from './screencast-picture.ts';
 

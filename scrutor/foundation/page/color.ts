@@ -1,16 +1,9 @@
 import { constrain } from '../text/numbers.ts';
 import { colorNames, type NamedColor } from './color-names.ts';
+import { highlightColors, type ProtocolRGBA } from './highlight-colors.ts';
 
 /** Four fractions of 1: red, green, blue or hue, saturation and lightness or value; then alpha. */
 export type ColorChannels = [number, number, number, number];
-
-/** A colour as the protocol takes it. */
-export interface ProtocolRGBA {
-  r: number;
-  g: number;
-  b: number;
-  a?: number;
-}
 
 export type ColorFormat = (typeof Color.Format)[keyof typeof Color.Format];
 
@@ -31,18 +24,12 @@ export class Color {
   static Nicknames = colorNames;
 
   /** What the backend paints over the inspected page with. */
-  static PageHighlight = {
-    Content: Color.fromRGBA([111, 168, 220, 0.66]),
-    ContentLight: Color.fromRGBA([111, 168, 220, 0.5]),
-    ContentOutline: Color.fromRGBA([9, 83, 148]),
-    Padding: Color.fromRGBA([147, 196, 125, 0.55]),
-    PaddingLight: Color.fromRGBA([147, 196, 125, 0.4]),
-    Border: Color.fromRGBA([255, 229, 153, 0.66]),
-    BorderLight: Color.fromRGBA([255, 229, 153, 0.5]),
-    Margin: Color.fromRGBA([246, 178, 107, 0.66]),
-    MarginLight: Color.fromRGBA([246, 178, 107, 0.5]),
-    EventTarget: Color.fromRGBA([255, 196, 196, 0.66]),
-  };
+  static PageHighlight = Object.fromEntries(
+    Object.entries<ProtocolRGBA>(highlightColors).map(([name, { r, g, b, a }]) => [
+      name,
+      Color.fromRGBA([r, g, b, a]),
+    ]),
+  ) as Record<keyof typeof highlightColors, Color>;
 
   readonly _rgba: Readonly<ColorChannels>;
   private _hsla?: ColorChannels;

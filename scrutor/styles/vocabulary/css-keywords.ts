@@ -1,4 +1,5 @@
 import { CSSMetadata, vendorPrefix } from '../../css/css-metadata.ts';
+import { colorNames } from '../../foundation/page/color-names.ts';
 import { keywordTable } from './keyword-table.ts';
 import { propertyWeights } from './property-weights.ts';
 
@@ -14,7 +15,7 @@ const descriptors = new Map<string, PropertyDescriptor>(
 
 /** What is offered for a value of the property. */
 export function keywordsForProperty(name: string): CSSMetadata {
-  const colors = CSSMetadata.isColorAwareProperty(name) ? CSSMetadata.colors() : [];
+  const colors = CSSMetadata.isColorAwareProperty(name) ? [...colorNames.keys(), 'currentcolor'] : [];
   return new CSSMetadata(['inherit', 'initial', ...(descriptor(name)?.values ?? []), ...colors]);
 }
 
