@@ -155,6 +155,7 @@ test('the first load holds neither the editor, nor the details, nor the panels t
     'Timer Fired',
     'Aggregated self time',
     'Collecting content…',
+    'lightgoldenrodyellow',
   ]) {
     const holders = scripts.filter(name =>
       readFileSync(new URL(`assets/${name}`, dist), 'utf8').includes(text),

@@ -253,8 +253,9 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
     Velsor.overridesSupport.revealOverridesTabIfNeeded();
     const panelPieces = descriptors.map(descriptor => descriptor.piece);
     fetchInBackground([
-      detailsPiece,
+      // First, so that a capture can be saved even after the phone has gone.
       harPiece,
+      detailsPiece,
       ...settingsPieces,
       codeViewPiece,
       ...panelPieces,
