@@ -96,8 +96,10 @@ export class DebuggerCallFrame {
   }
 
   restart(callback?: (error: string | null) => void): void {
+    const isNewestStack = Velsor.debuggerModel._stackToCome();
     DebuggerAgent.restartFrame(this.id, (error, callFrames, details, asyncStackTrace) => {
-      if (!error) Velsor.debuggerModel.callStackModified(callFrames, details, asyncStackTrace);
+      if (!error && isNewestStack())
+        Velsor.debuggerModel.callStackModified(callFrames, details, asyncStackTrace);
       callback?.(error);
     });
   }

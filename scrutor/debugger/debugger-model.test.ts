@@ -132,6 +132,15 @@ describe('a pause', () => {
     pause(backend, [callFrame('1', 7)]);
     expect(lines()).toEqual([7]);
 
+    // The pause is told before the reply.
+    model.stepIntoSelection(new DebuggerLocation('1', 8, 0));
+    backend.report('Debugger.resumed');
+    pause(backend, [callFrame('1', 8)]);
+    backend.answer('Debugger.continueToLocation');
+    expect(model.isPaused()).toBe(false);
+    pause(backend, [callFrame('1', 8)]);
+    expect(lines()).toEqual([8]);
+
     backend.report('Debugger.resumed');
     runToTarget(7);
     expect(model.isPaused()).toBe(false);
@@ -157,6 +166,16 @@ describe('a pause', () => {
     backend.answer(method, { callFrames: [callFrame('1', 1)], result: { stack_update_needs_step_in: true } });
     backend.answer('Debugger.setOverlayMessage');
     expect([lines(), sent()]).toEqual([[2], [['stepInto', undefined]]]);
+
+    // Its stack is out of date when the page has moved on, or when a later one has come before it.
+    for (const moveOn of [() => pause(backend, [callFrame('1', 5)]), change]) {
+      change();
+      moveOn();
+      backend.commands.reverse();
+      for (let line = 6; backend.sent(method).length; line++)
+        backend.answer(method, { callFrames: [callFrame('1', line)] });
+    }
+    expect(lines()).toEqual([6]);
   });
 
   test('takes over evaluation and the names for completion', () => {
@@ -200,6 +219,24 @@ test('a switch that the backend refuses is said, and breakpoints are again as th
     ['The pauses on exceptions could not be changed: Busy'],
   ]);
 });
+
+test.for([
+  [[false, true], ['Busy', 'Busy'], true],
+  [[false, true, false], ['Busy', {}, {}], false],
+  [[false, true], [{}, 'Busy'], false],
+] as const)(
+  'after %j, answered by %j, the switch of the breakpoints shows %s',
+  ([wishes, replies, shown]) => {
+    for (const isReversed of [false, true]) {
+      backend = startDebugger();
+      for (const active of wishes) Velsor.debuggerModel.setBreakpointsActive(active);
+      if (isReversed) backend.commands.reverse();
+      for (const reply of isReversed ? replies.toReversed() : replies)
+        backend.answer('Debugger.setBreakpointsActive', reply);
+      expect(Velsor.debuggerModel.breakpointsActive()).toBe(shown);
+    }
+  },
+);
 
 test('pauses are skipped until the last time-out that was asked for', () => {
   vi.useFakeTimers();

@@ -7,6 +7,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
+import { Wishes } from '../foundation/wishes.ts';
 import { DebuggerAgent, registerDebuggerDispatcher } from '../protocol/agents.ts';
 import { incompleteReply, recordOf, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
@@ -41,7 +42,6 @@ export interface DebuggerModelEvents {
   BreakpointsActiveStateChanged: boolean;
 }
 
-/** Without an id the backend has refused. */
 /** Without an id the backend has not set it, and the third parameter says why. */
 export type BreakpointCallback = (
   breakpointId: string | null,
@@ -83,12 +83,16 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   private _isEnabled = false;
   private _canSetScriptSource = false;
   private _breakpointsActive = true;
+  private readonly _activeWishes = new Wishes(true);
   private readonly _scripts = new Map<string, Script>();
   /** In the order of parsing. */
   private readonly _scriptsBySourceURL = new Map<string, Script[]>();
   private _pausedDetails: DebuggerPausedDetails | null = null;
   /** The page stands already; the texts in which to show it are on their way. */
   private _nextPause: DebuggerPausedDetails | undefined;
+  /** Numbers what tells of the stack, in the order of its happening: commands that bring a new one, and events. */
+  private _stackCount = 0;
+  private _newestStack = 0;
   private _selectedCallFrame: DebuggerCallFrame | null = null;
   /** The call that the page is running to, in order to step into it. */
   private _stepIntoTarget: DebuggerLocation | undefined;
@@ -193,10 +197,12 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     callback: (error: string | null, errorData?: unknown) => void,
   ): void {
     const script = this.scriptForId(scriptId);
+    const isNewestStack = this._stackToCome();
     script?.editSource(newSource, (error, errorData, callFrames, asyncStackTrace, needsStepIn) => {
       callback(error, errorData);
+      if (error || !isNewestStack()) return;
       if (needsStepIn) this.stepInto();
-      else if (!error) this._replaceStack(callFrames, asyncStackTrace);
+      else this._replaceStack(callFrames, asyncStackTrace);
     });
   }
 
@@ -275,15 +281,16 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   setBreakpointsActive(active: boolean): void {
     if (this._breakpointsActive === active) return;
     this._noteBreakpointsActive(active);
-    DebuggerAgent.setBreakpointsActive(active, error => {
-      if (!error || this._breakpointsActive !== active) return;
-      this._noteBreakpointsActive(!active);
+    const takeBack = (granted: boolean, refusal: string | null) => {
+      this._noteBreakpointsActive(granted);
+      if (!refusal || granted === active) return;
       Velsor.showErrorMessage(
         active
-          ? UIString('The breakpoints could not be activated: %s', error)
-          : UIString('The breakpoints could not be deactivated: %s', error),
+          ? UIString('The breakpoints could not be activated: %s', refusal)
+          : UIString('The breakpoints could not be deactivated: %s', refusal),
       );
-    });
+    };
+    DebuggerAgent.setBreakpointsActive(active, this._activeWishes.callback(active, takeBack));
   }
 
   private _noteBreakpointsActive(active: boolean): void {
@@ -338,10 +345,25 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   /** Runs to the call at the location and steps into it; nobody hears of the pause in between. */
   stepIntoSelection(location: DebuggerLocation, callback?: CommandCallback): void {
+    // The pause may be told before the reply.
+    this._stepIntoTarget = location;
     DebuggerAgent.continueToLocation(location, true, error => {
-      if (!error) this._stepIntoTarget = location;
+      if (error && this._stepIntoTarget === location) this._stepIntoTarget = undefined;
       callback?.(error);
     });
+  }
+
+  /**
+   * For a command whose reply brings the stack. Tells at the reply whether that is still the newest: the page may have
+   * moved on since.
+   */
+  _stackToCome(): () => boolean {
+    const number = ++this._stackCount;
+    return () => {
+      const isNewest = number > this._newestStack;
+      if (isNewest) this._newestStack = number;
+      return isNewest;
+    };
   }
 
   /** Takes the backend's answer to the restart of a frame. */
@@ -353,19 +375,24 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   private _replaceStack(callFrames: unknown, asyncStackTrace: unknown): void {
     if (!this._pausedDetails || !Array.isArray(callFrames) || !callFrames.length) return;
     const { reason, auxData, breakpointIds } = this._pausedDetails;
-    this._paused(new DebuggerPausedDetails(callFrames, reason, auxData, breakpointIds, asyncStackTrace));
+    this._showPause(new DebuggerPausedDetails(callFrames, reason, auxData, breakpointIds, asyncStackTrace));
   }
 
   _paused(details: DebuggerPausedDetails): void {
+    this._newestStack = ++this._stackCount;
     const target = this._stepIntoTarget;
     this._stepIntoTarget = undefined;
     const [topFrame = null] = details.callFrames;
     if (target && target.key() === topFrame?.location.key()) {
       this.stepInto(error => {
-        if (error) this._paused(details);
+        if (error) this._showPause(details);
       });
       return;
     }
+    this._showPause(details);
+  }
+
+  private _showPause(details: DebuggerPausedDetails): void {
     this._nextPause = details;
     loadRunningTexts(details, () => {
       if (this._nextPause === details) this._announcePause(details);
@@ -387,6 +414,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   }
 
   private _endPause(): void {
+    this._newestStack = ++this._stackCount;
     this._nextPause = undefined;
     this._pausedDetails?.dispose();
     this._pausedDetails = null;
