@@ -8,6 +8,7 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { notifications } from '../foundation/velsor-object.ts';
+import { Wishes } from '../foundation/wishes.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { isMac, menuTitle } from '../host/platform.ts';
 import { domBreakpointsSidebarPane } from '../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
@@ -64,8 +65,7 @@ export class ElementsPanel extends Panel {
   private readonly _sidebarLayout: SidebarLayout;
   private readonly _imagePopover = new ImagePopover(this.element, this.treeOutline);
   private _namedFlowCollectionsView: CSSNamedFlowCollectionsView | undefined;
-  /** The forced states that the backend has last agreed to. */
-  private readonly _grantedStates = new WeakMap<DOMNode, string[]>();
+  private readonly _forcedStates = new WeakMap<DOMNode, Wishes<string[]>>();
   private _lastValidSelectedNode: DOMNode | undefined;
   /** Where the selected node stood when its document went, until a node is selected again. */
   private _selectedPathOnReset: string | undefined;
@@ -224,17 +224,15 @@ export class ElementsPanel extends Panel {
     const others = forcedOn(node).filter(name => name !== pseudoClass);
     const forced = enable ? [...others, pseudoClass] : others;
     this._showForced(node, forced);
-    Velsor.cssModel.forcePseudoState(nodeId, forced, error => {
-      if (!error) {
-        this._grantedStates.set(node, forced);
-        return;
-      }
-      Velsor.showErrorMessage(error);
-      // Each command names all states: what was wished for since decides about these, too.
-      if (forcedOn(node).join() !== forced.join()) return;
-      this._showForced(node, this._grantedStates.get(node) ?? []);
+    // Each command names all states: the latest decides about those before it, too.
+    const wishes = this._forcedStates.get(node) ?? new Wishes<string[]>([]);
+    this._forcedStates.set(node, wishes);
+    const takeBack = (granted: string[], refusal: string | null) => {
+      if (refusal) Velsor.showErrorMessage(refusal);
+      this._showForced(node, granted);
       this.sidebarPanes.stylesChanged();
-    });
+    };
+    Velsor.cssModel.forcePseudoState(nodeId, forced, wishes.callback(forced, takeBack));
     this.sidebarPanes.stylesChanged();
     notifications.dispatchEventToListeners(userMetrics.UserAction, {
       action: UserActionNames.ForcedElementState,
