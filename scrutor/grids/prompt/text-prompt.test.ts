@@ -161,6 +161,27 @@ describe('proposals', () => {
     expect(prompt.text).toBe('one ytwo');
   });
 
+  test('a word that has been typed over comes back in one step', async () => {
+    prompt.text = 'red';
+    getSelection()!.selectAllChildren(element);
+    await userEvent.keyboard('blue{Control>}z{/Control}');
+    expect(prompt.text).toBe('red');
+  });
+
+  test('a word that is moved with the mouse goes back in one step', async () => {
+    await type('one two');
+    for (const [inputType, text] of [
+      ['deleteByDrag', ' two'],
+      ['insertFromDrop', ' twoone'],
+    ]) {
+      element.dispatchEvent(new InputEvent('beforeinput', { inputType }));
+      element.textContent = text;
+      element.dispatchEvent(new InputEvent('input', { inputType }));
+    }
+    await userEvent.keyboard('{Control>}z{/Control}');
+    expect(prompt.text).toBe('one two');
+  });
+
   test('members are completed after a full stop', async () => {
     await type('window.al');
     expect(requests).toEqual(['al']);

@@ -261,18 +261,18 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       this.clearAutoComplete();
       this.autoCompleteSoon();
     }
-    this._undo.changeComes();
+    this._undo.changeComes(event.inputType);
   }
 
   /** Programs that type for the user announce nothing. What they have written into the word stays. */
-  private _inputCame({ isComposing }: InputEvent): void {
+  private _inputCame({ inputType, isComposing }: InputEvent): void {
     if (this.autoCompleteElement) {
       this.autoCompleteElement.remove();
       this.autoCompleteElement = undefined;
       this.hideSuggestBox();
       this.autoCompleteSoon();
     }
-    if (!isComposing) this._undo.changed();
+    if (!isComposing) this._undo.changed(inputType);
   }
 
   private _goBackOrForth(step: 'undo' | 'redo'): void {

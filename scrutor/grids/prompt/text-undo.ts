@@ -11,6 +11,9 @@ interface State {
 /** Older ones are forgotten. */
 const maxStates = 200;
 
+/** Such inputs, when they follow each other, make one step. */
+const characterInputs = ['insertText', 'deleteContentBackward', 'deleteContentForward'];
+
 /**
  * The texts that an editable element has had. The browser's own undo repeats changes of nodes backwards: once a
  * script has replaced one of them, as completions do, it puts the pieces together wrongly.
@@ -18,8 +21,8 @@ const maxStates = 200;
 export class TextUndo {
   private readonly _states: State[] = [];
   private _position = -1;
-  /** 1 while the user types on, -1 while characters are being deleted one by one, else undefined. */
-  private _run: number | undefined;
+  /** The latest input, unless the user has gone to another place since. */
+  private _latestInput: string | undefined;
 
   /** There is nothing in the element but what undo may bring back. */
   constructor(private readonly _element: HTMLElement) {
@@ -27,24 +30,24 @@ export class TextUndo {
   }
 
   /** To be called before a change of the user: what a script has written meanwhile is a step of its own. */
-  changeComes(): void {
+  changeComes(inputType?: string): void {
+    if (this._isMoving(inputType)) return;
     const last = this._states[this._position];
     const caret = this._caret();
     if (this._element.textContent !== last?.text) this._push(this._state());
     else if (last.caret === caret) return;
     else last.caret = caret;
-    this._run = undefined;
+    this._latestInput = undefined;
   }
 
-  /** To be called after it. Characters that follow each other make one step. */
-  changed(): void {
+  /** To be called after it. */
+  changed(inputType: string): void {
     const state = this._state();
-    const last = this._states[this._position];
-    if (state.text === last.text) return;
-    const growth = state.text.length - last.text.length;
-    if (growth === this._run) this._position--;
+    if (state.text === this._states[this._position].text) return;
+    const isTypedOn = inputType === this._latestInput && characterInputs.includes(inputType);
+    if (isTypedOn || this._isMoving(inputType)) this._position--;
     this._push(state);
-    this._run = Math.abs(growth) === 1 ? growth : undefined;
+    this._latestInput = inputType;
   }
 
   undo(): void {
@@ -57,6 +60,11 @@ export class TextUndo {
     this._goTo(this._position + 1);
   }
 
+  /** A text that the mouse moves is taken out first and then inserted. */
+  private _isMoving(inputType: string | undefined): boolean {
+    return inputType === 'insertFromDrop' && this._latestInput === 'deleteByDrag';
+  }
+
   private _push(state: State): void {
     this._states.splice(this._position + 1, Number.POSITIVE_INFINITY, state);
     if (this._states.length > maxStates) this._states.shift();
@@ -67,7 +75,7 @@ export class TextUndo {
     const state = this._states[position];
     if (!state) return;
     this._position = position;
-    this._run = undefined;
+    this._latestInput = undefined;
     const element = this._element;
     element.replaceChildren(...state.content.map(node => node.cloneNode(true)));
     const { container, offset } = rangeBoundaryForOffset(element, state.caret);

@@ -250,8 +250,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   }
 
   /**
-   * A later text keeps the first visible line and the selection, and so does one that brings them back. Without one the frame stays empty, and asks again
-   * when it is next shown or searched.
+   * A later text keeps the first visible line and the selection, and so does one that brings them back. Without one
+   * the frame stays empty, and asks again when it is next shown or searched.
    */
   setContent(content: string | null): void {
     if (content === null && !this._loaded) {
