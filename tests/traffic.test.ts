@@ -199,6 +199,13 @@ describe('the traffic list', () => {
     await details(window).waitFor();
     expect(await window.locator('.network-item.selected').innerText()).toContain('app.js');
   });
+
+  test('tells where the time of a request went', async ({ phone, open }) => {
+    const window = await open();
+    await phone.show(page);
+    await window.locator('.network-graph-bar').first().hover();
+    await window.locator('.popover td', { hasText: 'Waiting' }).waitFor();
+  });
 });
 
 test('a phone that has no page, or has gone, reloads nothing, and the capture stays', async ({

@@ -1,10 +1,13 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
+import { Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { PopoverHelper } from '../../ui/dialogs/popover-helper.ts';
 import { Linkifier } from '../../ui/link/linkifier.ts';
-import { RequestTimingView } from '../detail/request-timing-view.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
+
+/** Comes with the details of a request, or when the first bar is pointed at. */
+const timingPiece = new Piece(() => import('../detail/request-timing-view.ts'));
 
 /** Short, since people run the pointer along the bars. In milliseconds. */
 const hoverDelay = 100;
@@ -28,10 +31,12 @@ export class RequestPopovers {
         this._row = this._rowOf(anchor);
         if (!this._row) return;
         const { request } = this._row;
-        const isBar = anchor.closest('.network-graph-side');
-        popover.show(
-          isBar ? RequestTimingView.createTimingTable(request) : createStackTable(request, this._linkifier),
-          anchor,
+        if (!anchor.closest('.network-graph-side')) {
+          popover.show(createStackTable(request, this._linkifier), anchor);
+          return;
+        }
+        timingPiece.use(({ RequestTimingView }) =>
+          popover.show(RequestTimingView.createTimingTable(request), anchor),
         );
       },
       () => this._linkifier.reset(),
