@@ -355,8 +355,15 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     return this._hasCommittedChanges && !Velsor.extensionServer?.hasSubscribers(topic);
   }
 
-  /** Hands the text to the file manager, and commits a working copy. */
+  /**
+   * Hands the text to the file manager, and commits a working copy. A folder's file that stands for none of the page is
+   * where it belongs by its commit, unless the user wants it elsewhere.
+   */
   saveToFileSystem(forceSaveAs: boolean): void {
+    if (!forceSaveAs && !this._url && this._project.canSetFileContent()) {
+      this.commitWorkingCopy(showWriteError);
+      return;
+    }
     if (this.isDirty()) {
       this._saveWithFileManager(this.workingCopy() ?? '', forceSaveAs);
       this.commitWorkingCopy(showWriteError);
@@ -445,14 +452,16 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   private _saveWithFileManager(content: string, forceSaveAs: boolean): void {
-    Velsor.fileManager.save(this._url, content, forceSaveAs, accepted => {
+    // Hosts remember by it where a file has gone, so no two files may share one.
+    const url = this._url || this._originURL;
+    Velsor.fileManager.save(url, content, forceSaveAs, accepted => {
       this._textBeingSaved = undefined;
       // After a refusal later commits are not saved either.
       this._isSavedWithFileManager = accepted;
       this.dispatchEventToListeners('SavedStateUpdated');
     });
     this._textBeingSaved = content;
-    Velsor.fileManager.close(this._url, fileExtensionFor(resourceForURL(this._url)?.mimeType));
+    Velsor.fileManager.close(url, fileExtensionFor(resourceForURL(this._url)?.mimeType));
   }
 
   private _restoreRevisionHistory(): void {

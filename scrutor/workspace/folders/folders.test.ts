@@ -64,6 +64,23 @@ test("a folder's files get their types and addresses, and stand in for those of 
   );
 });
 
+test("a folder's file is saved in its folder, and elsewhere under an address of its own", async () => {
+  const { folder, project } = await startWorkspaceWithFolder(texts);
+  const saved = vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(() => {});
+  const [first, second] = ['APP.JS', 'src/a10.ts'].map(path => project.uiSourceCode(path)!);
+  first.setWorkingCopy('box');
+  for (const file of [first, second]) file.saveToFileSystem(false);
+  await expect.poll(() => folder.files.get('APP.JS')).toBe('box');
+  expect(saved).not.toHaveBeenCalled();
+  for (const file of [first, second]) file.saveToFileSystem(true);
+  await expect
+    .poll(() => saved.mock.calls)
+    .toEqual([
+      [`file://${folderPath}/APP.JS`, 'box', true],
+      [`file://${folderPath}/src/a10.ts`, 'cart', true],
+    ]);
+});
+
 test('under a host without folders the stored mappings stay, and have no effect', () => {
   mappingSetting.set(mapped);
   startWorkspace();
