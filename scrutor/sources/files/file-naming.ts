@@ -24,7 +24,8 @@ export class FileNaming {
           else project.deleteFile(file.path());
         });
       });
-    if (original) original.requestContent(create);
+    // The copy is of the file, not of what pretty-printing makes of it.
+    if (original) original.requestContent(() => create(original.plainContent()));
     else create('');
   }
 
