@@ -49,6 +49,16 @@ export const ScrutorFrontendAPI = {
     });
   },
 
+  /** The user has chosen this entry of the menu that `showContextMenu` was given last. */
+  contextMenuItemSelected(id: number): void {
+    Velsor.contextMenuItemSelected(id);
+  },
+
+  /** The menu has closed; a choice may still follow. */
+  contextMenuCleared(): void {
+    Velsor.contextMenuCleared();
+  },
+
   savedURL(url: string): void {
     Velsor.fileManager.savedURL(url);
   },

@@ -51,7 +51,9 @@ export interface ScrutorFrontendHostAPI {
   close(url: string, extension?: string): void;
   /** Ends a file as if it had never been begun. Absent in a host that has written to it already. */
   discard?(url: string): void;
-  /** Absent in a host that draws no menus: the page then draws them. */
+  /**
+   * Absent in a host that draws no menus: the page then draws them. The choice comes through `ScrutorFrontendAPI`.
+   */
   showContextMenu?(event: MouseEvent, items: ContextMenuDescriptor[]): void;
 
   /** Start-up points this at the socket; until then messages are lost. */

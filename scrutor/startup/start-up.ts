@@ -49,6 +49,7 @@ import { TimelineManager } from '../timeline/model/timeline-manager.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { ClipboardAccessDeniedScreen } from '../ui/dialogs/termination-screen.ts';
 import { installFocusTracking } from '../ui/input/focus.ts';
+import { contextMenuCleared, contextMenuItemSelected } from '../ui/menu/menu-choice.ts';
 import { endBatchUpdate, startBatchUpdate } from '../ui/text/batch-update.ts';
 import { createWorkspace, createWorkspaceProviders } from '../workspace/create-workspace.ts';
 import { connect, socketAddress } from './connection.ts';
@@ -91,6 +92,7 @@ declare module '../foundation/velsor-object.ts' {
 export function loaded(): void {
   Object.assign(Velsor, { dispatch, dispatchQueueIsEmpty, suggestReload, zoomFactor });
   Object.assign(Velsor, { log, showErrorMessage, showConsole, evaluateInConsole, showAnchorLocation });
+  Object.assign(Velsor, { contextMenuItemSelected, contextMenuCleared });
   // A backend that can cast its screen is on another device.
   Velsor.isInspectingDevice = () => Capabilities.canScreencast;
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;

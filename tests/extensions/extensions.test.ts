@@ -59,6 +59,17 @@ test('what a host cannot do, the page does: draw a menu, and copy', async ({ ope
   expect(await field.inputValue()).toMatch(/broken\.json$/);
 });
 
+test('a host that draws the menus reports what was chosen', async ({ open }) => {
+  const page = await open('index.html');
+  await embed(page);
+  await page.addInitScript(`ScrutorFrontendHost.copyText = text => { copied = text; };
+    ScrutorFrontendHost.showContextMenu = (event, items) => ScrutorFrontendAPI.contextMenuItemSelected(
+      items.find(({ label }) => label === 'Copy Link Address').id);`);
+  await page.goto(new URL('scrutor.html?page=2', page.url()).href);
+  await page.locator(rows).getByText('broken.json').first().click({ button: 'right' });
+  await expect.poll(() => page.evaluate('window.copied')).toMatch(/broken\.json$/);
+});
+
 test('a panel fills its tab, has a button, hears the find bar and keeps its page', async ({ open }) => {
   const { page, site, tab, said } = await openWithShopTools(open);
   await tab.click();

@@ -1,3 +1,11 @@
+declare module '../../foundation/velsor.ts' {
+  interface VelsorNamespace {
+    /** For hosts that draw the menus. */
+    contextMenuItemSelected: typeof contextMenuItemSelected;
+    contextMenuCleared: typeof contextMenuCleared;
+  }
+}
+
 /** What a drawer of menus needs to know of one entry. Submenus are never reported as chosen. */
 export type ContextMenuDescriptor =
   | { type: 'item'; id: number; label: string; enabled: boolean }
