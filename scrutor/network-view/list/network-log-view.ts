@@ -448,9 +448,11 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const picked = selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
     // The root's `children` stay in the order of arrival, which is that of the rows' numbers.
     const rows = grid.rootNode.children as NetworkDataGridNode[];
-    this.filters.updateAll(rows, row => grid.updateHeight(row));
+    this.filters.updateAll(rows, row => {
+      grid.updateHeight(row);
+      this._summaryBar.rowToggled(row);
+    });
     grid.updateFilter([], true);
-    this._summaryBar.countShownRows();
     // Rows that enter draw their marks themselves. Writing now, in the task of the typed letter, saves a layout.
     const shown = [...this._rowsInPage];
     // A picked request stays in view. Without one, the list goes on following its end if it did so before.

@@ -58,18 +58,11 @@ export class SummaryBar {
     this._shownSize += size;
   }
 
-  /** To be called when the filters have changed. */
-  countShownRows(): void {
-    const { transferSizes } = this._facts;
-    let count = 0;
-    let size = 0;
-    for (let number = 0; number < transferSizes.length; ++number) {
-      if (this._filters.hides(number)) continue;
-      count++;
-      size += transferSizes[number];
-    }
-    this._shownCount = count;
-    this._shownSize = size;
+  /** A filter hides the row from now on, or no longer. */
+  rowToggled({ number }: NetworkDataGridNode): void {
+    const sign = this._filters.hides(number) ? -1 : 1;
+    this._shownCount += sign;
+    this._shownSize += sign * this._facts.transferSizes[number];
   }
 
   update(times: PageTimes): void {
