@@ -94,6 +94,28 @@ test('invalidated styles are fetched once for each node, and announced only when
   expect(page.node('b').getAttribute('style')).toBe('top:1px');
 });
 
+test('a late answer about attributes takes back neither a later one nor what has been reported since', () => {
+  vi.useFakeTimers();
+  page.load();
+  const [node, nodeId] = [page.node('p'), page.id('p')];
+  const invalidate = () => {
+    backend.report('DOM.inlineStyleInvalidated', { nodeIds: [nodeId] });
+    vi.advanceTimersByTime(20);
+  };
+  const shown = () => node.attributes().map(({ name, value }) => `${name}=${value}`);
+  invalidate();
+  backend.report('DOM.attributeModified', { nodeId, name: 'class', value: 'open' });
+  invalidate();
+  backend.answer('DOM.getAttributes', { attributes: ['style', 'top:1px', 'id', 'a'] });
+  expect(shown()).toEqual(['style=top:1px', 'id=a', 'class=open']);
+  backend.report('DOM.attributeRemoved', { nodeId, name: 'id' });
+  invalidate();
+  backend.commands.reverse();
+  backend.answer('DOM.getAttributes', { attributes: ['style', 'top:3px', 'class', 'open'] });
+  backend.answer('DOM.getAttributes', { attributes: ['style', 'top:2px', 'class', 'open', 'id', 'a'] });
+  expect(shown()).toEqual(['style=top:3px', 'class=open']);
+});
+
 test('a search answers every request for a result, and nothing once it is cancelled', () => {
   page.load();
   const heard = vi.fn();

@@ -3,7 +3,7 @@ import type { Dispatcher } from '../protocol/signatures.ts';
 import type { AttributeReloader } from './attribute-reloader.ts';
 import type { DOMAgent } from './dom-agent.ts';
 import type { DOMNode } from './dom-node.ts';
-import { isNodePayload, nodeIdsOf, nodePayloadsOf } from './node-payloads.ts';
+import { isNodePayload, type NodePayload, nodeIdsOf, nodePayloadsOf } from './node-payloads.ts';
 
 /**
  * Applies what the backend tells of the document to the model's nodes, and has the model announce it. An event
@@ -23,6 +23,11 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     return this._model.nodeForId(numberOf(nodeId, undefined));
   }
 
+  /** An event may come twice, or later than the list of siblings that has brought the node already. */
+  private _isNews(payload: unknown, parent: DOMNode): payload is NodePayload {
+    return isNodePayload(payload) && this._nodeForId(payload.nodeId)?.parentNode !== parent;
+  }
+
   inspectNodeRequested(nodeId: unknown): void {
     if (typeof nodeId === 'number') this._model.dispatchEventToListeners('InspectNodeRequested', nodeId);
   }
@@ -31,6 +36,7 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     const node = this._nodeForId(nodeId);
     if (!node || typeof name !== 'string') return;
     node._setAttribute(name, textOf(value));
+    this._attributeReloader.noteReported(node, name);
     this._model.dispatchEventToListeners('AttrModified', { node, name });
   }
 
@@ -38,6 +44,7 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     const node = this._nodeForId(nodeId);
     if (!node || typeof name !== 'string') return;
     node._removeAttribute(name);
+    this._attributeReloader.noteReported(node, name);
     this._model.dispatchEventToListeners('AttrRemoved', { node, name });
   }
 
@@ -56,7 +63,24 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
     const payloads = nodePayloadsOf(nodes);
     if (!payloads) return;
     if (!parentId && payloads.length) this._model._setDetachedRoot(payloads[0]);
-    else this._nodeForId(parentId)?._setChildrenPayload(payloads);
+    else this._takeChildren(this._nodeForId(parentId), payloads);
+  }
+
+  /** A list may come twice. Nodes that are there already stay, with all that has been told of them since. */
+  private _takeChildren(parent: DOMNode | undefined, payloads: NodePayload[]): void {
+    const present = parent?.children() ?? [];
+    const isRepeated =
+      present.length > 0 &&
+      present.length === payloads.length &&
+      payloads.every(({ nodeId }, at) => nodeId === present[at].id);
+    if (!isRepeated) {
+      parent?._setChildrenPayload(payloads);
+      return;
+    }
+    payloads.forEach(({ children }, at) => {
+      const deeper = nodePayloadsOf(children);
+      if (deeper) this._takeChildren(present[at], deeper);
+    });
   }
 
   childNodeCountUpdated(nodeId: unknown, childNodeCount: unknown): void {
@@ -68,7 +92,7 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
 
   childNodeInserted(parentNodeId: unknown, previousNodeId: unknown, payload: unknown): void {
     const parent = this._nodeForId(parentNodeId);
-    if (!parent || !isNodePayload(payload)) return;
+    if (!parent || !this._isNews(payload, parent)) return;
     if (parent._canInsertChild()) {
       const node = parent._insertChild(this._nodeForId(previousNodeId), payload);
       this._model.dispatchEventToListeners('NodeInserted', node);
@@ -88,7 +112,7 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
 
   shadowRootPushed(hostId: unknown, root: unknown): void {
     const host = this._nodeForId(hostId);
-    if (!host || !isNodePayload(root)) return;
+    if (!host || !this._isNews(root, host)) return;
     this._model.dispatchEventToListeners('NodeInserted', host._addShadowRoot(root));
   }
 
@@ -98,7 +122,7 @@ export class DOMDispatcher implements Dispatcher<'DOM'> {
 
   pseudoElementAdded(parentId: unknown, pseudoElement: unknown): void {
     const parent = this._nodeForId(parentId);
-    if (!parent || !isNodePayload(pseudoElement)) return;
+    if (!parent || !this._isNews(pseudoElement, parent)) return;
     this._model.dispatchEventToListeners('NodeInserted', parent._addPseudoElement(pseudoElement));
   }
 

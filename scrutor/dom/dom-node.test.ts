@@ -48,6 +48,27 @@ test('insertions and removals anywhere in a list keep numbers and links', () => 
   expect(Velsor.domAgent.nodeForId(removed.id)).toBeUndefined();
 });
 
+test('what is told twice happens once, and later changes still reach the nodes that are there', () => {
+  const page = load('<p><i id=a></i><i id=b></i></p>');
+  const [list, first] = [page.node('p'), page.node('#a')];
+  const node = { nodeId: 900, attributes: ['id', 'c'] };
+  const inserted = vi.fn();
+  Velsor.domAgent.addEventListener('NodeInserted', inserted);
+  for (let time = 0; time < 2; time++) {
+    backend.report('DOM.childNodeInserted', { parentNodeId: list.id, previousNodeId: page.id('#b'), node });
+    backend.report('DOM.pseudoElementAdded', {
+      parentId: list.id,
+      pseudoElement: { nodeId: 901, pseudoType: 'before' },
+    });
+    backend.report('DOM.shadowRootPushed', { hostId: list.id, root: { nodeId: 902 } });
+  }
+  const nodes = list.children()!.map(({ id }) => ({ nodeId: id, children: [{ nodeId: 1000 + id }] }));
+  backend.report('DOM.setChildNodes', { parentId: list.id, nodes });
+  backend.report('DOM.attributeModified', { nodeId: first.id, name: 'class', value: 'new' });
+  expect([childIds(list), inserted.mock.calls.length, list.shadowRoots().length]).toEqual(['abc', 3, 1]);
+  expect([first.getAttribute('class'), first.children()?.length]).toEqual(['new', 1]);
+});
+
 test('an insertion among children that were never loaded only counts, unless it is the only one', () => {
   const page = load('<ul><li></li><li></li></ul><ol></ol>', 3);
   const counted = vi.fn();
@@ -121,7 +142,10 @@ test('ancestors count the carriers of a user property, also through removals and
   expect(count()).toBe(1);
 
   const former = page.node('#c');
-  backend.report('DOM.setChildNodes', { parentId: page.id('ul'), nodes: [page.payload('#c')] });
+  backend.report('DOM.setChildNodes', {
+    parentId: page.id('ul'),
+    nodes: [page.payload('#c'), { nodeId: 900 }],
+  });
   expect(count()).toBe(0);
   expect(page.node('#c')).not.toBe(former);
   former.setUserProperty('pseudoState', null);

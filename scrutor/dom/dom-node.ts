@@ -396,11 +396,13 @@ export class DOMNode {
 
   // What the model does to it when the backend reports a change
 
-  /** Whether anything but the order has changed. */
-  _setAttributesPayload(namesAndValues: unknown[]): boolean {
+  /** Whether anything but the order has changed. Attributes for which `isKnown` stay as they are. */
+  _setAttributesPayload(namesAndValues: unknown[], isKnown = (_name: string) => false): boolean {
     const former = new Map(this._attributes.map(({ name, value }) => [name, value]));
     const formerCount = this._attributes.length;
-    this._attributes = this._attributesOf(namesAndValues);
+    const known = this._attributes.filter(({ name }) => isKnown(name));
+    const others = this._attributesOf(namesAndValues).filter(({ name }) => !isKnown(name));
+    this._attributes = [...others, ...known];
     return (
       this._attributes.length !== formerCount ||
       this._attributes.some(({ name, value }) => former.get(name) !== value)
