@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { startDOMModel, TestPage } from '../../dom/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import type { ContextSubMenuItem } from '../../ui/menu/context-menu.ts';
 import { loadPage, navigate } from '../../workspace/testing.ts';
@@ -48,6 +49,15 @@ test('breakpoints are listed by type, stored behind those of other pages, and to
   choose('ul', 'Subtree modified');
   expect(backend.sent('DOMDebugger.setDOMBreakpoint')).toHaveLength(4);
   expect(backend.sent('DOMDebugger.removeDOMBreakpoint')).toHaveLength(1);
+});
+
+test('a breakpoint that the backend keeps although the user has removed it is told of', () => {
+  Velsor.showErrorMessage = vi.fn();
+  for (let time = 0; time < 2; time++) choose('p', 'Subtree modified');
+  backend.refuse('DOMDebugger.removeDOMBreakpoint', 'Busy');
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+    'The breakpoint could not be changed: Busy',
+  );
 });
 
 test('a removal takes the breakpoints of all descendants, and writes nothing when there were none', () => {

@@ -25,6 +25,8 @@ declare module '../../foundation/velsor.ts' {
   }
 }
 
+type OnReply = ReturnType<typeof refusalReporter>;
+
 interface Entry {
   nodeId: number;
   type: DOMBreakpointType;
@@ -79,8 +81,9 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     for (const type of domBreakpointTypes) {
       const entry = this._entries.get(breakpointId(node.id, type));
       const toggle = () => {
-        if (entry) this._removeBreakpoint(entry);
-        else this._setBreakpoint(node, type, true, refusalReporter());
+        const onReply = refusalReporter();
+        if (entry) this._removeBreakpoint(entry, onReply);
+        else this._setBreakpoint(node, type, true, onReply);
         this._saveBreakpoints();
       };
       subMenu.appendCheckboxItem(domBreakpointLabels[type], toggle, Boolean(entry));
@@ -148,12 +151,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     if (gone.length) this._removeAndSave(gone);
   }
 
-  private _setBreakpoint(
-    node: DOMNode,
-    type: DOMBreakpointType,
-    enabled: boolean,
-    onReply?: ReturnType<typeof refusalReporter>,
-  ): void {
+  private _setBreakpoint(node: DOMNode, type: DOMBreakpointType, enabled: boolean, onReply?: OnReply): void {
     const id = breakpointId(node.id, type);
     if (this._entries.has(id)) return;
     const entry: Entry = { nodeId: node.id, type, enabled, row: document.createElement('li') };
@@ -184,25 +182,27 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
 
   private _showMenu(entry: Entry, event: MouseEvent): void {
     const menu = new ContextMenu(event);
-    menu.appendItem(menuTitle('Remove Breakpoint', 'Remove breakpoint'), () => this._removeAndSave([entry]));
+    menu.appendItem(menuTitle('Remove Breakpoint', 'Remove breakpoint'), () =>
+      this._removeAndSave([entry], refusalReporter()),
+    );
     menu.appendItem(menuTitle('Remove All DOM Breakpoints', 'Remove all DOM breakpoints'), () =>
-      this._removeAndSave([...this._entries.values()]),
+      this._removeAndSave([...this._entries.values()], refusalReporter()),
     );
     menu.show();
   }
 
-  private _removeAndSave(entries: Entry[]): void {
-    for (const entry of entries) this._removeBreakpoint(entry);
+  private _removeAndSave(entries: Entry[], onReply?: OnReply): void {
+    for (const entry of entries) this._removeBreakpoint(entry, onReply);
     this._saveBreakpoints();
   }
 
-  private _removeBreakpoint(entry: Entry): void {
+  private _removeBreakpoint(entry: Entry, onReply?: OnReply): void {
     const id = breakpointId(entry.nodeId, entry.type);
     // A menu may outlive its entry.
     if (this._entries.get(id) !== entry) return;
     this._entries.delete(id);
     this._removeListElement(entry.row);
-    if (entry.enabled) DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type);
+    if (entry.enabled) DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type, onReply);
   }
 
   private _saveBreakpoints(): void {
