@@ -23,8 +23,14 @@ test('the mode changes only when the backend has agreed', () => {
 
   controller.disable();
   backend.answer('DOM.setInspectModeEnabled');
-  controller.disable();
+  expect(controller.disable()).toBe(false);
   expect([controller.enabled(), backend.sent('DOM.setInspectModeEnabled')]).toEqual([false, []]);
+
+  // The user has picked a node before the backend has said that it is on.
+  controller.toggleSearch();
+  expect(controller.disable()).toBe(true);
+  for (let reply = 0; reply < 2; reply++) backend.answer('DOM.setInspectModeEnabled');
+  expect(controller.enabled()).toBe(false);
 });
 
 test('under a backend that answers everything with nothing the button stays off, until there is a page', () => {

@@ -22,6 +22,8 @@ export class InspectElementModeController {
     'node-search-status-bar-item',
   );
   private readonly _replies = new NewestOnly();
+  /** The backend has been asked to switch it on, and may have done so. */
+  private _isStarting = false;
   private readonly _shortcut = InspectElementModeController.createShortcut();
 
   constructor() {
@@ -52,13 +54,21 @@ export class InspectElementModeController {
     return this.toggleSearchButton.toggled;
   }
 
-  disable(): void {
-    if (this.enabled()) this.toggleSearch();
+  /** False if it was off. */
+  disable(): boolean {
+    const mayBeOn = this.enabled() || this._isStarting;
+    if (mayBeOn) this._setEnabled(false);
+    return mayBeOn;
   }
 
   toggleSearch(): void {
-    const enabled = !this.enabled();
+    this._setEnabled(!this.enabled());
+  }
+
+  private _setEnabled(enabled: boolean): void {
+    this._isStarting = enabled;
     const answered = this._replies.callback((error: string | null) => {
+      this._isStarting = false;
       // A backend that answers everything with nothing has no document, and so no node to pick.
       if (!error) this.toggleSearchButton.toggled = enabled && Boolean(Velsor.domAgent.existingDocument());
     });

@@ -23,10 +23,7 @@ export function listenToBackend(): void {
 /** Shows the node in the Elements panel. A user who has just picked it in the page is brought back here. */
 export function updateFocusedNode(nodeId: number | undefined): void {
   const { inspectElementModeController: nodePicker, scrutorView } = Velsor;
-  if (nodePicker?.enabled()) {
-    ScrutorFrontendHost.bringToFront();
-    nodePicker.disable();
-  }
+  if (nodePicker?.disable()) ScrutorFrontendHost.bringToFront();
   scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId));
 }
 
