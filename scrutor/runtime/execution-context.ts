@@ -78,7 +78,9 @@ export class FrameExecutionContextList extends VelsorObject<FrameExecutionContex
     this.dispatchEventToListeners('ContextsUpdated', this);
   }
 
+  /** One that is told twice is listed once. */
   _addExecutionContext(context: ExecutionContext): void {
+    if (this._executionContexts.some(({ id }) => id === context.id)) return;
     const index = lowerBound(this._executionContexts, context, ExecutionContext.comparator);
     this._executionContexts.splice(index, 0, context);
     this.dispatchEventToListeners('ContextAdded', this);

@@ -83,6 +83,7 @@ test('contexts are listed by frame, the page before its guests', () => {
   create(3, 'ant', false);
   create(4, 'lost', false, 'nowhere');
   create(5, undefined, false);
+  create(3, 'ant', false);
   const [top, named, blank] = model.contextLists();
   expect(top.executionContexts().map(({ name }) => name)).toEqual(['<page context>', '', 'ant', 'zoo']);
   expect(top.contextBySecurityOrigin('ant')!.id).toBe(3);
