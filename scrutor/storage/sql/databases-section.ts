@@ -92,6 +92,8 @@ class DatabaseTreeElement extends BaseStorageTreeElement {
 
   takeConsole(view: DatabaseQueryView): void {
     view.database = this.database;
+    // Those of the row that the page before had.
+    view.removeAllListeners();
     view.addEventListener('SchemaUpdated', () => this._schemaUpdated());
     this.queryView = view;
   }

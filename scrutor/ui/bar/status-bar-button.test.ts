@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { StatusBarButton } from './status-bar-button.ts';
 
 beforeEach(() => {
@@ -121,14 +122,20 @@ test('a button that rests while its work is done keeps the keyboard, unless the 
   const button = new StatusBarButton('Refresh', 'refresh');
   const other = document.createElement('input');
   document.body.append(button.element, other);
-  const work = async (meanwhile = () => {}) => {
+  const work = async (meanwhile: () => unknown = () => {}) => {
     button.element.focus();
     button.setEnabled(false);
     await expect.poll(() => document.activeElement).toBe(document.body);
-    meanwhile();
+    await meanwhile();
     button.setEnabled(true);
     return document.activeElement;
   };
   expect(await work()).toBe(button.element);
   expect(await work(() => other.focus())).toBe(other);
+  const typeIntoFieldThatGoes = async () => {
+    other.focus();
+    await userEvent.keyboard('half');
+    other.remove();
+  };
+  expect(await work(typeIntoFieldThatGoes)).toBe(document.body);
 });

@@ -1,6 +1,7 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { enclosingNodeOrSelfWithClass } from '../../foundation/page/nodes.ts';
 import { GlassPane } from '../input/glass-pane.ts';
+import { offerFreeFocus } from '../input/typing.ts';
 import { StatusBarItem } from './status-bar-item.ts';
 import '../icons.css';
 
@@ -150,7 +151,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
   protected override _applyEnabledState(): void {
     if (!this._enabled) this._hadFocus = document.activeElement === this.element;
     this.element.disabled = !this._enabled;
-    if (this._enabled && this._hadFocus && document.activeElement === document.body) this.element.focus();
+    if (this._enabled && this._hadFocus) offerFreeFocus(this.element);
     this._stopLongClick();
   }
 
