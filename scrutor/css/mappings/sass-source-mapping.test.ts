@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { sourceMapPiece } from '../../debugger/mappings/source-map-cache.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -21,6 +22,7 @@ const savedAt = Date.UTC(2026, 0, 1);
 let backend: TestBackend;
 let loads = 0;
 
+beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
 beforeEach(() => {
   vi.useFakeTimers();
   // The mappings of earlier tests still listen to the settings.

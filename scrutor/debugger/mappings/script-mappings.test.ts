@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -16,11 +16,13 @@ import {
   reloadPage,
   startDebugger,
 } from '../testing.ts';
+import { sourceMapPiece } from './source-map-cache.ts';
 
 const url = `${pageURL}app.js`;
 
 let backend: TestBackend;
 
+beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
 beforeEach(() => {
   backend = startDebugger();
 });

@@ -1,5 +1,9 @@
 import { AskedOnce } from '../../foundation/asked-once.ts';
-import { SourceMap } from './source-map.ts';
+import { Piece } from '../../foundation/piece.ts';
+import type { SourceMap } from './source-map.ts';
+
+/** Fetched for the first script or sheet that names a map. */
+export const sourceMapPiece = new Piece(() => import('./source-map.ts'));
 
 export type SourceMapCallback = (map: SourceMap | null) => void;
 
@@ -12,7 +16,10 @@ export class SourceMapCache {
     let map = this._maps.get(mapURL);
     if (!map) {
       map = new AskedOnce(reply =>
-        SourceMap.load(mapURL, compiledURL, loaded => reply(null, loaded ?? undefined)),
+        sourceMapPiece.use(
+          ({ SourceMap }) => SourceMap.load(mapURL, compiledURL, loaded => reply(null, loaded ?? undefined)),
+          () => reply('No map can be read.'),
+        ),
       );
       this._maps.set(mapURL, map);
     }
