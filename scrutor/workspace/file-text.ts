@@ -73,10 +73,10 @@ export class FileText {
 
   /** The new text is shown as it is while `announce` runs; that of a formatted file is formatted afterwards. */
   replace(content: string | null, announce?: () => void): void {
-    const havePositionsMoved = this.mapping !== identity;
+    // An editor can follow its place only from plain text to plain text.
+    if (this.mapping !== identity) this._show(this.plain ?? '', identity);
     this._takePlain(content);
     announce?.();
-    if (havePositionsMoved) this._file.updateLiveLocations();
     if (this.isFormatted) this._format();
     else this._formatIfWished();
   }

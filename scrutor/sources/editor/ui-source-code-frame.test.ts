@@ -136,6 +136,17 @@ test.for([
   },
 );
 
+test('a pretty-printed file that somebody else changes keeps its selection', async () => {
+  const file = addFile('http://shop.test/pretty.js', 'f(a);f(b);\ng(cd);');
+  const editor = open(file).textEditor;
+  editor.setSelection(new TextRange(1, 2, 1, 4));
+  file.setFormatted(true);
+  await expect.poll(() => editor.linesCount).toBeGreaterThan(2);
+  file.addRevision('f(a);f(b);f(c);\ng(cd);');
+  await expect.poll(() => editor.line(2)).toBe('f(c);');
+  expect(editor.copyRange(editor.selection())).toBe('cd');
+});
+
 test('a text that the page has refused is sent again with the next save, and once it is taken no more', () => {
   const file = loadScript(backend, '1', 'http://shop.test/refused.js', 'a();');
   const frame = open(file);
