@@ -288,8 +288,9 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     for (const type of ['AttrModified', 'AttrRemoved'] as const) {
       domAgent.addEventListener(type, ({ data }) => {
         if (!this._canAffectCurrentStyles(data.node)) return;
-        // An edit in this pane changes no other attribute.
-        if (data.name === 'style') this._stylesChanged();
+        // An edit in this pane changes no other attribute, and the inline style only of its own element.
+        if (data.name === 'style' && this._sections.isInlineStyleBeingEdited(data.node))
+          this._stylesChanged();
         else this._pacer.request();
       });
     }

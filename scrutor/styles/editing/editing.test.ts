@@ -91,22 +91,25 @@ describe('journeys with the keyboard', () => {
 });
 
 describe('changes', () => {
-  test('a class that the page changes while a preview is on its way is followed after the edit', async () => {
-    panes = new PaneFixture('p { top: 0; }');
-    await userEvent.click(panes.row('top', value));
-    await userEvent.keyboard('5');
-    await untilPreviewed();
-    panes.page.setAttribute('div', 'class', 'x');
-    panes.answerAll();
-    panes.answered.length = 0;
-    await type('{Escape}');
-    await expect
-      .poll(() => {
-        panes.answerAll();
-        return panes.answered;
-      })
-      .toContain('CSS.getMatchedStylesForNode');
-  });
+  test.each(['class', 'style'])(
+    'a %s that the page changes while a preview is on its way is followed after the edit',
+    async attribute => {
+      panes = new PaneFixture('p { top: 0; }');
+      await userEvent.click(panes.row('top', value));
+      await userEvent.keyboard('5');
+      await untilPreviewed();
+      panes.page.setAttribute('div', attribute, 'top: 1px');
+      panes.answerAll();
+      panes.answered.length = 0;
+      await type('{Escape}');
+      await expect
+        .poll(() => {
+          panes.answerAll();
+          return panes.answered;
+        })
+        .toContain('CSS.getMatchedStylesForNode');
+    },
+  );
 
   test('typing is tried out; Escape, and typing the old text again, bring back what was written', async () => {
     panes = new PaneFixture('p { top:   0; }');

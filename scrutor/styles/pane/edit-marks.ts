@@ -17,6 +17,10 @@ export class EditMarks {
     return Boolean(this._openEdit);
   }
 
+  isEditingIn(element: Element): boolean {
+    return Boolean(this._openEdit && element.contains(this._openEdit.element));
+  }
+
   /** Something is being edited, or a change waits for its reply. */
   get isBusy(): boolean {
     return this.isEditingStyle || this._userOperations.size > 0;
@@ -43,7 +47,7 @@ export class EditMarks {
 
   /** To be called before the element's content is removed, since a field that is removed gets no blur event. */
   cancelEditIn(element: Element): void {
-    if (this._openEdit && element.contains(this._openEdit.element)) this._openEdit.cancel();
+    if (this.isEditingIn(element)) this._openEdit?.cancel();
   }
 
   /** Cancels the open edit; changes that are under way hold nothing back any more. */

@@ -103,6 +103,11 @@ export class SectionList {
     this.refresh(section => edited.has(section));
   }
 
+  /** By a field that is open, or by a change that waits for its reply. */
+  isInlineStyleBeingEdited(node: DOMNode): boolean {
+    return this._sections.some(section => section.isInlineStyleOf(node) && section.isBeingEdited);
+  }
+
   /** The sheet has changed as a whole; the styles are not read anew yet. */
   markOutdated(styleSheetId: string): void {
     for (const section of [this._sections, ...this._pseudoGroups].flat()) {

@@ -95,6 +95,14 @@ export class StylePropertiesSection extends PropertiesSection {
     return Boolean(this.styleRule.parentNode);
   }
 
+  isInlineStyleOf(node: DOMNode): boolean {
+    return !this.rule && !this.isBlank && node === this._node;
+  }
+
+  get isBeingEdited(): boolean {
+    return !this.isSettled || this.pane.marks.isEditingIn(this.element);
+  }
+
   /** Its rule does not exist yet. */
   get isBlank(): boolean {
     return false;
