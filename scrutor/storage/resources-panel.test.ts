@@ -123,6 +123,47 @@ test('after a load of the page the keys go on where they were, but never from a 
   expect([focused(), shown.viewText]).toEqual(['database-query-prompt', 'SELECT']);
 });
 
+test('a frame that loads anew gives back what the user was at, and stops no keys', async () => {
+  installFocusTracking();
+  const inFrame = (name: string, loaderId: string) => ({
+    frame: framePayload('a', {
+      name: 'a',
+      loaderId,
+      url: `http://${name}/a`,
+      securityOrigin: `http://${name}`,
+    }),
+  });
+  const shown = new TestPanel({ frame: framePayload('main'), childFrames: [inFrame('w', '1')] });
+  const { backend } = shown;
+  const selected = () => shown.row('Frames').treeOutline!.selectedTreeElement;
+  const answerItems = async () => {
+    backend.answer('DOMStorage.getDOMStorageItems', { entries: [['k', 'v']] });
+    await nextFrame();
+  };
+
+  const framedFile = [...main, 'a (a)', 'a'];
+  shown.choose(...framedFile);
+  backend.report('Page.frameNavigated', inFrame('w', '1'));
+  expect(selected()).toBe(shown.row(...framedFile));
+
+  shown.choose('Local Storage', 'http://w');
+  await answerItems();
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{ArrowUp}');
+  backend.report('Page.frameNavigated', inFrame('w', '2'));
+  expect(selected()).toBe(shown.row('Local Storage', 'http://w'));
+  await answerItems();
+  expect(document.activeElement!.className).toContain('data-grid');
+
+  await userEvent.keyboard('{Enter}half');
+  backend.report('Page.frameNavigated', inFrame('elsewhere', '3'));
+  expect(selected()).toBe(shown.row('Local Storage'));
+  const heard = vi.fn();
+  document.addEventListener('keydown', heard, { once: true });
+  await userEvent.keyboard('{ArrowDown}');
+  expect(heard).toHaveBeenCalled();
+});
+
 test('only a choice of the user is remembered, and found behind any name', () => {
   const halfPair = { frame: framePayload('main', { name: '\ud83d' }) };
   const shown = new TestPanel(halfPair, 'cookies://h');

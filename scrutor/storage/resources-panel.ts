@@ -7,7 +7,6 @@ import { resourceForURL } from '../network/page/url-display.ts';
 import { Panel } from '../shell/panel.ts';
 import type { ResourceView } from '../source-view/content/resource-view.ts';
 import { GoToLineDialog } from '../ui/dialogs/go-to-line-dialog.ts';
-import type { TreeElement } from '../ui/tree/tree-element.ts';
 import { TreeOutline } from '../ui/tree/tree-outline.ts';
 import { SidebarPosition } from '../ui/view/sidebar/sidebar-view.ts';
 import { ApplicationCacheSection } from './application-cache/application-cache-section.ts';
@@ -19,7 +18,7 @@ import type { Database } from './model/database-model.ts';
 import type { DOMStorage } from './model/dom-storage-model.ts';
 import { DatabasesSection } from './sql/databases-section.ts';
 import type { StorageSection } from './storage-section.ts';
-import { BaseStorageTreeElement, lastSelectedItemSetting } from './tree/base-storage-tree-element.ts';
+import { type BaseStorageTreeElement, lastSelectedItemSetting } from './tree/base-storage-tree-element.ts';
 import { FramesSection } from './tree/frames-section.ts';
 import { ViewArea } from './view-area.ts';
 
@@ -141,11 +140,12 @@ export class ResourcesPanel extends Panel {
     this._viewArea.pageLoaded();
   }
 
-  private _findItem(itemURL: string): TreeElement | undefined {
-    let row: TreeElement | undefined = itemURL ? this._tree.children[0] : undefined;
-    while (row instanceof BaseStorageTreeElement && row.itemURL !== itemURL) {
-      row = row.traverseNextTreeElement(false, undefined, true);
+  private _findItem(itemURL: string): BaseStorageTreeElement | undefined {
+    if (!itemURL) return undefined;
+    for (const category of this._sections.flatMap(section => section.categories)) {
+      const row = category.findItem(itemURL);
+      if (row) return row;
     }
-    return row;
+    return undefined;
   }
 }

@@ -17,7 +17,8 @@ export class ViewArea {
   private _visibleView: View | undefined;
   /** Had the keyboard in a view that the page has taken away. */
   private _formerFocus: Element | undefined;
-  /** Types what is meant for it, if it was a text, once that is there again. */
+  private _wasTyping = false;
+  /** Types what is meant for a prompt once that is there again. */
   private _typeHeldKeys: (() => void) | undefined;
 
   constructor(parentElement: Element) {
@@ -49,7 +50,7 @@ export class ViewArea {
 
   /** Whoever was typing goes on only in the same text: in a table, their Backspace would delete an item. */
   private _goOnIn(view: StorageView): void {
-    if (!this._typeHeldKeys || view.defaultFocusedElement() === this._formerFocus) view.focusWhenFilled();
+    if (!this._wasTyping || view.defaultFocusedElement() === this._formerFocus) view.focusWhenFilled();
     this.pageLoaded();
   }
 
@@ -77,7 +78,9 @@ export class ViewArea {
     const { activeElement } = document;
     if (activeElement && !isUserActing() && this._viewsElement.contains(activeElement)) {
       this._formerFocus = activeElement;
-      if (isBeingEdited(activeElement)) this._typeHeldKeys ??= keepKeysForNextField();
+      this._wasTyping = isBeingEdited(activeElement);
+      if (this._wasTyping && isPromptOf(this._visibleView, activeElement))
+        this._typeHeldKeys ??= keepKeysForNextField();
     }
     this._visibleView?.detach();
   }
@@ -86,4 +89,9 @@ export class ViewArea {
   reset(): void {
     if (this._visibleView !== this._categoryView) this.closeView(this._visibleView);
   }
+}
+
+/** A prompt comes back with its view, as it was. A cell that was edited does not, so no key waits for it. */
+function isPromptOf(view: View | undefined, text: Element): boolean {
+  return view instanceof StorageView && view.defaultFocusedElement() === text;
 }

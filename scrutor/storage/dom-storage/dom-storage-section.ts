@@ -48,7 +48,9 @@ export class DOMStorageSection implements StorageSection {
   private _add(storage: DOMStorage): void {
     const element = this._createElement(storage);
     this._elements.set(storage, element);
-    this._categoryOf(storage).appendChild(element);
+    const category = this._categoryOf(storage);
+    category.appendChild(element);
+    category.rowHasCome(element);
   }
 
   private _createElement(storage: DOMStorage): DOMStorageTreeElement {
@@ -59,10 +61,7 @@ export class DOMStorageSection implements StorageSection {
     const element = this._elements.get(storage);
     if (!element) return;
     element.rememberChosenKey();
-    const category = this._categoryOf(storage);
-    // Ahead of the tree, which would choose a neighbour and have its items fetched.
-    if (element.selected) category.select(true);
-    category.removeChild(element);
+    this._categoryOf(storage).removeFormerRow(element);
     this._elements.delete(storage);
   }
 

@@ -36,7 +36,7 @@ function showStore() {
   });
 }
 
-test('a refresh adds and removes databases, whole numbers first, and releases what was shown', () => {
+test('a refresh adds and removes databases, whole numbers first, releases what was shown, and finds it again', () => {
   const shown = showStore();
   const tooltips = [[], ['s'], ['s', 'i']].map(path => shown.row(...database, ...path).tooltip);
   expect(tooltips).toEqual(['Version: 7', '\nautoIncrement', 'Key path: ["x", "y"]\nunique']);
@@ -44,6 +44,11 @@ test('a refresh adds and removes databases, whole numbers first, and releases wh
   shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['x', '10', '02', '2', 'x'] });
   expect(shown.namesBelow('IndexedDB').map(name => name.split(' ')[0])).toEqual(['2', '10', 'x', '02']);
   expect([shown.released(), shown.viewText]).toEqual([['first'], 'IndexedDB']);
+
+  openMenu(shown.row('IndexedDB').listItemElement!).choose('Refresh IndexedDB');
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.answerNewest('IndexedDB.requestDatabase', { databaseWithObjectStores: { objectStores } });
+  expect(shown.row(...database, 's').selected).toBe(true);
 });
 
 test('a refresh shows new versions and stores of a listed database, and keeps the page that is shown', async () => {

@@ -27,9 +27,13 @@ export class IndexedDBTreeElement extends StorageCategoryTreeElement implements 
     model.addEventListener('DatabaseRemoved', ({ data: databaseId }) => {
       const element = this._elementFor(databaseId);
       element?.clear();
-      if (element) this.removeChild(element);
+      if (element) this.removeFormerRow(element);
     });
-    model.addEventListener('DatabaseLoaded', ({ data }) => this._elementFor(data.databaseId)?.update(data));
+    model.addEventListener('DatabaseLoaded', ({ data }) => {
+      const element = this._elementFor(data.databaseId);
+      element?.update(data);
+      if (element) this.rowHasCome(element);
+    });
   }
 
   protected override populateContextMenu(menu: ContextMenu): void {

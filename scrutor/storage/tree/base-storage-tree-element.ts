@@ -60,6 +60,16 @@ export abstract class BaseStorageTreeElement extends TreeElement {
     return this._subtitleText ? `${this._titleText} (${this._subtitleText})` : this._titleText;
   }
 
+  /** The row with that `itemURL`: this one, or one below it that is there already. */
+  findItem(itemURL: string): BaseStorageTreeElement | undefined {
+    if (this.itemURL === itemURL) return this;
+    for (const child of this.children as BaseStorageTreeElement[]) {
+      const found = child.findItem(itemURL);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
   override onattach(): void {
     const row = this.listItemElement!;
     row.classList.add(...this._iconClasses);

@@ -7,7 +7,11 @@ import { type ResourceType, resourceTypes } from '../../network/resource-type.ts
 import { DOMAgent } from '../../protocol/agents.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { ViewArea } from '../view-area.ts';
-import { BaseStorageTreeElement, encodeItemName } from './base-storage-tree-element.ts';
+import {
+  BaseStorageTreeElement,
+  encodeItemName,
+  lastSelectedItemSetting,
+} from './base-storage-tree-element.ts';
 import { FrameResourceTreeElement } from './frame-resource-tree-element.ts';
 import { StorageCategoryTreeElement } from './storage-category-tree-element.ts';
 
@@ -59,10 +63,13 @@ export class FrameTreeElement extends BaseStorageTreeElement {
     const element = new FrameResourceTreeElement(this._viewArea, resource);
     if (resource.type === resourceTypes.Document) {
       this.appendChild(element);
-      return;
+    } else {
+      const folder = this._folderFor(resource.type);
+      folder.insertChild(element, upperBound(folder.children, element, compareNames));
     }
-    const folder = this._folderFor(resource.type);
-    folder.insertChild(element, upperBound(folder.children, element, compareNames));
+    // The load of the page brings its own files back; nothing tells that of a child frame.
+    const isFree = !this._frame.isMainFrame() && !this.treeOutline?.selectedTreeElement;
+    if (isFree && element.itemURL === lastSelectedItemSetting().get()) element.revealAndSelect(true);
   }
 
   /** Among this frame's own rows; of two with one address, the later. */

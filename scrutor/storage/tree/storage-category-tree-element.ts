@@ -1,6 +1,7 @@
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
+import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { ViewArea } from '../view-area.ts';
-import { BaseStorageTreeElement } from './base-storage-tree-element.ts';
+import { BaseStorageTreeElement, lastSelectedItemSetting } from './base-storage-tree-element.ts';
 
 /**
  * A kind of storage, or the folder for a frame's files of one type. It records whether the user left it open,
@@ -25,6 +26,21 @@ export class StorageCategoryTreeElement extends BaseStorageTreeElement {
 
   protected showView(): void {
     this.viewArea.showCategoryView(this.titleText);
+  }
+
+  /** Removes a row that the page has taken away. The tree would choose a neighbour, and have its items fetched. */
+  removeFormerRow(row: TreeElement): void {
+    const selected = this.treeOutline?.selectedTreeElement;
+    if (selected === row || selected?.hasAncestor(row)) this.select(true);
+    this.removeChild(row);
+  }
+
+  /**
+   * When a frame loads anew, its storages go and come again. The user, who has chosen nothing else meanwhile, goes on
+   * in the same one.
+   */
+  rowHasCome(row: BaseStorageTreeElement): void {
+    if (this.selected) row.findItem(lastSelectedItemSetting().get())?.revealAndSelect(true);
   }
 
   override onexpand(): void {
