@@ -86,6 +86,15 @@ test('the caret follows the focus, except into fields', async () => {
     expect(document.activeElement).toBe(row);
     expect(getSelection()!.anchorOffset).toBe(2);
   }
+
+  // In these cases the focus follows the selection.
+  setCurrentFocusElement(other);
+  getSelection()!.selectAllChildren(row);
+  expect([document.activeElement, String(getSelection())]).toEqual([row, 'row']);
+  setCurrentFocusElement(other);
+  row.dispatchEvent(new DragEvent('drop', { bubbles: true }));
+  getSelection()!.collapse(row.firstChild, 0);
+  expect([document.activeElement, getSelection()!.anchorOffset]).toEqual([row, 0]);
   row.removeAttribute('contenteditable');
   getSelection()!.removeAllRanges();
 });

@@ -3,6 +3,7 @@ import {
   isSelfOrAncestor,
   selectionLeftOffset,
 } from '../../foundation/page/nodes.ts';
+import { hasJustDropped } from './user-input.ts';
 
 export interface FocusElement extends HTMLElement {
   /** Hears every key before the panel and the window do, while the element has the focus; takes one with `consume`. */
@@ -118,13 +119,18 @@ function keepCaret(): void {
   if (anchorNode && isInsertionCaretInside(element)) carets.set(element, [anchorNode, anchorOffset]);
 }
 
-/** Browsers put the caret at the start of what they focus, also when the Tab key leads there. Elsewhere it is on purpose. */
+/**
+ * Browsers put the caret at the start of what they focus, also when the Tab key leads there. Elsewhere it is on purpose,
+ * and so is a selection.
+ */
 function bringCaretBack(element: HTMLElement): void {
   const [node, offset] = carets.get(element) ?? [];
-  const isOnPurpose = isInsertionCaretInside(element) && selectionLeftOffset(element) !== 0;
+  const selection = window.getSelection()!;
+  const start = selectionLeftOffset(element);
+  const isOnPurpose = start !== undefined && (start > 0 || !selection.isCollapsed || hasJustDropped());
   if (!node || !element.isContentEditable || isOnPurpose || !element.contains(node)) return;
   const length = node instanceof Text ? node.length : node.childNodes.length;
-  window.getSelection()!.collapse(node, Math.min(offset!, length));
+  selection.collapse(node, Math.min(offset!, length));
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */

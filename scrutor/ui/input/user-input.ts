@@ -13,6 +13,11 @@ export function isUserActing(): boolean {
   return inputs.some(isBeingHandled);
 }
 
+/** What is dropped gets the caret and the focus after the event. */
+export function hasJustDropped(): boolean {
+  return inputs.at(-1)?.type === 'drop';
+}
+
 function isBeingHandled(event: Event): boolean {
   return event.eventPhase !== Event.NONE;
 }
