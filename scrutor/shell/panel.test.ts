@@ -46,6 +46,20 @@ test('keys go to the panel’s own table first, then to its find bar, and else s
   expect([press('F3'), barIsOpen(), press('x')]).toEqual([true, false, false]);
 });
 
+test('after a click on the tab, which gives the panel itself the focus, the search goes on', () => {
+  const panel = new ListPanel();
+  panel.show(document.body);
+  panel.element.addEventListener('keydown', event => panel.handleShortcut(event), true);
+  const next = vi.spyOn(panel, 'jumpToNextSearchResult');
+  panel.bar.handleFindShortcut();
+  for (const focused of [panel.element, panel.bar.element]) {
+    focused.dispatchEvent(new KeyboardEvent('keydown', { key: 'g', ctrlKey: true, bubbles: true }));
+    expect(next).toHaveBeenCalledOnce();
+    next.mockClear();
+  }
+  panel.detach();
+});
+
 test('Esc cancels a field before it closes the find bar', () => {
   const panel = new ListPanel();
   panel.show(document.body);

@@ -114,6 +114,8 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
     const searched = enclosingNodeOrSelfWithClass(target, 'searchable-view');
     // What has the focus in the drawer may have a find bar of its own.
     if (!bar || (searched && !isAncestor(this.element, searched))) return false;
+    // Many panels have the focus themselves after a click on their tab.
+    if (target === this.element) return bar.handleKey(key);
     const isOneOf = (shortcuts: ShortcutDescriptor[]) => shortcuts.some(shortcut => shortcut.key === key);
     if (isOneOf(SearchableView.findShortcuts())) return bar.handleFindShortcut();
     // In a field that is edited in place, the key cancels that edit.

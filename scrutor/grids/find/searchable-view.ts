@@ -118,6 +118,11 @@ export class SearchableView extends View {
     this._bar.searchedTextChanged();
   }
 
+  /** For a key that was pressed outside this view, but concerns it. Takes the number of `makeKeyFromEvent`. */
+  handleKey(key: number): boolean {
+    return this._shortcuts.get(key)?.() ?? false;
+  }
+
   handleFindShortcut(): boolean {
     this.showSearchField();
     return true;
@@ -165,7 +170,7 @@ export class SearchableView extends View {
       for (const { key } of shortcuts) this._shortcuts.set(key, handler);
 
     this.element.addEventListener('keydown', event => {
-      if (this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event))?.()) consume(event, true);
+      if (this.handleKey(KeyboardShortcut.makeKeyFromEvent(event))) consume(event, true);
     });
   }
 }
