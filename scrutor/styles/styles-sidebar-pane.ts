@@ -131,11 +131,15 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   override willHide(): void {
     this.spectrumHelper.hide();
     this._hover.discard();
-    // What has been typed is kept, as when the user clicks elsewhere.
+    if (!this._isMoving) this._endEdit();
+    super.willHide();
+  }
+
+  /** What has been typed is kept, as when the user clicks elsewhere. */
+  private _endEdit(): void {
     const focused = document.activeElement;
     if (focused instanceof HTMLElement && this.element.contains(focused)) focused.blur();
     this.marks.cancelEditIn(this.element);
-    super.willHide();
   }
 
   /** Rebuilds if the page has changed while neither this pane nor the computed one was on screen. */

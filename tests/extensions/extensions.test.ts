@@ -155,6 +155,28 @@ test('a pane stays open under the user’s hands when its sidebar goes below, an
   }
 });
 
+test('a value that is being typed goes on when the host docks the window elsewhere', async ({ open }) => {
+  const page = await openEmbedded(open);
+  await page.click('#tab-elements');
+  const property = page.locator('.styles-section li', { hasText: 'font-family' }).first();
+  for (const [side, text] of [
+    ['right', 'first'],
+    ['bottom', 'second'],
+  ]) {
+    await property.locator('.value').click();
+    await page.keyboard.type(text.slice(0, 2));
+    await page.evaluate(`ScrutorFrontendAPI.setDockSide('${side}')`);
+    await page.keyboard.type(text.slice(2));
+    await page.keyboard.press('Enter');
+    await property
+      .locator('.value')
+      .getByText(text, { exact: true })
+      .and(page.locator(':not(.editing)'))
+      .waitFor();
+    await page.keyboard.press('Escape');
+  }
+});
+
 test('what is typed into a page of an extension changes nothing in the inspected one', async ({ open }) => {
   const { page, site } = await openWithShopTools(open);
   await page.click('#tab-elements');

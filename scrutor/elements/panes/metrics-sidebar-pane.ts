@@ -60,9 +60,11 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
   }
 
   override willHide(): void {
-    // What has been typed is kept, as when the user clicks elsewhere.
-    this.element.querySelector<HTMLElement>('.editing')?.blur();
-    this._edit?.cancel();
+    if (!this._isMoving) {
+      // What has been typed is kept, as when the user clicks elsewhere.
+      this.element.querySelector<HTMLElement>('.editing')?.blur();
+      this._edit?.cancel();
+    }
     if (this._highlightMode) this._highlightDOMNode(undefined);
   }
 

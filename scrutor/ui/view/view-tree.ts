@@ -14,9 +14,13 @@ export function insertViewElement(parent: Element, element: Element, before: Nod
   const amount = 1 + (viewCounter.get(element) ?? 0);
   if (element.parentElement) changeCounters(element.parentElement, -amount);
   changeCounters(parent, amount);
-  // Older browsers cannot: there a frame loads anew, and a half-typed text is gone.
-  if (element.isConnected && parent.isConnected && 'moveBefore' in parent) move(parent, element, before);
+  if (canMove(element, parent)) move(parent, element, before);
   else insertBefore.call(parent, element, before);
+}
+
+/** Older browsers cannot: there a frame loads anew, and a half-typed text is gone. */
+export function canMove(element: Element, parent: Element): boolean {
+  return element.isConnected && parent.isConnected && 'moveBefore' in parent;
 }
 
 function move(parent: Element, element: Element, before: Node | null): void {

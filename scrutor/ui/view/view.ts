@@ -3,7 +3,7 @@ import { positionAt, Size } from '../../foundation/page/elements.ts';
 import { isAncestor } from '../../foundation/page/nodes.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
 import { setCurrentFocusElement } from '../input/focus.ts';
-import { assertView, insertViewElement, removeViewElement, viewOfElement } from './view-tree.ts';
+import { assertView, canMove, insertViewElement, removeViewElement, viewOfElement } from './view-tree.ts';
 
 /** Hands over a view, at once or when its code has come; or says that the code could not be had. */
 export type ViewFactory = (arrived: (view: View) => void, failed: () => void) => void;
@@ -33,6 +33,8 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
   private _isRoot = false;
   private _isShowing = false;
   private _hideOnDetach = false;
+  /** True while `willHide` runs for a view that only moves in the page: the focus and a half-typed text stay in it. */
+  protected _isMoving = false;
   /** How many of this view's hooks are running. */
   private _notificationDepth = 0;
   private _defaultFocusedElement: HTMLElement | undefined;
@@ -140,7 +142,9 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
   /** Hides the view. If its element is in the page, it waits in that one, which is hidden, for the view's next place. */
   waitIn(parentElement: Element): void {
     if (!this.element.parentElement) return;
+    this._isMoving = canMove(this.element, parentElement);
     this._leaveParentView();
+    this._isMoving = false;
     this._joinParentView(parentElement);
     insertViewElement(parentElement, this.element);
   }
