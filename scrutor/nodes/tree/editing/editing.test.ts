@@ -254,7 +254,10 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
 
   (await open()).value = '<p class="open';
   await userEvent.keyboard('{Control>}{Enter}{/Control}');
-  backend.refuse('DOM.setOuterHTML', 'Not whole');
+  // The answer may be lost.
+  expect((await open()).value).toBe('<p class="open');
+  await userEvent.keyboard('{F2}');
+  for (let edit = 0; edit < 2; edit++) backend.refuse('DOM.setOuterHTML', 'Not whole');
   expect(Velsor.showErrorMessage).toHaveBeenCalledWith('Not whole');
 
   await userEvent.keyboard('{F2}');

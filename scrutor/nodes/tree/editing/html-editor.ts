@@ -12,8 +12,8 @@ import type { ElementsTreeOutline } from '../elements-tree-outline.ts';
 import { markupWithEntities } from '../title/entities.ts';
 
 /**
- * What was typed and has not reached the page, since that has refused it or the element has gone, by the markup that it
- * began from. The next edit that begins from the same goes on with it.
+ * What was typed and is not known to have reached the page, since that has refused it or owes the answer, or since the
+ * element has gone; by the markup that it began from. The next edit that begins from the same goes on with it.
  */
 const unsentMarkup = new Map<string, string>();
 
@@ -103,12 +103,13 @@ export class HTMLEditor {
   private _replaceNode(outline: ElementsTreeOutline, markup: string, originalMarkup: string): void {
     const edited = this._row.beforeEdit();
     const { node, parentNode, index } = edited;
+    unsentMarkup.set(originalMarkup, markup);
     node.setOuterHTML(markup, error => {
       if (error) {
-        unsentMarkup.set(originalMarkup, markup);
         Velsor.showErrorMessage(error);
         return;
       }
+      if (unsentMarkup.get(originalMarkup) === markup) unsentMarkup.delete(originalMarkup);
       const successor = index === undefined ? undefined : parentNode?.children()?.[index];
       outline._selectNodeAfterEdit(successor ?? parentNode, edited);
     });
