@@ -10,6 +10,8 @@ export interface ScopeRef {
   /** The position in the chain, from 0. */
   number: number;
   callFrameId?: string;
+  /** Once it is over, the next pause may give the id to another frame. */
+  pause?: { isOver: boolean };
   functionId?: string;
 }
 
@@ -58,7 +60,11 @@ export class ScopeRemoteObject extends RemoteObject {
       callback(UIString('The debugger sets no variable to %s.', result.description));
       return;
     }
-    const { number, callFrameId, functionId } = this.scopeRef;
+    const { number, callFrameId, pause, functionId } = this.scopeRef;
+    if (pause?.isOver) {
+      callback(UIString('The page has gone on.'));
+      return;
+    }
     DebuggerAgent.setVariableValue(number, name, argumentOf(result), callFrameId, functionId, error => {
       if (error) {
         callback(error);

@@ -101,6 +101,18 @@ test('a variable is assigned through the debugger, to what the expression is in 
   );
 });
 
+test('a text that was typed when the page went on is set in no frame of the next pause', async () => {
+  pauseIn([['local', { count: 1 }]]);
+  await userEvent.dblClick(elementWith('count'));
+  await userEvent.keyboard('42');
+  window.addEventListener('keydown', () => pane.update(null), { once: true });
+  await userEvent.keyboard('{F8}');
+  expect(runtime.commands).not.toContain('Debugger.setVariableValue');
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+    'Could not set count: The page has gone on.',
+  );
+});
+
 test('a console command that is answered late takes no field away; its effect shows when the field has closed', async () => {
   const variables = bare({ count: 1, total: 2 });
   const scopeChain = [{ type: 'local', object: runtime.payload(variables) }];

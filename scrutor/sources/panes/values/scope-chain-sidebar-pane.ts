@@ -23,6 +23,7 @@ interface ScopeDescription {
 export class ScopeChainSidebarPane extends SidebarPane {
   private _sections: ObjectPropertiesSection[] = [];
   private _callFrame: DebuggerCallFrame | null = null;
+  private _pause = { isOver: false };
   /** Whether the variables are to be read again once the user no longer types among them. */
   private _isStale = false;
   /** By title; of several sections with one title the last decides. */
@@ -42,6 +43,8 @@ export class ScopeChainSidebarPane extends SidebarPane {
     if (this._isStale) return;
     this._callFrame = callFrame;
     if (!callFrame) {
+      this._pause.isOver = true;
+      this._pause = { isOver: false };
       this.bodyElement.replaceChildren(createInfoElement(UIString('Not Paused')));
       return;
     }
@@ -69,8 +72,8 @@ export class ScopeChainSidebarPane extends SidebarPane {
   private _createSection(callFrame: DebuggerCallFrame, index: number): ObjectPropertiesSection {
     const { type, object: payload } = callFrame.scopeChain[index];
     const { title, holdsVariables, emptyText } = describeScope(type);
-    const scopeRef = holdsVariables ? { number: index, callFrameId: callFrame.id } : undefined;
-    const object = ScopeRemoteObject.fromPayload(payload, scopeRef);
+    const scopeRef = { number: index, callFrameId: callFrame.id, pause: this._pause };
+    const object = ScopeRemoteObject.fromPayload(payload, holdsVariables ? scopeRef : undefined);
     const description = title && !holdsVariables ? payload.description : undefined;
     const subtitle = description === title ? undefined : description;
     const extraProperties = type === DebuggerAgent.ScopeType.Local ? localExtras(callFrame, index === 0) : [];
