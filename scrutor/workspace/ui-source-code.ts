@@ -434,7 +434,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
     });
-    const isSavedElsewhere = this._url && this._isSavedWithCommits(content);
+    // A script's read-only file has the same address, and follows the edits of the other.
+    const isSavedElsewhere = this._url && this._isEditable && this._isSavedWithCommits(content);
     if (isSavedElsewhere && remainingCopy === undefined) this._saveWithFileManager(content, false);
   }
 

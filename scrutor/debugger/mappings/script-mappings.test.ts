@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import { addFile } from '../../workspace/testing.ts';
@@ -140,6 +141,15 @@ describe('editing the file of a script', () => {
     commit(file, 'b();');
     backend.refuse('Debugger.setScriptSource', 'No', data);
     expect(Velsor.log).toHaveBeenCalledExactlyOnceWith(text, 'warning');
+  });
+
+  test('a file that the user has saved is saved once with each commit', () => {
+    const written = vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(() => {});
+    Velsor.fileManager.savedURL(url);
+    commit(file, 'b();');
+    Velsor.fileManager.savedURL(url);
+    backend.answer('Debugger.setScriptSource');
+    expect(written).toHaveBeenCalledExactlyOnceWith(url, 'b();', false);
   });
 
   test('a text that has left its disk stays in the page, which takes the next one', () => {
