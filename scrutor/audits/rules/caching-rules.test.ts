@@ -3,7 +3,6 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { startModels } from '../../network/testing.ts';
 import { type Exchange, exchange, linesOf, runRule } from '../testing.ts';
 import { BrowserCacheControlRule, ProxyCacheControlRule } from './caching-rules.ts';
-import { parseHTTPDate } from './http-date.ts';
 
 beforeEach(() => void startModels());
 
@@ -89,18 +88,4 @@ test('an address that stands in two lists counts once in the number', async () =
   const request = exchange('http://a.test/', control('max-age=60', { Vary: 'Cookie' }));
   const result = await runRule(new BrowserCacheControlRule(), [request]);
   expect([result?.children?.length, result?.violationCount]).toEqual([2, 1]);
-});
-
-test('dates are read in the three forms of HTTP, as GMT where they name no zone', () => {
-  const dates = [
-    date,
-    'Sunday, 06-Nov-94 08:49:37 GMT',
-    'Sun Nov  6 08:49:37 1994',
-    'Sun, 06 Nov 1994 08:49:37',
-    'Sun, 06 Nov 1994 09:49:37 +0100',
-    `${date}, ${nextDay}`,
-  ];
-  expect(dates.map(parseHTTPDate)).toEqual(dates.map(() => Date.UTC(1994, 10, 6, 8, 49, 37)));
-  for (const text of ['0', '-1', '', '2030', 'Sun, 06 Abc 1994 08:49:37 GMT'])
-    expect(parseHTTPDate(text)).toBeUndefined();
 });

@@ -1,5 +1,5 @@
+import { parseHTTPDate } from '../../foundation/text/http-date.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import { parseHTTPDate } from './http-date.ts';
 
 /** 304 is among them because what was asked for is cacheable. */
 const CacheableResponseCodes: ReadonlySet<number | undefined> = new Set([200, 203, 206, 300, 301, 304, 410]);

@@ -75,6 +75,18 @@ test('the age goes before the date', () => {
   expect([aged.session(), session.session()]).toEqual([false, true]);
 });
 
+test.for([
+  ['Wed, 09-Jun-27 10:18:14 GMT', '2027-06-09T10:18:14.000Z'],
+  ['2027-06-09T10:18:14Z', '2027-06-09T10:18:14.000Z'],
+  ['Wed Jun 09 2027 10:18:14 GMT+0200 (CEST)', '2027-06-09T08:18:14.000Z'],
+  ['0', null],
+  ['-1', null],
+  ['09/06/2027', null],
+])('a cookie that expires at "%s"', ([text, date]) => {
+  const [cookie] = CookieParser.parseSetCookie(`a=1; Expires=${text}`)!;
+  expect(cookie.expiresDate()?.toJSON()).toBe(date);
+});
+
 test('which addresses a cookie of the store goes to', () => {
   const cases: [domain: string, more: object, url: string, matches: boolean][] = [
     ['h.org', {}, 'http://h.org/a', true],

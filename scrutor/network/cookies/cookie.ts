@@ -1,3 +1,4 @@
+import { parseHTTPDate } from '../../foundation/text/http-date.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import {
@@ -88,7 +89,7 @@ export class Cookie {
     const maxAge = this.maxAge();
     if (maxAge) return new Date((requestDate?.getTime() ?? Date.now()) + 1000 * Number(maxAge));
     const expires = this.expires();
-    return expires ? new Date(expires) : undefined;
+    return expires ? dateOfExpiry(expires) : undefined;
   }
 
   /** By their names in lower case; those that were written without "=" have no value. */
@@ -109,6 +110,15 @@ export class Cookie {
   private _text(attribute: string): string | undefined {
     return this._attributes.get(attribute)?.toString();
   }
+}
+
+/** How a script's own dates begin as texts, which some servers send. */
+const scriptDate = /^\s*(?:\d{4}-\d\d-\d\d|[a-z]{3} [a-z]{3} \d\d \d{4})/i;
+
+/** Invalid when the text is no date, such as the "0" and "-1" that are to end a cookie. */
+export function dateOfExpiry(expires: string | number): Date {
+  if (typeof expires === 'number') return new Date(expires);
+  return new Date(parseHTTPDate(expires) ?? (scriptDate.test(expires) ? expires : Number.NaN));
 }
 
 /** A record of the backend's store. */

@@ -6,7 +6,7 @@ import { compareTo } from '../../../foundation/text/text.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { menuTitle } from '../../../host/platform.ts';
-import { type Cookie, CookieType } from '../../../network/cookies/cookie.ts';
+import { type Cookie, CookieType, dateOfExpiry } from '../../../network/cookies/cookie.ts';
 import type { ContextMenu } from '../../../ui/menu/context-menu.ts';
 import { View } from '../../../ui/view/view.ts';
 import type { ColumnDescriptor } from '../columns/columns.ts';
@@ -209,7 +209,7 @@ function expiryText(cookie: Cookie): string {
   if (maxAge) return secondsToString(Number(maxAge));
   const expires = cookie.expires();
   if (!expires) return UIString('Session');
-  const date = new Date(expires);
+  const date = dateOfExpiry(expires);
   return Number.isNaN(date.getTime()) ? String(expires) : date.toUTCString();
 }
 
@@ -232,6 +232,6 @@ function compareExpiry(a: Cookie, b: Cookie): number {
   if (a.maxAge() && b.maxAge()) return Number(a.maxAge()) - Number(b.maxAge());
   const left = a.expires();
   const right = b.expires();
-  if (left && right) return new Date(left).getTime() - new Date(right).getTime() || 0;
+  if (left && right) return dateOfExpiry(left).getTime() - dateOfExpiry(right).getTime() || 0;
   return Number(Boolean(left)) - Number(Boolean(right));
 }
