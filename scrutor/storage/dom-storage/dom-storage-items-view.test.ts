@@ -139,6 +139,23 @@ test('a refused new name costs neither the value, also when the item cannot be p
   expect(shown.errorMessages).toContain('"a" could not be put back. Its value was: 1');
 });
 
+test('an item goes with the key that deletes it, before the page has answered, and is back after a refusal', async () => {
+  const shown = await showItems({ a: '1', b: '2', c: '3' });
+  shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{Delete}');
+  const chosen = shown.panel.element.querySelector('.data .selected')?.textContent;
+  expect([await shown.gridRows(), chosen, shown.writes()]).toEqual([['a|1', 'c|3', '|'], 'c3', ['-b']]);
+  shown.button('Delete').click();
+  expect([await shown.gridRows(), shown.writes()]).toEqual([
+    ['a|1', '|'],
+    ['-b', '-c'],
+  ]);
+  shown.backend.answer('DOMStorage.removeDOMStorageItem', 'Locked');
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: Object.entries({ a: '1', b: '2' }) });
+  expect([await shown.gridRows(), shown.errorMessages]).toEqual([['a|1', 'b|2', '|'], ['Locked']]);
+});
+
 test('a new name that is never answered costs no value either', async () => {
   const shown = await showItems({ a: '1' });
   const loseAnswers = () => {

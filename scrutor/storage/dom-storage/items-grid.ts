@@ -90,7 +90,7 @@ export class ItemsGrid {
     const row = this._grid.selectedNodeInView();
     if (!row) return;
     this._delete(row);
-    this._grid.changeNodeAfterDeletion();
+    if (row.selected) this._grid.changeNodeAfterDeletion();
   }
 
   itemsCleared(): void {
@@ -137,8 +137,12 @@ export class ItemsGrid {
     if (row.selected) this._chosenKey = key;
   }
 
+  /** The row goes at once: a second press of the key would meet the neighbour of one that is still there. */
   private _delete(row: DataGridNode): void {
-    if (!isCreationRow(row)) this._edits.removeItem(keyOf(row));
+    if (isCreationRow(row)) return;
+    this._edits.removeItem(keyOf(row));
+    if (row.selected) this._grid.changeNodeAfterDeletion();
+    this.itemRemoved(keyOf(row));
   }
 }
 
