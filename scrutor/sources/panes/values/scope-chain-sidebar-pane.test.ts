@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause, startDebugger } from '../../../debugger/testing.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
+import { ScrutorFrontendHost } from '../../../host/frontend-host.ts';
 import type { TestBackend } from '../../../network/testing.ts';
 import { TestRuntime } from '../../../runtime/testing.ts';
 import { treeElementOf } from '../../../ui/tree/tree-node.ts';
@@ -99,6 +100,16 @@ test('a variable is assigned through the debugger, to what the expression is in 
   expect(Velsor.showErrorMessage).toHaveBeenCalledWith(
     'Could not set count: ReferenceError: nowhere is not defined',
   );
+});
+
+test('whoever has scrolled down stays there while the variables of the frame are read again', () => {
+  pauseIn([['local', Object.fromEntries(Array.from({ length: 100 }, (_, i) => [`v${i}`, i]))]]);
+  const stack = pane.bodyElement.closest('.sidebar-pane-stack')!;
+  stack.scrollTop = 500;
+  // The answer takes its time.
+  ScrutorFrontendHost.sendMessageToBackend = () => {};
+  pane.update(Velsor.debuggerModel.selectedCallFrame());
+  expect([stack.scrollTop, shown()]).toEqual([500, ['Local']]);
 });
 
 test('a text that was typed when the page went on is set in no frame of the next pause', async () => {

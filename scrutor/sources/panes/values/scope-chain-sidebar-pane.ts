@@ -41,6 +41,9 @@ export class ScopeChainSidebarPane extends SidebarPane {
   update(callFrame: DebuggerCallFrame | null): void {
     this._isStale = callFrame === this._callFrame && this._sections.some(section => section.isBeingEdited());
     if (this._isStale) return;
+    // Until the variables of the same frame have come again, so that whoever has scrolled down to one stays there.
+    const isSameFrame = callFrame && callFrame === this._callFrame;
+    this.bodyElement.style.minHeight = isSameFrame ? `${this.bodyElement.offsetHeight}px` : '';
     this._callFrame = callFrame;
     if (!callFrame) {
       this._pause.isOver = true;
