@@ -71,6 +71,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** Present while the file is dirty: the text, or how to get it from the editor. */
   private _workingCopy?: string | (() => string);
   private _history?: Revision[];
+  /** What the first revision has replaced, where the project only knows what is stored now. */
+  private _uneditedText?: string;
   private _hasCommittedChanges = false;
   private _isSavedWithFileManager = false;
   /** Handed to the file manager, which has not answered yet. */
@@ -203,6 +205,12 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     this._fileText().requestOriginal(callback);
   }
 
+  /** What the revisions began from. */
+  requestUneditedContent(callback: ContentCallback): void {
+    if (this._uneditedText === undefined) this.requestOriginalContent(callback);
+    else callback(this._uneditedText);
+  }
+
   requestMetadata(callback: MetadataCallback): void {
     this._project.requestMetadata(this, callback);
   }
@@ -324,7 +332,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   revertToOriginal(): void {
-    this.requestOriginalContent(content => {
+    this.requestUneditedContent(content => {
       if (content === null) return;
       this.addRevision(content);
       this._forgetCommittedChanges();
@@ -334,7 +342,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /** The callback is not called when the original cannot be had, or not be written. */
   revertAndClearHistory(callback: (uiSourceCode: UISourceCode) => void): void {
-    this.requestOriginalContent(content => {
+    this.requestUneditedContent(content => {
       if (content === null) return;
       this._commitAndWrite(content, error => {
         showWriteError(error);
@@ -424,6 +432,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     this._workingCopy = remainingCopy;
     this._hasCommittedChanges = true;
     if (this.history.at(-1)?._text !== content) {
+      if (!this.history.length && this._project.canSetFileContent())
+        this._uneditedText = this.plainContent() ?? undefined;
       const revision = new Revision(this, content, new Date());
       this._history ??= [];
       this._history.push(revision);
@@ -476,6 +486,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _clearRevisionHistory(): void {
     this._project.workspace.storedRevisions.clear(this);
     this._history = undefined;
+    this._uneditedText = undefined;
   }
 
   /** The text is the original one again, so that nothing is left to save. */

@@ -48,7 +48,7 @@ export class RevisionHistoryTreeElement extends TreeElement {
         for (const row of lineDiff(baseText ?? '', text ?? '')) this.appendChild(new DiffTreeElement(row));
       });
     if (this._baseRevision) this._baseRevision.requestContent(showDiff);
-    else this.revision.uiSourceCode.requestOriginalContent(showDiff);
+    else this.revision.uiSourceCode.requestUneditedContent(showDiff);
   }
 
   override oncollapse(): void {

@@ -81,6 +81,24 @@ test("a folder's file is saved in its folder, and elsewhere under an address of 
     ]);
 });
 
+test("a folder's file goes back to what it was before its first revision", async () => {
+  const { folder, project } = await startWorkspaceWithFolder(texts);
+  const file = project.uiSourceCode('APP.JS')!;
+  const stored = (text: string) => expect.poll(() => folder.files.get('APP.JS')).toBe(text);
+  await answerOf<string | null>(callback => file.requestContent(callback));
+  for (const text of ['box', 'bag']) {
+    file.addRevision(text);
+    await stored(text);
+  }
+  file.revertToOriginal();
+  await stored('cart shelf');
+  file.addRevision('bag');
+  await stored('bag');
+  await answerOf(callback => file.revertAndClearHistory(callback));
+  await stored('cart shelf');
+  expect(file.history).toEqual([]);
+});
+
 test('under a host without folders the stored mappings stay, and have no effect', () => {
   mappingSetting.set(mapped);
   startWorkspace();
