@@ -82,7 +82,7 @@ export class DeclarationEditor {
     if (isEnterKey(event)) return 'forward';
     if (event.key === 'Tab') return event.shiftKey ? 'backward' : 'forward';
     if (this._field === 'name') return event.key === ':' ? 'forward' : '';
-    if (event.key === ';') return endsInsideString(this._textBeforeCaret()) ? '' : 'forward';
+    if (event.key === ';') return endsInsideText(this._textBeforeCaret()) ? '' : 'forward';
     const erasesAtStart =
       event.key === 'Backspace' && window.getSelection()?.isCollapsed && !this._textBeforeCaret();
     return erasesAtStart && this._row.isNew ? 'backward' : '';
@@ -190,6 +190,9 @@ function textOf({ row, field, input, isSplitPaste }: Commit): string {
   return !input.trim() || (row.isNew && !value.trim()) ? '' : `${name.trim()}: ${value.trim()}`;
 }
 
-function endsInsideString(text: string): boolean {
-  return /["']/.test(text.replace(/^(?:[^"']|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*')*/s, ''));
+/** In a string, or in an address without quotes, such as "url(data:image/png;base64,". */
+function endsInsideText(text: string): boolean {
+  const closed =
+    /^(?:url\((?!\s*["'])[^)]*\)|"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|(?!url\((?!\s*["']))[^"'])*/is;
+  return text.replace(closed, '') !== '';
 }

@@ -49,6 +49,8 @@ describe('journeys with the keyboard', () => {
     ['left', value, ['{Delete}{Tab}'], 'top: 0;', '[]: ;'],
     ['top', value, [`2${shiftTab}`], 'top: 2; left: 1px;', '[top]: 2;'],
     ['top', value, ['?"a;'], unchanged, 'top: [?"a;];'],
+    ['top', value, ['?url(a;'], unchanged, 'top: [?url(a;];'],
+    ['top', value, ['?url(a) url("b");'], unchanged, undefined],
     ['top', value, ['2{Escape}'], unchanged, undefined],
     ['top', value, ['{ArrowUp}', '?{Tab}'], unchanged, undefined],
     ['left', value, ['{Tab}', 'zz:', '3;'], `${unchanged} zz: 3;`, '[]: ;'],
