@@ -365,16 +365,17 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /**
    * Hands the text to the file manager, and commits a working copy. A folder's file that stands for none of the page is
-   * where it belongs by its commit, unless the user wants it elsewhere.
+   * where it belongs by its commit; one that the user wants elsewhere stays in its folder as it is.
    */
   saveToFileSystem(forceSaveAs: boolean): void {
-    if (!forceSaveAs && !this._url && this._project.canSetFileContent()) {
+    const isStored = this._project.canSetFileContent();
+    if (isStored && !forceSaveAs && !this._url) {
       this.commitWorkingCopy(showWriteError);
       return;
     }
     if (this.isDirty()) {
       this._saveWithFileManager(this.workingCopy() ?? '', forceSaveAs);
-      this.commitWorkingCopy(showWriteError);
+      if (!isStored || !forceSaveAs) this.commitWorkingCopy(showWriteError);
       return;
     }
     this.requestContent(content => {

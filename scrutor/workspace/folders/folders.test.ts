@@ -72,13 +72,16 @@ test("a folder's file is saved in its folder, and elsewhere under an address of 
   for (const file of [first, second]) file.saveToFileSystem(false);
   await expect.poll(() => folder.files.get('APP.JS')).toBe('box');
   expect(saved).not.toHaveBeenCalled();
+
+  first.setWorkingCopy('bag');
   for (const file of [first, second]) file.saveToFileSystem(true);
   await expect
     .poll(() => saved.mock.calls)
     .toEqual([
-      [`file://${folderPath}/APP.JS`, 'box', true],
+      [`file://${folderPath}/APP.JS`, 'bag', true],
       [`file://${folderPath}/src/a10.ts`, 'cart', true],
     ]);
+  expect([first.isDirty(), first.plainContent()]).toEqual([true, 'box']);
 });
 
 test("a folder's file goes back to what it was before its first revision", async () => {
