@@ -31,9 +31,11 @@ export class FileSystemListTreeElement extends StorageCategoryTreeElement implem
   private _refresh(): void {
     if (!this._model) {
       this._model = new FileSystemModel();
-      this._model.addEventListener('FileSystemAdded', ({ data }) =>
-        this.appendChild(new FileSystemTreeElement(this.viewArea, data)),
-      );
+      this._model.addEventListener('FileSystemAdded', ({ data }) => {
+        const element = new FileSystemTreeElement(this.viewArea, data);
+        this.appendChild(element);
+        this.rowHasCome(element, true);
+      });
       this._model.addEventListener('FileSystemRemoved', ({ data }) => this._remove(data));
     }
     this._model.refreshFileSystemList();
@@ -42,7 +44,7 @@ export class FileSystemListTreeElement extends StorageCategoryTreeElement implem
   private _remove(fileSystem: FileSystem): void {
     const element = this.children.find(child => child.fileSystem === fileSystem);
     element?.clear();
-    if (element) this.removeChild(element);
+    if (element) this.removeFormerRow(element);
   }
 }
 

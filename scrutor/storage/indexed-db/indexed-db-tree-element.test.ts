@@ -70,6 +70,13 @@ test('a refresh shows new versions and stores of a listed database, and keeps th
   expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }]);
 });
 
+test('a store that was chosen in an earlier window is chosen again as soon as it is listed', () => {
+  const shown = new TestPanel(undefined, `indexedDB://${origin}/d/s`);
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.backend.answer('IndexedDB.requestDatabase', { databaseWithObjectStores: { objectStores } });
+  expect(shown.row(...database, 's').selected).toBe(true);
+});
+
 test('names that come for an origin that has gone are dropped', () => {
   const shown = new TestPanel();
   shown.backend.report('Page.frameDetached', { frameId: 'main' });

@@ -67,8 +67,8 @@ export class FrameTreeElement extends BaseStorageTreeElement {
       const folder = this._folderFor(resource.type);
       folder.insertChild(element, upperBound(folder.children, element, compareNames));
     }
-    // The load of the page brings its own files back; nothing tells that of a child frame.
-    const isFree = !this._frame.isMainFrame() && !this.treeOutline?.selectedTreeElement;
+    // The panel may have looked for the chosen row in vain, or lost it when a child frame loaded anew.
+    const isFree = !this.treeOutline?.selectedTreeElement;
     if (isFree && element.itemURL === lastSelectedItemSetting().get()) element.revealAndSelect(true);
   }
 
