@@ -477,7 +477,8 @@ export class DataGrid extends View<DataGridEvents> {
       if (this.editCallback && isCreation) {
         menu.appendItem(menuTitle('Add New', 'Add new'), () => editCellAt(this, target));
       } else if (this.editCallback && (target === row.element || this._isEditable(target))) {
-        menu.appendItem(UIString('Edit'), () => editCellAt(this, target));
+        // A row that has gone while the menu was open would give way to the new entry.
+        menu.appendItem(UIString('Edit'), () => row.dataGrid === this && editCellAt(this, target));
       }
       if (this.deleteCallback && !isCreation) {
         menu.appendItem(UIString('Delete'), () => this.deleteCallback!(row));

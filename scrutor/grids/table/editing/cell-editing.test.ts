@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { installFocusTracking } from '../../../ui/input/focus.ts';
 import { ContextMenu } from '../../../ui/menu/context-menu.ts';
+import { openMenu } from '../../../ui/menu/testing.ts';
 import { DataGrid } from '../data-grid.ts';
 import { DataGridNode } from '../data-grid-node.ts';
 import { showGrid } from '../testing.ts';
@@ -109,6 +110,17 @@ test('a row that is out of sight is shown, not deleted', async () => {
   expect(grid.isScrolledToLastRow()).toBe(false);
   await userEvent.keyboard('{Delete}');
   expect(calls).toEqual([['delete', 'k3']]);
+});
+
+test('a row that goes while its menu is open is edited no more, nor is another', () => {
+  const { grid, edited } = showEntries(['a', 'b']);
+  const [row, other] = grid.rootNode.children;
+  const menu = openMenu(row.element!);
+  grid.rootNode.removeChild(row);
+  menu.choose('Edit');
+  expect(edited()).toBeUndefined();
+  openMenu(other.element!).choose('Edit');
+  expect(edited()).toEqual([0, 'key']);
 });
 
 test('the menu offers what the row allows', () => {
