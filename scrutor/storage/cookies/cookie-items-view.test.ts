@@ -75,4 +75,11 @@ test('a deletion that is answered after its list has the list read again; a refu
   shown.backend.answer('Page.getCookies', list('b'));
   expect((await shown.gridRows()).map(text => text[0])).toEqual(['b']);
   expect(shown.errorMessages).toEqual(['Locked']);
+
+  shown.button('Clear').click();
+  shown.backend.answer('Page.getCookies', list('b'));
+  expect(await shown.gridRows()).toEqual([]);
+  shown.backend.answer('Page.deleteCookie', 'Closed');
+  shown.backend.answer('Page.getCookies', 'Closed');
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['b']);
 });

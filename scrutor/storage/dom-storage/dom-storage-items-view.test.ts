@@ -156,6 +156,24 @@ test('an item goes with the key that deletes it, before the page has answered, a
   expect([await shown.gridRows(), shown.errorMessages]).toEqual([['a|1', 'b|2', '|'], ['Locked']]);
 });
 
+test('what was refused is taken back, also when the list cannot be read again, as after the link is lost', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.report('ItemUpdated', 'a', 'one');
+  shown.edit(0, 1);
+  await userEvent.keyboard('edited{Enter}');
+  shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.button('Delete').click();
+  expect(await shown.gridRows()).toEqual(['a|edited', '|']);
+  for (const method of [
+    'setDOMStorageItem',
+    'removeDOMStorageItem',
+    'getDOMStorageItems',
+    'getDOMStorageItems',
+  ])
+    shown.backend.answer(`DOMStorage.${method}`, 'Closed');
+  expect(await shown.gridRows()).toEqual(['a|one', 'b|2', '|']);
+});
+
 test('a new name that is never answered costs no value either', async () => {
   const shown = await showItems({ a: '1' });
   const loseAnswers = () => {

@@ -18,6 +18,8 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
   private readonly _loading = new NewestOnly();
   /** Since the items were asked for; none when no answer is awaited. */
   private _changes: ItemChanges | undefined;
+  /** By key, as the backend has told them. The grid shows edits ahead of that. */
+  private _stored = new Map<string, string>();
 
   /** `_firstChosenKey` names the item to be selected at the beginning, if one was chosen before. */
   constructor(
@@ -28,18 +30,22 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
     this.deleteButton.visible = false;
     domStorage.addEventListener('DOMStorageItemsCleared', () => {
       this._changes?.cleared();
+      this._stored.clear();
       this._follow(grid => grid.itemsCleared());
     });
     domStorage.addEventListener('DOMStorageItemRemoved', ({ data }) => {
       this._changes?.set(data.key, undefined);
+      this._stored.delete(data.key);
       this._follow(grid => grid.itemRemoved(data.key));
     });
     domStorage.addEventListener('DOMStorageItemAdded', ({ data }) => {
       this._changes?.set(data.key, data.value);
+      this._stored.set(data.key, data.value);
       this._follow(grid => grid.itemAdded(data.key, data.value));
     });
     domStorage.addEventListener('DOMStorageItemUpdated', ({ data }) => {
       this._changes?.set(data.key, data.value);
+      this._stored.set(data.key, data.value);
       this._follow(grid => grid.itemUpdated(data.key, data.value));
     });
   }
@@ -118,12 +124,13 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
     this.domStorage.getItems(
       this._loading.callback((error, items) => {
         this._changes = undefined;
-        if (error) {
-          this.showRefusal(error);
-          return;
+        if (error) this.showRefusal(error);
+        else {
+          this._stored = new Map(changes.applyTo(items));
+          this._grid ??= this._createGrid();
         }
-        this._grid ??= this._createGrid();
-        this._follow(grid => grid.setItems(changes.applyTo(items)));
+        // Also after a refusal: an edit may have been refused before, as when the link is lost.
+        this._follow(grid => grid.setItems([...this._stored]));
       }),
     );
   }

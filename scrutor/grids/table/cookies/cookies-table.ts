@@ -98,6 +98,8 @@ export class CookiesTable extends View {
     }
     removals.callWhenDone(() => {
       for (const refusal of refusals) Velsor.showErrorMessage(refusal);
+      // The new list may be refused as well.
+      if (refusals.size) this._rebuildTable();
       this._refreshCallback?.();
     });
   }
