@@ -63,6 +63,15 @@ test('fonts stand by their use, follow the text of their node, and go with it', 
 
   for (const text of ['x', 'xy']) page.setText(page.source.querySelector('#a')!.firstChild!, text);
   await expect.poll(() => sent('CSS.getPlatformFontsForNode')).toHaveLength(1);
+  page.setText(page.source.querySelector('#a')!.firstChild!, 'xyz');
+  await expect.poll(() => sent('CSS.getPlatformFontsForNode')).toHaveLength(2);
+  backend.commands.reverse();
+  for (const answer of [fonts.slice(0, 1), fonts])
+    backend.answer('CSS.getPlatformFontsForNode', { fonts: answer });
+  expect(lines()).toEqual(['Rendered Fonts', 'Sans—3 glyphs']);
+
+  page.setText(page.source.querySelector('#a')!.firstChild!, 'x');
+  await expect.poll(() => sent('CSS.getPlatformFontsForNode')).toHaveLength(1);
   panel.selectDOMNode(undefined);
   backend.answer('CSS.getPlatformFontsForNode', { fonts });
   expect(lines()).toEqual([]);

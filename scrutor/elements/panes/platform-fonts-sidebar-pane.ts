@@ -1,6 +1,7 @@
 import './platform-fonts.css';
 import type { PlatformFontUsage } from '../../css/css-style-model.ts';
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -16,6 +17,7 @@ export class PlatformFontsSidebarPane extends SidebarPane {
   private readonly _sectionTitle = createChild(this.bodyElement, 'div', 'font-stats-title hidden');
   private readonly _fontStatsSection = createChild(this.bodyElement, 'div', 'font-stats');
   private _node: DOMNode | undefined;
+  private readonly _replies = new NewestOnly();
   private _innerUpdateTimeout: number | undefined;
 
   constructor() {
@@ -53,9 +55,10 @@ export class PlatformFontsSidebarPane extends SidebarPane {
     if (!this.isShowing()) this.needsUpdate = true;
     else if (!node) this._refreshUI([]);
     else {
-      Velsor.cssModel.getPlatformFontsForNode(node.id, (_cssFamilyName, fonts) => {
+      const answered = this._replies.callback((fonts: PlatformFontUsage[] | null) => {
         if (node === this._node) this._refreshUI(fonts ?? []);
       });
+      Velsor.cssModel.getPlatformFontsForNode(node.id, (_cssFamilyName, fonts) => answered(fonts));
     }
   }
 

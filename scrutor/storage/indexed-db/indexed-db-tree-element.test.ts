@@ -49,6 +49,12 @@ test('a refresh adds and removes databases, whole numbers first, releases what w
   shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
   shown.answerNewest('IndexedDB.requestDatabase', { databaseWithObjectStores: { objectStores } });
   expect(shown.row(...database, 's').selected).toBe(true);
+
+  for (let refresh = 0; refresh < 2; refresh++)
+    openMenu(shown.row('IndexedDB').listItemElement!).choose('Refresh IndexedDB');
+  shown.answerNewest('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d', 'deleted'] });
+  expect(shown.namesBelow('IndexedDB')).toHaveLength(1);
 });
 
 test('a refresh shows new versions and stores of a listed database, and keeps the page that is shown', async () => {

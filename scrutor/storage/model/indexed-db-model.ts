@@ -1,3 +1,4 @@
+import { NewestOnly } from '../../foundation/newest-only.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { IndexedDBAgent } from '../../protocol/agents.ts';
@@ -77,6 +78,8 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
   } as const;
 
   private readonly _databaseNamesBySecurityOrigin = new Map<string, Set<string>>();
+  /** By what is asked for. */
+  private readonly _replies = new Map<string, NewestOnly>();
 
   constructor() {
     super();
@@ -95,11 +98,13 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
   /** Answers with `DatabaseLoaded`. */
   refreshDatabase(databaseId: DatabaseId): void {
     const { securityOrigin, name } = databaseId;
-    IndexedDBAgent.requestDatabase(securityOrigin, name, (error, payload: unknown) => {
+    const answered = (error: string | null, payload: unknown) => {
       if (error || !isRecord(payload)) logFailure(error);
       else if (this._databaseNamesBySecurityOrigin.has(securityOrigin))
         this.dispatchEventToListeners('DatabaseLoaded', databaseOf(databaseId, payload));
-    });
+    };
+    const replies = this._repliesFor(JSON.stringify([securityOrigin, name]));
+    IndexedDBAgent.requestDatabase(securityOrigin, name, replies.callback(answered));
   }
 
   /** Calls back after a refusal too, which the user is told of. */
@@ -152,10 +157,17 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
   }
 
   private _loadDatabaseNames(origin: string): void {
-    IndexedDBAgent.requestDatabaseNames(origin, (error, names: unknown) => {
+    const answered = (error: string | null, names: unknown) => {
       if (error || !Array.isArray(names)) logFailure(error);
       else this._takeNames(origin, names.map(textOf));
-    });
+    };
+    IndexedDBAgent.requestDatabaseNames(origin, this._repliesFor(origin).callback(answered));
+  }
+
+  private _repliesFor(question: string): NewestOnly {
+    const replies = this._replies.get(question) ?? new NewestOnly();
+    this._replies.set(question, replies);
+    return replies;
   }
 
   private _takeNames(origin: string, names: string[]): void {
