@@ -247,6 +247,14 @@ test('pauses are skipped until the last time-out that was asked for', () => {
   expect(sent()).toEqual(Array(2).fill(['setSkipAllPauses', { skipped: true, untilReload: true }]));
   vi.runAllTimers();
   expect(sent()).toEqual([['setSkipAllPauses', { skipped: false }]]);
+
+  model.skipAllPausesUntilReloadOrTimeout(500);
+  for (let time = 0; time < 2; time++) Velsor.resourceTreeModel.dispatchEventToListeners('ReloadRefused');
+  vi.runAllTimers();
+  expect(sent().map(([, params]) => params)).toEqual([
+    { skipped: true, untilReload: true },
+    { skipped: false },
+  ]);
 });
 
 describe('the inline scripts of a document', () => {

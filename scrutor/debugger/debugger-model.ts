@@ -108,6 +108,9 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       }),
     );
     settings.enableAsyncStackTraces.addChangeListener(applyAsyncStackDepth);
+    Velsor.resourceTreeModel.addEventListener('ReloadRefused', () => {
+      if (this._skipTimer !== undefined) this.skipAllPauses(false);
+    });
     this.enableDebugger();
   }
 
@@ -300,10 +303,11 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   skipAllPauses(skip: boolean, untilReload?: boolean): void {
     clearTimeout(this._skipTimer);
+    this._skipTimer = undefined;
     DebuggerAgent.setSkipAllPauses(skip, untilReload);
   }
 
-  /** `timeout` in milliseconds. */
+  /** Also until the reload has been refused. `timeout` in milliseconds. */
   skipAllPausesUntilReloadOrTimeout(timeout: number): void {
     this.skipAllPauses(true, true);
     this._skipTimer = setTimeout(() => this.skipAllPauses(false), timeout);

@@ -47,7 +47,8 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     _model.addEventListener('RecordingStarted', () => this._showRecording(true));
     _model.addEventListener('RecordingStopped', () => this._showRecording(false));
     Velsor.resourceTreeModel.addEventListener('WillReloadPage', this._willReloadPage, this);
-    Velsor.resourceTreeModel.addEventListener('Load', this._loadEventFired, this);
+    for (const end of ['Load', 'ReloadRefused'] as const)
+      Velsor.resourceTreeModel.addEventListener(end, this._reloadEnded, this);
     ScrutorBackend.whenClosed(() => this._connectionClosed());
   }
 
@@ -114,7 +115,7 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
       this._model.startRecording(true);
   }
 
-  private _loadEventFired(): void {
+  private _reloadEnded(): void {
     if (!this._userInitiatedRecording) this._model.stopRecording();
   }
 

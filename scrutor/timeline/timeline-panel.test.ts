@@ -163,6 +163,10 @@ test("a reload is recorded until the page has loaded, but touches neither the us
   push(backend, paint(2000));
   finishLoading();
   expect([grant(backend), counter()]).toEqual([['Timeline.stop'], '1 of 1 records shown']);
+  reload();
+  grant(backend);
+  Velsor.resourceTreeModel.dispatchEventToListeners('ReloadRefused');
+  expect([grant(backend), counter()]).toEqual([['Timeline.stop'], '1 of 1 records shown']);
 
   startRecording(backend);
   push(backend, paint(3000));

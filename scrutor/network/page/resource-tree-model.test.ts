@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
@@ -74,6 +74,22 @@ test('a tree that was lost on the way is asked for again when the page navigates
   backend.report('Page.frameNavigated', { frame: frame('main') });
   loadPage();
   expect(Velsor.resourceTreeModel.mainFrame?.id).toBe('main');
+});
+
+test('a refused reload is told of where there is a page', () => {
+  Velsor.showErrorMessage = vi.fn();
+  const refused = vi.fn();
+  Velsor.resourceTreeModel.addEventListener('ReloadRefused', refused);
+  const reload = () => {
+    Velsor.resourceTreeModel.reloadPage();
+    backend.refuse('Page.reload', 'Busy');
+  };
+  reload();
+  expect([refused, Velsor.showErrorMessage].map(mock => vi.mocked(mock).mock.calls.length)).toEqual([0, 0]);
+  loadPage();
+  reload();
+  expect(refused).toHaveBeenCalledOnce();
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('The page could not be loaded again: Busy');
 });
 
 test('the tree is announced from the top, each frame with its document first', () => {

@@ -1,4 +1,5 @@
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
@@ -39,6 +40,8 @@ export interface ResourceTreeModelEvents {
   Load: number;
   /** No more than a wish: the page that comes, if one does, is told by `MainFrameNavigated`. */
   WillReloadPage: undefined;
+  /** The page that was to be loaded again has stayed. */
+  ReloadRefused: undefined;
   InspectedURLChanged: string;
   SecurityOriginAdded: string;
   SecurityOriginRemoved: string;
@@ -77,6 +80,7 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     DOMContentLoaded: 'DOMContentLoaded',
     Load: 'Load',
     WillReloadPage: 'WillReloadPage',
+    ReloadRefused: 'ReloadRefused',
     InspectedURLChanged: 'InspectedURLChanged',
     SecurityOriginAdded: 'SecurityOriginAdded',
     SecurityOriginRemoved: 'SecurityOriginRemoved',
@@ -193,7 +197,12 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
 
   reloadPage(ignoreCache?: boolean, scriptToEvaluateOnLoad?: string, scriptPreprocessor?: string): void {
     this.dispatchEventToListeners('WillReloadPage');
-    PageAgent.reload(ignoreCache, scriptToEvaluateOnLoad, scriptPreprocessor);
+    PageAgent.reload(ignoreCache, scriptToEvaluateOnLoad, scriptPreprocessor, error => {
+      // A proxy has no page, and refuses: there nobody misses it.
+      if (!error || !this.mainFrame) return;
+      this.dispatchEventToListeners('ReloadRefused');
+      Velsor.showErrorMessage(UIString('The page could not be loaded again: %s', error));
+    });
   }
 
   /** A frame whose parent is not known becomes the main frame and takes the old one's place. */
