@@ -1,5 +1,6 @@
 import './elements-tree.css';
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
@@ -247,9 +248,27 @@ export class ElementsTreeOutline extends TreeOutline {
     this._events.dispatchEventToListeners('SelectedNodeChanged', node);
   }
 
+  /** As `_selectNodeAfterEdit`, for a node that the backend may tell of only after its reply. */
+  _selectNodeOnceThere(find: () => DOMNode | undefined, edited: EditedNode): void {
+    const look = () => {
+      const node = find();
+      if (!node) return;
+      stop();
+      this._selectNodeAfterEdit(node, edited);
+    };
+    const { domAgent } = Velsor;
+    const stop = () => {
+      clearTimeout(timer);
+      domAgent.removeEventListener('NodeInserted', look);
+    };
+    const timer = setTimeout(stop, longestWait);
+    domAgent.addEventListener('NodeInserted', look);
+    look();
+  }
+
   /**
-   * For the node that an edit has put in the place of another; the backend has told of it before its reply. A user
-   * who has selected something else meanwhile keeps that, and one who types elsewhere keeps the focus.
+   * For the node that an edit has put in the place of another. A user who has selected something else meanwhile keeps
+   * that, and one who types elsewhere keeps the focus.
    */
   _selectNodeAfterEdit(node: DOMNode | undefined, edited: EditedNode): void {
     this._updateModifiedNodes();
@@ -280,7 +299,7 @@ export class ElementsTreeOutline extends TreeOutline {
     const edited = row.beforeEdit();
     row.node.moveTo(parent, anchor, (error, nodeId) => {
       if (error) Velsor.showErrorMessage(error);
-      else this._selectNodeAfterEdit(Velsor.domAgent.nodeForId(nodeId), edited);
+      else this._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
     });
   }
 

@@ -276,6 +276,31 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   expect([tree.selectedDOMNode()?.nodeName(), document.activeElement]).toEqual(['H1', tree.element]);
 });
 
+test.for([
+  ['DOM.moveTo', { nodeId: 900 }, '{Control>}{ArrowDown}{/Control}'],
+  ['DOM.setOuterHTML', {}, '{F2}'],
+] as const)(
+  'what comes from %s is selected, also when it is told of after the reply',
+  async ([method, reply, keys]) => {
+    const { backend, page, tree, select } = openTree('<p></p><hr>');
+    tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+    select('p');
+    await userEvent.keyboard(keys);
+    if (keys === '{F2}') {
+      backend.answer('DOM.getOuterHTML', { outerHTML: '<p></p>' });
+      tree.element.querySelector('textarea')!.value = '<h1></h1>';
+      await userEvent.keyboard(keys);
+    }
+    const parentNodeId = page.id('body');
+    backend.answer(method, reply);
+    page.remove('p');
+    tree._updateModifiedNodes();
+    const node = { nodeId: 900, nodeType: 1, nodeName: 'H1', localName: 'h1' };
+    backend.report('DOM.childNodeInserted', { parentNodeId, previousNodeId: 0, node });
+    expect(tree.selectedDOMNode()?.nodeName()).toBe('H1');
+  },
+);
+
 test('markup whose element has gone is offered where an edit begins from the same, until Esc', async () => {
   const { backend, page, tree, select } = openTree('<p></p><hr>');
   const open = (tag: string, outerHTML: string) => {

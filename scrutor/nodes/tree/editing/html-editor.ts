@@ -110,8 +110,12 @@ export class HTMLEditor {
         return;
       }
       if (unsentMarkup.get(originalMarkup) === markup) unsentMarkup.delete(originalMarkup);
-      const successor = index === undefined ? undefined : parentNode?.children()?.[index];
-      outline._selectNodeAfterEdit(successor ?? parentNode, edited);
+      const successor = () =>
+        (index === undefined ? undefined : parentNode?.children()?.[index]) ?? parentNode;
+      outline._selectNodeAfterEdit(successor(), edited);
+      // The old node may be there until the backend tells that it has gone.
+      if (node.parentNode)
+        outline._selectNodeOnceThere(() => (node.parentNode ? undefined : successor()), edited);
     });
   }
 }

@@ -207,7 +207,7 @@ export class NodeEditor {
         giveUp();
       } else {
         const renamed = Velsor.domAgent.nodeForId(nodeId);
-        treeOutline?._selectNodeAfterEdit(renamed, edited);
+        treeOutline?._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
         treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
       }
       typeKeptKeys();
