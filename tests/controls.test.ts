@@ -73,6 +73,20 @@ test('tabs without room are in a list beside the others', async ({ open }) => {
   expect(await list.locator('option').allTextContents()).not.toContain('Logs');
 });
 
+test('icons and bars outlast a palette that is forced on pages', async ({ phone, open }) => {
+  const page = await open();
+  await phone.show(script);
+  const bar = page.locator('.network-item', { hasText: 'app.js' }).locator('.network-graph-bar').first();
+  await bar.waitFor();
+  const look = async () => ({
+    icon: (await page.getByTitle('Filter', { exact: true }).screenshot()).toString('base64'),
+    bar: await bar.evaluate(element => getComputedStyle(element).backgroundColor),
+  });
+  const before = await look();
+  await page.emulateMedia({ forcedColors: 'active' });
+  expect(await look()).toEqual(before);
+});
+
 test('a finger drags what the mouse can drag', async ({ open }) => {
   const page = await open();
   await page.locator('.panel.visible').waitFor();
