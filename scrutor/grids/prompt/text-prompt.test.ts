@@ -305,6 +305,20 @@ test('a click elsewhere takes the focus there, though the prompt gives it back',
   goal.remove();
 });
 
+test('whoever leaves while a word is proposed, and comes back by key, goes on behind what they have typed', async () => {
+  const before = document.createElement('button');
+  element.before(before);
+  prompt.attachAndStartEditing(element);
+  offer(['color']);
+  await type('a col');
+  expect(proposal()).toBe('or');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}');
+  expect(document.activeElement).toBe(before);
+  await userEvent.keyboard('{Tab}d');
+  expect(element.textContent).toBe('a cold');
+  before.remove();
+});
+
 test('lines of the text are told apart', () => {
   prompt.attachAndStartEditing(element);
   prompt.text = 'one\ntwo';

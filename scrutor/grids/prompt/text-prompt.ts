@@ -6,7 +6,7 @@ import { isComposing } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
-import { currentFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { currentFocusElement, keepCaret, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
@@ -366,8 +366,9 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     this._enteredWord = undefined;
     const typed = replaceRange(range, text);
     // The focus follows the caret, also when it is on its way to another element.
-    const { activeElement } = this._element.ownerDocument;
-    if (this._element.contains(activeElement)) this._selection()?.collapse(typed, text.length);
+    if (!this._hasFocus) return;
+    this._selection()?.collapse(typed, text.length);
+    keepCaret();
   }
 
   /** A completion that is scheduled already comes at its own time, unless the user asks for one. */

@@ -111,8 +111,11 @@ export function dropFocusOf(element: Element): void {
   if (current && isSelfOrAncestor(element, current)) setCurrentFocusElement(undefined);
 }
 
-/** A code editor knows its own caret, which may be moved while it is without the focus. */
-function keepCaret(): void {
+/**
+ * To be called by who moves the caret while a key may lead out of the field: the browser reports the move too late.
+ * A code editor knows its own caret, which may be moved while it is without the focus.
+ */
+export function keepCaret(): void {
   const { activeElement: element } = document;
   if (!(element instanceof HTMLElement) || !element.isContentEditable || element.role === 'textbox') return;
   const { anchorNode, anchorOffset } = window.getSelection()!;
