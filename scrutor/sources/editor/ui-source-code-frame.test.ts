@@ -136,15 +136,17 @@ test.for([
   },
 );
 
-test('a pretty-printed file that somebody else changes keeps its selection', async () => {
-  const file = addFile('http://shop.test/pretty.js', 'f(a);f(b);\ng(cd);');
+test('a pretty-printed file that somebody else changes keeps its selection and what is in view', async () => {
+  const text = `f(a);f(b);\ng(cd);${'\nf(a);f(b);'.repeat(100)}`;
+  const file = addFile('http://shop.test/pretty.js', text);
   const editor = open(file).textEditor;
   editor.setSelection(new TextRange(1, 2, 1, 4));
   file.setFormatted(true);
-  await expect.poll(() => editor.linesCount).toBeGreaterThan(2);
-  file.addRevision('f(a);f(b);f(c);\ng(cd);');
+  await expect.poll(() => editor.line(1)).toBe('f(b);');
+  editor.scrollToLine(101);
+  file.addRevision(text.replace('f(b);', 'f(b);f(c);'));
   await expect.poll(() => editor.line(2)).toBe('f(c);');
-  expect(editor.copyRange(editor.selection())).toBe('cd');
+  expect([editor.copyRange(editor.selection()), editor.firstVisibleLine()]).toEqual(['cd', 102]);
 });
 
 test('a text that the page has refused is sent again with the next save, and once it is taken no more', () => {

@@ -159,12 +159,15 @@ export class UISourceCodeFrame extends SourceFrame {
     const move = (line: number, column: number) =>
       data.newFormatter.originalToFormatted(...data.oldFormatter.formattedToOriginal(line, column));
     const selection = new TextRange(...move(startLine, startColumn), ...move(endLine, endColumn));
+    const isCaretInView = startLine >= editor.firstVisibleLine() && startLine <= editor.lastVisibleLine();
+    const [firstLine] = move(editor.firstVisibleLine(), 0);
     this.setContent(data.content);
     // Undone, the change of form would put the pretty text into the file.
     editor.clearHistory();
     this._markClean();
     editor.setSelection(selection);
-    editor.revealLine(selection.startLine);
+    if (isCaretInView) editor.revealLine(selection.startLine);
+    else editor.scrollToLine(firstLine);
   }
 
   /** What is typed before the text is there would take its place. */
