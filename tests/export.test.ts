@@ -155,6 +155,23 @@ describe('the menu of the traffic list', () => {
     expect([harFaults(har), har.log.entries.length]).toEqual([[], 1]);
   });
 
+  test('copies nothing over what was asked for later', async ({ phone, open }) => {
+    const page = await open();
+    let release = () => {};
+    const released = new Promise<void>(resolve => (release = resolve));
+    await page.route('**/har-export-*.js', route => released.then(() => route.continue()));
+    await page.reload();
+    await showWhole(phone, page, article);
+    await choose(page, 'article', 'Copy All as HAR');
+    await choose(page, 'article', 'Copy Link Address');
+    release();
+    // Needs the same code, and is asked for after the copy.
+    await save(page, 'article');
+    await page.evaluate(() => document.body.append(document.createElement('textarea')));
+    await page.locator('body > textarea').press('ControlOrMeta+V');
+    expect(await page.locator('body > textarea').inputValue()).toBe(article.url);
+  });
+
   test('offers what fits the place, asks before it clears, and says what the phone refuses', async ({
     phone,
     open,

@@ -2,7 +2,6 @@ import { toISO8601Compact } from '../../foundation/text/dates.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { FileOutputStream } from '../../host/files/output-stream.ts';
-import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { HARLog } from '../../network/har/har-log.ts';
 import { HARWriter } from '../../network/har/har-writer.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -21,10 +20,10 @@ function exchanges(view: NetworkLogView): NetworkRequest[] {
   return view.requests.filter(HTTPRequestsFilter);
 }
 
-export function copyAllAsHAR(view: NetworkLogView): void {
+export function copyAllAsHAR(view: NetworkLogView, copy: (text: string) => void): void {
   const log = new HARLog(exchanges(view)).build();
   try {
-    ScrutorFrontendHost.copyText(JSON.stringify({ log }, null, 2));
+    copy(JSON.stringify({ log }, null, 2));
   } catch (error) {
     // Some 140,000 requests make more text than a browser can hold in one piece.
     Velsor.showErrorMessage(UIString('Failed to copy all as HAR: %s', String(error)));

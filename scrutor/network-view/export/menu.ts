@@ -1,6 +1,7 @@
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { copyWhenItComes } from '../../host/copy-text.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isWebAddress } from '../../host/links.ts';
 import { copyLinkAddressLabel, isWin, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
@@ -43,7 +44,10 @@ export function appendCopyAndExportItems(
   }
 
   const copyTitle = menuTitle('Copy All as HAR', 'Copy all as HAR');
-  contextMenu.appendItem(copyTitle, () => exportFrom(view, ({ copyAllAsHAR }) => copyAllAsHAR(view)));
+  contextMenu.appendItem(copyTitle, () => {
+    const copyLater = copyWhenItComes(copy);
+    exportFrom(view, ({ copyAllAsHAR }) => copyAllAsHAR(view, copyLater));
+  });
   contextMenu.appendSeparator();
   const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
   // A second file of the same name cannot be begun before the first is written.
