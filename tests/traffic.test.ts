@@ -148,6 +148,25 @@ describe('the traffic list', () => {
     expect(await columnsOf(window)).toBe(8);
   });
 
+  test('has the keys again when the details go, by their button or with the page', async ({ open }) => {
+    const window = await open('scrutor.html?page=2');
+    const hasKeys = () =>
+      window.evaluate(() => document.activeElement!.closest('.network-log-grid') !== null);
+    const read = async () => {
+      await window.locator('.network-item .name-column').last().click();
+      await details(window).getByText('Response', { exact: true }).click();
+      await expect.poll(hasKeys).toBe(false);
+    };
+    await read();
+    await window.locator('#network-close-button').click();
+    expect(await hasKeys()).toBe(true);
+
+    await read();
+    await window.keyboard.press('Control+r');
+    await details(window).waitFor({ state: 'detached' });
+    expect(await hasKeys()).toBe(true);
+  });
+
   test('is searched, or the text of a response while the user is in there', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);

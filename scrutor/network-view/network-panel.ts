@@ -73,6 +73,8 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     this._viewsContainer.id = 'network-views';
     this._closeButton.id = 'network-close-button';
     this._closeButton.title = UIString('Close');
+    // The press takes no focus, so that it goes back from the details to the list, or stays there.
+    this._closeButton.addEventListener('mousedown', event => event.preventDefault());
     this._closeButton.addEventListener('click', () => this._toggleGridMode());
     this._viewsContainer.append(this._closeButton);
 
@@ -176,8 +178,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   private _onViewCleared(): void {
-    this._closeVisibleRequest();
+    // First, since the focus finds its way back only from details that are still there.
     this._toggleGridMode();
+    this._closeVisibleRequest();
   }
 
   private _closeVisibleRequest(): void {
