@@ -277,6 +277,16 @@ describe('the computed pane', () => {
     expect([visibleRows(), panes.answered.filter(method => method === getComputed).length]).toEqual([[], 1]);
   });
 
+  test('and the inline style show also when they are answered after the rules', () => {
+    showComputed('.a { left: 0; }');
+    panes.changeInlineStyle('top: 5px;');
+    panes.pane.update(panes.page.node('b'), true);
+    panes.backend.commands.reverse();
+    panes.answerAll();
+    expect(visibleRows()).toEqual(['display: block;', 'top: auto;']);
+    expect(panes.row('top').textContent).toContain('5px');
+  });
+
   test('a reset while a commit waits for it does not keep Tab from moving on', async () => {
     showComputed('p { top: 0; left: 0; }');
     await userEvent.click(panes.row('top', '.value'));

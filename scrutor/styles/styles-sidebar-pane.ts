@@ -65,6 +65,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   /** As they were at the last rebuild. */
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
+  private _latestFetch: object | undefined;
   private _frameResizeTimer: number | undefined;
 
   constructor(
@@ -182,7 +183,12 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   }
 
   private _fetchStyles(node: DOMNode, done: () => void): void {
-    // Replies come in the order of the requests, so the last one finds the others' results.
+    // The reply to the last request has the rules shown; as a rule it finds the others' results. One that comes later
+    // still counts, unless there is a newer fetch by then.
+    const fetch = {};
+    this._latestFetch = fetch;
+    let show: (() => void) | undefined;
+    const isLate = () => show !== undefined && fetch === this._latestFetch && node === this._sections.node;
     let computedStyle: CSSStyleDeclaration | null = null;
     let isComputedStyleDue = false;
     let attributeStyles: Pick<NodeStyles, 'inlineStyle' | 'attributesStyle'> = {
@@ -193,14 +199,20 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       Velsor.cssModel.getComputedStyleAsync(node.id, (style, wasReset) => {
         computedStyle = style;
         isComputedStyleDue = wasReset;
+        if (!isLate()) return;
+        this._sections.setComputedStyle(style);
+        this._finishRefresh({ editedSections: new Set(), callbacks: [], isOvertaken: false });
+        if (wasReset) this._askForComputedStyleAgain();
       });
     }
     Velsor.cssModel.getInlineStylesAsync(node.id, (inlineStyle, attributesStyle) => {
       attributeStyles = { inlineStyle, attributesStyle };
+      if (inlineStyle && isLate()) show?.();
     });
     Velsor.cssModel.getMatchedStylesAsync(node.id, true, true, matched => {
       const isCurrent = node === this.node;
-      if (isCurrent) this._show(matched && { ...matched, ...attributeStyles, node }, computedStyle);
+      show = () => this._show(matched && { ...matched, ...attributeStyles, node }, computedStyle);
+      if (isCurrent) show();
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
     });
