@@ -181,6 +181,12 @@ describe('the traffic list', () => {
     await expect.poll(() => found(window).textContent()).toContain('2');
     await window.keyboard.press('Enter');
     await expect.poll(() => found(window).textContent()).toMatch(/of 2$/);
+
+    // The same text.
+    await details(window).getByText('Preview', { exact: true }).click();
+    await expect.poll(() => found(window).textContent()).toBe('2 matches');
+    await details(window).getByText('Headers', { exact: true }).click();
+    expect(await window.getByPlaceholder('Find').isVisible()).toBe(false);
   });
 
   test('leaves the search to a text that comes while the find bar waits for it', async ({ phone, open }) => {

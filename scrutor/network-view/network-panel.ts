@@ -158,6 +158,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       ({ NetworkItemView }) => {
         if (this._requestInDetails !== request) return;
         this.visibleView = new NetworkItemView(request, () => this._textHasCome());
+        this.visibleView.addEventListener('TabSelected', this._tabSelected, this);
         put(this.visibleView);
       },
       () => {
@@ -277,6 +278,12 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   private _textHasCome(): void {
     if (isInFindBar(document.activeElement) && this._chooseSearchTarget() !== this._searchTarget)
       this._searchableView.searchedTextChanged();
+  }
+
+  /** Matches in a text that is no longer seen would be counted, but never shown. */
+  private _tabSelected(): void {
+    const target = this._searchTarget;
+    if (target instanceof TextSearch && target.frame !== this.visibleView?.textView) this._searchInList();
   }
 
   /** For when the searched text is about to go. */
