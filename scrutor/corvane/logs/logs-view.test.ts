@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest';
 import { isScrolledToBottom } from '../../foundation/page/elements.ts';
+import { settings } from '../../foundation/settings/settings.ts';
 import { startModels, type TestBackend } from '../../network/testing.ts';
 import { click, column, nextFrame, rowTexts, scroller, showList, summary } from '../testing.ts';
 import { LogsView } from './logs-view.ts';
@@ -49,6 +50,11 @@ describe('log', () => {
     expect(column(2)).toContain('100');
     for (const level of ['ERROR', 'Verbose']) {
       click(level);
+      await nextFrame();
+    }
+    expect(isScrolledToBottom(scroller())).toBe(true);
+    for (const isLarge of [false, true]) {
+      settings.resourcesLargeRows.set(isLarge);
       await nextFrame();
     }
     expect(isScrolledToBottom(scroller())).toBe(true);

@@ -59,6 +59,7 @@ export class LogsView extends PhoneListView<LogEntry> {
       emptyText: UIString('No logcat entries. Maybe Corvane web is not active.'),
     });
     this._clearButton.addEventListener('click', this._clear, this);
+    this.addEventListener('RowSizeChanged', this._followEnd, this);
     Velsor.networkManager.addEventListener('LogsFetch', this._onNewLogsFetch, this);
   }
 
@@ -87,6 +88,11 @@ export class LogsView extends PhoneListView<LogEntry> {
 
   protected override _scopesChanged(): void {
     super._scopesChanged();
+    this._followEnd();
+  }
+
+  /** Other rows, or larger ones, have moved the newest out of view. */
+  private _followEnd(): void {
     if (this._endWatch.isFollowed) this._dataGrid.scrollToLastRow();
   }
 

@@ -196,7 +196,7 @@ test('filters hide rows, mark what they found and count what is left', async () 
   expect(names()).toEqual(['style']);
 });
 
-test('after a filter the list shows the newest again, or what is around the request that was picked', async () => {
+test('after a filter, or with rows of another size, the newest show again, or what is around the picked request', async () => {
   for (let number = 1; number <= 100; number++) receive(`http://api.test/no-${number}.`);
   await refresh();
   const scroller = list.elementsToRestoreScrollPositionsFor()[0];
@@ -205,10 +205,17 @@ test('after a filter the list shows the newest again, or what is around the requ
     const [top, edge] = [row, scroller].map(element => element?.getBoundingClientRect().top ?? -1);
     return top >= edge && top < edge + scroller.clientHeight;
   };
+  const resizeRows = async () => {
+    list.statusBarItems[3].click();
+    await frame();
+  };
   await expect.poll(() => isInView('no-100.')).toBe(true);
   await filter('no-50.');
   expect(names()).toEqual(['no-50.']);
   await filter('');
+  expect(isInView('no-100.')).toBe(true);
+  await resizeRows();
+  await resizeRows();
   expect(isInView('no-100.')).toBe(true);
 
   await filter('no-50.');
@@ -218,6 +225,9 @@ test('after a filter the list shows the newest again, or what is around the requ
     .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await filter('no-7');
   await filter('');
+  expect(isInView('no-50.')).toBe(true);
+  await resizeRows();
+  await resizeRows();
   expect(isInView('no-50.')).toBe(true);
 });
 

@@ -11,6 +11,7 @@ import {
   EndWatch,
   setLargeRows,
 } from '../../grids/log/log-grid.ts';
+import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { sliceDuration } from '../../host/slices.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
@@ -437,15 +438,28 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     if (comparator) grid.sortNodes(comparator, !grid.isSortOrderAscending(), changedRows);
   }
 
+  /** The selected row, unless the user has scrolled away from it. */
+  private _pickedRow(): DataGridNode | undefined {
+    const { selectedNode } = this._dataGrid;
+    return selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
+  }
+
+  /**
+   * To be called when other rows are shown, or rows of another height. A picked request stays in view. Without one, the
+   * list goes on following its end if it did so before.
+   */
+  private _stayInPlace(picked: DataGridNode | undefined): void {
+    if (picked && !picked.isFilteredOut()) picked.reveal();
+    else if (this._endWatch.isFollowed) this._dataGrid.scrollToLastRow();
+  }
+
   // Filters
 
   private _filterChanged(): void {
     this._removeRowHighlight();
     this._search.cancel();
     const grid = this._dataGrid;
-    const { selectedNode } = grid;
-    // Unless the user has scrolled away from it.
-    const picked = selectedNode?._element || selectedNode?.isFilteredOut() ? selectedNode : undefined;
+    const picked = this._pickedRow();
     // The root's `children` stay in the order of arrival, which is that of the rows' numbers.
     const rows = grid.rootNode.children as NetworkDataGridNode[];
     this.filters.updateAll(rows, row => {
@@ -455,9 +469,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     grid.updateFilter([], true);
     // Rows that enter draw their marks themselves. Writing now, in the task of the typed letter, saves a layout.
     const shown = [...this._rowsInPage];
-    // A picked request stays in view. Without one, the list goes on following its end if it did so before.
-    if (picked && !picked.isFilteredOut()) picked.reveal();
-    else if (this._endWatch.isFollowed) grid.scrollToLastRow();
+    this._stayInPlace(picked);
     grid.writePage();
     for (const row of shown) row.refreshMarks();
     if (!this.useLargeRows && this.filters.showsPathMatches()) this._toggleLargerRequests();
@@ -564,7 +576,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._largerRequestsButton.title = enabled
       ? UIString('Use small resource rows.')
       : UIString('Use large resource rows.');
+    const picked = this._pickedRow();
     setLargeRows(this._dataGrid, enabled);
+    this._stayInPlace(picked);
     this._scale.setSmall(!enabled);
     this.dispatchEventToListeners('RowSizeChanged', { largeRows: enabled });
   }
