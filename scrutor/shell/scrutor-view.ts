@@ -148,6 +148,8 @@ export class ScrutorView extends View {
     this._tabbedPane.closeTab(name);
     this._lastActivePanelSetting.set(lastActive);
     this._panelDescriptors.delete(name);
+    // One that only hides would stay in the document, and the page in its frame would run on.
+    Velsor.panels.get(name)?.detach(true);
     Velsor.panels.delete(name);
   }
 

@@ -81,6 +81,8 @@ test('what a page has made is kept no longer than the page', async () => {
   ]) {
     await expect.poll(() => next.status(command, { id, height: '1px' })).toEqual(['E_NOTFOUND', id]);
   }
+  // A frame that stayed in the document would go on running its page.
+  expect(document.querySelector('.extension-panel, .extension-sidebar-pane')).toBeNull();
 });
 
 test('a button keeps what an update leaves out, and its icon lies within the origin', async () => {
