@@ -10,6 +10,7 @@ import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { keepClicksOnPressed } from '../ui/input/steady-clicks.ts';
 import { selectAllInUse } from '../ui/text/row-selection.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { mayLeavePage } from '../workspace/unsaved-edits.ts';
@@ -28,6 +29,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
+  keepClicksOnPressed(doc);
   doc.addEventListener('click', documentClick, true);
   doc.addEventListener('auxclick', documentMiddleClick, true);
 }

@@ -174,6 +174,29 @@ describe('the Styles pane', () => {
     await styles.pane.locator('.editing').getByText('background-color').waitFor();
   });
 
+  test('opens the field that was pressed, although the one that closes moves it from under the pointer', async ({
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const goal = styles.row('.sale::before', 'content').locator('.value');
+    const clickGoal = async () => {
+      await goal.click({ delay: 50 });
+      await styles.pane.locator('.value:focus').getByText('"Sale"').waitFor();
+    };
+    // The blank row goes.
+    await styles.row('.card', 'width').locator('.value').click();
+    await page.keyboard.press('Enter');
+    await styles.pane.locator('.gravik-css-property:focus').waitFor({ state: 'attached' });
+    await clickGoal();
+    // The longhands come back.
+    const margin = styles.row('#products > li', 'margin');
+    await margin.locator('.expand-element').click();
+    await margin.locator('.value').click();
+    await styles.pane.locator('.value:focus').getByText('12px').waitFor();
+    await clickGoal();
+  });
+
   test('opens a field under an ancestor whose style changes 50 times a second', async ({ phone, open }) => {
     const page = await open('scrutor.html?page=2');
     const styles = await ProductStyles.open(page);

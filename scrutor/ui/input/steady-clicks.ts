@@ -1,0 +1,33 @@
+import { consume } from '../../foundation/page/events.ts';
+import { isBeingEdited } from './editing.ts';
+
+/** A hand that moves no further than this between press and release, in px, has clicked. */
+const steadyDistance = 4;
+
+/**
+ * The press that takes the focus from a field closes it, and what lies below may move up from under the pointer. The
+ * browser gives the click to an element around both places then; here it still goes to what was pressed.
+ */
+export function keepClicksOnPressed(doc: Document): void {
+  let press: MouseEvent | undefined;
+  const notePress = (event: MouseEvent) => {
+    const field = doc.activeElement;
+    const leavesField = isBeingEdited(field) && !field?.contains(event.target as Node);
+    press = leavesField && event.button === 0 ? event : undefined;
+  };
+  const correctClick = (event: MouseEvent) => {
+    if (!press || !event.isTrusted) return;
+    const { target, clientX, clientY, defaultPrevented } = press;
+    press = undefined;
+    const isSteady = Math.hypot(event.clientX - clientX, event.clientY - clientY) <= steadyDistance;
+    const hasMissed = event.target !== target && (event.target as Node).contains(target as Node);
+    if (defaultPrevented || !isSteady || !hasMissed) return;
+    consume(event, true);
+    // The text has moved while its caret was being set.
+    const selection = window.getSelection();
+    if (selection?.isCollapsed === false) selection.collapseToStart();
+    target?.dispatchEvent(new MouseEvent('click', event));
+  };
+  doc.addEventListener('mousedown', notePress, true);
+  doc.addEventListener('click', correctClick, true);
+}
