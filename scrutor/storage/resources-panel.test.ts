@@ -86,6 +86,31 @@ test('a new page empties the storages, and its load brings the chosen row back',
   expect(shown.row('Local Storage', origin).selected).toBe(true);
 });
 
+test('what a page opens only after its load is chosen again all the same', () => {
+  const shown = new TestPanel({ frame: framePayload('main') });
+  const { backend } = shown;
+  const openLate = () => {
+    const url = 'http://late/';
+    const frame = framePayload('a', { parentId: 'main', url, securityOrigin: 'http://late' });
+    backend.report('Page.frameAttached', { frameId: 'a', parentFrameId: 'main' });
+    backend.report('Page.frameNavigated', { frame });
+    backend.report('Database.addDatabase', { database: { id: '1', domain: 'late', name: 'db' } });
+  };
+  openLate();
+  for (const path of [
+    ['Web SQL', 'db'],
+    ['Local Storage', 'http://late'],
+    ['Cookies', 'late'],
+  ]) {
+    shown.choose(...path);
+    backend.report('Page.frameDetached', { frameId: 'a' });
+    backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: path[0] }) });
+    backend.report('Page.loadEventFired', { timestamp: 1 });
+    openLate();
+    expect(shown.row(...path).selected).toBe(true);
+  }
+});
+
 test('after a load of the page the keys go on where they were, but never from a text into a table', async () => {
   installFocusTracking();
   const shown = new TestPanel(page);

@@ -20,6 +20,8 @@ export class ViewArea {
   private _wasTyping = false;
   /** Types what is meant for a prompt once that is there again. */
   private _typeHeldKeys: (() => void) | undefined;
+  /** Whether the row that the user chose last has been looked for. */
+  isPageLoaded = false;
 
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
@@ -51,11 +53,16 @@ export class ViewArea {
   /** Whoever was typing goes on only in the same text: in a table, their Backspace would delete an item. */
   private _goOnIn(view: StorageView): void {
     if (!this._wasTyping || view.defaultFocusedElement() === this._formerFocus) view.focusWhenFilled();
-    this.pageLoaded();
+    this._endWaiting();
   }
 
-  /** What has not come back by now will not. */
+  /** Nobody waits any longer for what has not come back by now. */
   pageLoaded(): void {
+    this.isPageLoaded = true;
+    this._endWaiting();
+  }
+
+  private _endWaiting(): void {
     this._typeHeldKeys?.();
     this._typeHeldKeys = undefined;
     this._formerFocus = undefined;
@@ -87,6 +94,7 @@ export class ViewArea {
 
   /** Closes what belonged to the page. */
   reset(): void {
+    this.isPageLoaded = false;
     if (this._visibleView !== this._categoryView) this.closeView(this._visibleView);
   }
 }

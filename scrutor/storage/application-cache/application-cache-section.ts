@@ -52,7 +52,7 @@ export class ApplicationCacheSection implements StorageSection {
     this._frameElements.set(frameId, element);
     manifest.appendChild(element);
     manifest.expand();
-    this._category.rowHasCome(manifest, true);
+    this._category.rowHasCome(manifest);
   }
 
   private _removeFrame(frameId: string): void {

@@ -33,7 +33,9 @@ export class CookiesSection implements StorageSection {
     if (domain === undefined) return;
     const element = this._elements.get(domain) ?? new CookieTreeElement(this._viewArea, domain);
     this._elements.set(domain, element);
-    if (!element.parent) this._category.appendChild(element);
+    if (element.parent) return;
+    this._category.appendChild(element);
+    this._category.rowHasCome(element);
   }
 }
 

@@ -34,7 +34,7 @@ export class FileSystemListTreeElement extends StorageCategoryTreeElement implem
       this._model.addEventListener('FileSystemAdded', ({ data }) => {
         const element = new FileSystemTreeElement(this.viewArea, data);
         this.appendChild(element);
-        this.rowHasCome(element, true);
+        this.rowHasCome(element);
       });
       this._model.addEventListener('FileSystemRemoved', ({ data }) => this._remove(data));
     }

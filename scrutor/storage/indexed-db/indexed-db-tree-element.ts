@@ -32,7 +32,7 @@ export class IndexedDBTreeElement extends StorageCategoryTreeElement implements 
     model.addEventListener('DatabaseLoaded', ({ data }) => {
       const element = this._elementFor(data.databaseId);
       element?.update(data);
-      if (element) this.rowHasCome(element, true);
+      if (element) this.rowHasCome(element);
     });
   }
 

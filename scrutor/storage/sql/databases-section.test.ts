@@ -58,6 +58,20 @@ test('a half-typed statement outlasts a load of the page, and runs in the databa
   expect(shown.asked('Database.executeSQL')).toEqual([{ databaseId: '2', query: 'half' }]);
 });
 
+test('of two databases with one name, a load of the page brings back the one that was chosen', () => {
+  const shown = new TestPanel();
+  const open = () => {
+    for (const id of ['shop', 'reviews'])
+      shown.backend.report('Database.addDatabase', { database: { id, domain: id, name: 'db' } });
+    return shown.row('Web SQL').children;
+  };
+  open()[1].select(false, true);
+  shown.backend.report('Page.frameNavigated', { frame: { id: 'main', loaderId: '2' } });
+  const rows = open();
+  shown.backend.report('Page.loadEventFired', { timestamp: 1 });
+  expect(rows.map(row => row.selected)).toEqual([false, true]);
+});
+
 test('of two readings of a table only the newer counts', () => {
   const shown = showDatabase();
   shown.row('Web SQL', 'db').expand();

@@ -57,6 +57,7 @@ export class DatabasesSection implements StorageSection {
     if (former) element.takeConsole(former);
     this._elements.set(database.id, element);
     this._category.appendChild(element);
+    this._category.rowHasCome(element);
   }
 }
 
@@ -82,7 +83,8 @@ class DatabaseTreeElement extends BaseStorageTreeElement {
   }
 
   get itemURL(): string {
-    return `database://${encodeItemName(this.database.name)}`;
+    const { domain, name } = this.database;
+    return `database://${encodeItemName(domain)}/${encodeItemName(name)}`;
   }
 
   protected showView(): void {

@@ -37,11 +37,11 @@ export class StorageCategoryTreeElement extends BaseStorageTreeElement {
 
   /**
    * When a frame loads anew, its storages go and come again. The user, who has chosen nothing else meanwhile, goes on
-   * in the same one. A row of which the backend tells late may have been looked for in vain by then.
+   * in the same one. A row that comes after the page's load has been looked for in vain by then.
    */
-  rowHasCome(row: BaseStorageTreeElement, isLate = false): void {
-    const isFree = this.selected || (isLate && !this.treeOutline!.selectedTreeElement);
-    if (isFree) row.findItem(lastSelectedItemSetting().get())?.revealAndSelect(true);
+  rowHasCome(row: BaseStorageTreeElement): void {
+    const isLate = this.viewArea.isPageLoaded && !this.treeOutline!.selectedTreeElement;
+    if (this.selected || isLate) row.findItem(lastSelectedItemSetting().get())?.revealAndSelect(true);
   }
 
   override onexpand(): void {
