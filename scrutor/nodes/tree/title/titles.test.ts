@@ -70,6 +70,24 @@ test('addresses are links that wait for a double click, and a script address lea
   expect(partOf(row('iframe'), '[href]')).toBeNull();
 });
 
+test('text from right to left leaves the markup beside it as it is read', () => {
+  const { row } = openTree('<p title="\u202eabc" class="x">منذ\u202c 1974</p>');
+  /** Where its first letter and its last one stand. */
+  const span = (selector: string) => {
+    const { firstChild } = partOf(row('p'), selector);
+    const range = new Range();
+    return [0, (firstChild as Text).length - 1].map(index => {
+      range.setStart(firstChild!, index);
+      range.setEnd(firstChild!, index + 1);
+      return range.getBoundingClientRect().left;
+    });
+  };
+  const places = ['.gravik-html-attribute + .gravik-html-attribute > *', '.gravik-html-entity-value'].flatMap(
+    span,
+  );
+  expect(places).toEqual(places.toSorted((a, b) => a - b));
+});
+
 test('a forced state is marked on its row, and on the collapsed rows above it', () => {
   const { page, tree, row } = openTree('<ul><li></li><li></li></ul>');
   const noteOf = (selector: string) => partOf(row(selector), '.elements-gutter-decoration')?.title;
