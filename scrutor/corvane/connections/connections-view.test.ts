@@ -87,6 +87,15 @@ describe('connections', () => {
     expect(column(3)).toContain('399');
     const shown = column(3).map(Number);
     expect(shown).toEqual(shown.toSorted((a, b) => b - a));
+
+    // Others have come above, and the first in view has gone.
+    const gone = Number(ports.at(-101)!.lport);
+    await push([...ports.filter(({ lport }) => Number(lport) !== gone), { lport: 501 }, { lport: 502 }]);
+    expect(scroller().scrollTop).toBe(4100 + 41);
+    scroller().scrollTop = 0;
+    await nextFrame();
+    await push([...ports, { lport: 503 }]);
+    expect([scroller().scrollTop, column(3)[0]]).toEqual([0, '503']);
   });
 
   test('asks the phone to start and to stop, and says why it does not', async () => {

@@ -44,9 +44,7 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
     const comparator = this._comparator();
     const isAscending = this._dataGrid.isSortOrderAscending();
     if (comparator) rows.sort((a, b) => (isAscending ? comparator(a, b) : comparator(b, a)));
-    const { rootNode } = this._dataGrid;
-    rootNode.removeChildren();
-    for (const row of rows) rootNode.appendChild(row);
+    this._dataGrid.replaceRows(rows);
     this._pushArrived();
   }
 

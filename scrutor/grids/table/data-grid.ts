@@ -276,6 +276,14 @@ export class DataGrid extends View<DataGridEvents> {
     this._window.postpone();
   }
 
+  /** Puts other rows below the root. What the view shows stays in its place, if it is among them. */
+  replaceRows(rows: readonly DataGridNode[]): void {
+    this._window.replaceRows(() => {
+      this.rootNode.removeChildren();
+      for (const row of rows) this.rootNode.appendChild(row);
+    });
+  }
+
   /** For the rows: the list has changed. */
   rowsChanged(): void {
     this._window.markStale();

@@ -180,6 +180,20 @@ export class RowWindow {
     if (this._anchor && leaves(this._anchor)) this._anchor = behind(1) ?? behind(-1);
   }
 
+  /**
+   * For a change that takes all rows out of the list and puts those back that have stayed: the first of them in view
+   * keeps its place there. At the very top, new rows are to be seen.
+   */
+  replaceRows(replace: () => void): void {
+    this.write();
+    const { rows } = this._grid;
+    const inView = this._offset > 0 ? rows.between(this._offset, this._offset + this._viewHeight).rows : [];
+    const places = inView.map(row => ({ row, top: rows.offsetOf(row) - this._offset }));
+    replace();
+    const first = places.find(({ row }) => rows.isDisplayed(row));
+    if (first) ({ row: this._anchor, top: this._anchorTop } = first);
+  }
+
   /** The rows have a new order: the view stays at its offset, whatever it shows now. */
   forgetPlace(): void {
     this._anchor = undefined;
