@@ -319,6 +319,19 @@ test('whoever leaves while a word is proposed, and comes back by key, goes on be
   before.remove();
 });
 
+test('a prompt that was out of the page while a word was proposed takes the next letter behind what was typed', async () => {
+  prompt.attachAndStartEditing(element);
+  offer(['color']);
+  await type('a col');
+  expect(proposal()).toBe('or');
+  const view = prompt.proxyElement!;
+  view.remove();
+  document.body.append(view);
+  element.focus();
+  await userEvent.keyboard('d');
+  expect(element.textContent).toBe('a cold');
+});
+
 test('lines of the text are told apart', () => {
   prompt.attachAndStartEditing(element);
   prompt.text = 'one\ntwo';

@@ -358,12 +358,16 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       this._completeTimeout = undefined;
     }
     this._answers.forget();
-    if (!this.autoCompleteElement) return;
-    this.autoCompleteElement.remove();
+    const proposal = this.autoCompleteElement;
+    if (!proposal) return;
+    const beginning = proposal.previousSibling;
+    proposal.remove();
     this.autoCompleteElement = undefined;
-    if (!this._enteredWord?.text) return;
+    if (!this._enteredWord?.text || !beginning) return;
     const { range, text } = this._enteredWord;
     this._enteredWord = undefined;
+    // The range has not come back with a prompt that was out of the page meanwhile.
+    range.selectNode(beginning);
     const typed = replaceRange(range, text);
     // The focus follows the caret, also when it is on its way to another element.
     if (!this._hasFocus) return;
