@@ -232,3 +232,28 @@ test('keys that could be shortcuts are forwarded; what is typed is not', async (
     ['keypress', 'U+0041', false],
   ]);
 });
+
+test('the browser does not answer to the front-end’s own commands; other keys stay as they are in the page', async () => {
+  const cases: [KeyboardEventInit, string | undefined, boolean][] = [
+    [{ key: 'F5' }, 'F5', true],
+    [{ key: 'r', ctrlKey: true }, 'U+0052', true],
+    [{ key: 'R', ctrlKey: true, shiftKey: true }, 'U+0052', true],
+    // The same key on a Russian layout.
+    [{ key: 'к', code: 'KeyR', ctrlKey: true }, 'U+0052', true],
+    [{ key: '=', ctrlKey: true }, 'U+003D', true],
+    [{ key: 'c', ctrlKey: true }, 'U+0043', false],
+    [{ key: 'P', ctrlKey: true, shiftKey: true }, 'U+0050', false],
+    [{ key: 'f', ctrlKey: true, altKey: true }, 'U+0046', false],
+    [{ key: 'F12' }, 'F12', false],
+    [{ key: 'f' }, undefined, false],
+  ];
+  for (const [init, identifier, isPrevented] of cases) {
+    const event = new KeyboardEvent('keydown', { ...init, cancelable: true });
+    page.pageDocument.dispatchEvent(event);
+    const [request] = await sent();
+    expect([request?.keyIdentifier, event.defaultPrevented], JSON.stringify(init)).toEqual([
+      identifier,
+      isPrevented,
+    ]);
+  }
+});

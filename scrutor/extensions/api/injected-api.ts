@@ -5,7 +5,7 @@
  * Its objects are records of closures: ids and listeners stay private, and an operation still works when it has
  * been taken off its object.
  */
-import { keyIdentifierOf } from '../../foundation/page/keys.ts';
+import { keyCodeOf, keyIdentifierOf } from '../../foundation/page/keys.ts';
 import { Commands, ConsoleSeverity, Events, isForwardedKey } from '../messages.ts';
 import { type Callback, defineDeprecatedProperty } from './arguments.ts';
 import { createAudits } from './audits.ts';
@@ -60,11 +60,38 @@ function keepFocusedElement(): void {
 function forwardKeyboardEvent(client: ExtensionServerClient, event: KeyboardEvent): void {
   // What a browser fires as it fills in a form has no key.
   if (!event.key) return;
-  const keyIdentifier = keyIdentifierOf(event);
+  const keyIdentifier = identifierByNumber(event);
   if (!isForwardedKey(keyIdentifier, event)) return;
+  if (isAnsweredEverywhere(event)) event.preventDefault();
   const { type: eventType, ctrlKey, altKey, shiftKey, metaKey, location } = event;
   const command = Commands.ForwardKeyboardEvent;
   client.sendRequest({ command, eventType, ctrlKey, altKey, shiftKey, metaKey, keyIdentifier, location });
+}
+
+/** On a layout without Latin letters, shortcuts go by the key's place, which the identifier would lose. */
+function identifierByNumber(event: KeyboardEvent): string {
+  const keyCode = keyCodeOf(event);
+  const isLetter = keyCode >= 65 && keyCode <= 90;
+  return isLetter ? `U+00${keyCode.toString(16).toUpperCase()}` : keyIdentifierOf(event);
+}
+
+/** With Ctrl, or Cmd on a Mac, and maybe Shift: find, find next, reload, zoom. */
+const commandKeys = [...'FGR'].map(letter => letter.charCodeAt(0)).concat(107, 109, 187, 189);
+/** Not with Shift: open a file, reset the zoom. */
+const plainCommandKeys = [...'OP0'].map(character => character.charCodeAt(0)).concat(96);
+
+/**
+ * Whether the front-end answers to the key whichever panel is there. The browser must not do so as well: its reload
+ * would throw away the front-end with all that it has captured.
+ */
+function isAnsweredEverywhere(event: KeyboardEvent): boolean {
+  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const isMac = navigator.userAgent.includes('Mac OS X');
+  if (event.key === 'F5') return !isMac;
+  const hasCommandKey = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey;
+  if (!hasCommandKey || altKey) return false;
+  const keyCode = keyCodeOf(event);
+  return commandKeys.includes(keyCode) || (!shiftKey && plainCommandKeys.includes(keyCode));
 }
 
 function createConsole(client: ExtensionServerClient) {
