@@ -244,6 +244,7 @@ test('the browser does not answer to the front-end’s own commands; other keys 
     [{ key: 'c', ctrlKey: true }, 'U+0043', false],
     [{ key: 'P', ctrlKey: true, shiftKey: true }, 'U+0050', false],
     [{ key: 'f', ctrlKey: true, altKey: true }, 'U+0046', false],
+    [{ key: '®', code: 'KeyR', altKey: true }, 'U+00AE', false],
     [{ key: 'F12' }, 'F12', false],
     [{ key: 'f' }, undefined, false],
   ];

@@ -68,11 +68,15 @@ function forwardKeyboardEvent(client: ExtensionServerClient, event: KeyboardEven
   client.sendRequest({ command, eventType, ctrlKey, altKey, shiftKey, metaKey, keyIdentifier, location });
 }
 
-/** On a layout without Latin letters, shortcuts go by the key's place, which the identifier would lose. */
+/**
+ * On a layout without Latin letters, shortcuts go by the key's place, which the identifier would lose. With Alt, keys
+ * type characters of their own.
+ */
 function identifierByNumber(event: KeyboardEvent): string {
   const keyCode = keyCodeOf(event);
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
   const isLetter = keyCode >= 65 && keyCode <= 90;
-  return isLetter ? `U+00${keyCode.toString(16).toUpperCase()}` : keyIdentifierOf(event);
+  return isCommand && isLetter ? `U+00${keyCode.toString(16).toUpperCase()}` : keyIdentifierOf(event);
 }
 
 /** With Ctrl, or Cmd on a Mac, and maybe Shift: find, find next, reload, zoom. */
