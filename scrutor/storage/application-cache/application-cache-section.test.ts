@@ -70,3 +70,16 @@ test('a child frame that navigates loses its manifest only when the backend says
   });
   expect(listed).toEqual([1, 1, 0]);
 });
+
+test('the manifest of the page before goes when the new one has none, and stays when nobody can say', () => {
+  const shown = start();
+  const answer = (reply: object | string) =>
+    shown.backend.answer('ApplicationCache.getFramesWithManifests', reply);
+  answer({ frameIds: [{ frameId: 'main', manifestURL: 'http://h/a', status: CacheStatus.IDLE }] });
+  const listed = ['Refused', {}, { frameIds: [] }].map((reply, index) => {
+    shown.backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: `${index}` }) });
+    answer(reply);
+    return shown.namesBelow(category).length;
+  });
+  expect(listed).toEqual([1, 1, 0]);
+});

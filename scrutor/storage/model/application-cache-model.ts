@@ -96,7 +96,11 @@ export class ApplicationCacheModel extends VelsorObject<ApplicationCacheModelEve
   private _loadFrames(): void {
     ApplicationCacheAgent.getFramesWithManifests((error, frames: unknown) => {
       if (error) console.error(error);
-      for (const frame of listOf(frames).filter(isRecord)) this._statusUpdated(frame);
+      if (error || !Array.isArray(frames)) return;
+      const listed = frames.filter(isRecord);
+      const ids = new Set(listed.map(frame => textOf(frame.frameId)));
+      for (const id of this._frames.keys()) if (!ids.has(id)) this._removeFrame(id);
+      for (const frame of listed) this._statusUpdated(frame);
     });
   }
 
