@@ -93,12 +93,20 @@ test('"Select all" in a request\'s headers leaves the list beside them out', asy
   await phone.show({ url: 'http://h/one', headers: ['X-One', '1'] }, { url: 'http://h/other' });
   await page.locator('td.name-column', { hasText: 'one' }).click();
   await page.locator('#tab-headers').click();
-  await page.locator('.network-item-view').getByText('X-One').click();
-  await page.keyboard.press('ControlOrMeta+A');
-  const selected = await page.evaluate(() => String(getSelection()));
+  const header = page.locator('.network-item-view').getByText('X-One');
+  const selectAll = async () => {
+    await page.keyboard.press('ControlOrMeta+A');
+    return page.evaluate(() => String(getSelection()));
+  };
+  await header.click();
+  const selected = await selectAll();
   expect(selected).toContain('http://h/one');
   expect(selected).toContain('X-One');
   expect(selected).not.toContain('other');
+  expect(await selectAll()).toBe(selected);
+  expect(await selectAll()).toBe(selected);
+  await header.click();
+  expect(await selectAll()).toBe(selected);
 });
 
 test('what was pasted into the console comes back with the caret behind it', async ({ open }) => {

@@ -11,7 +11,7 @@ import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { keepClicksOnPressed } from '../ui/input/steady-clicks.ts';
-import { selectAllInUse } from '../ui/text/row-selection.ts';
+import { noteSelection, selectAllInUse } from '../ui/text/row-selection.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import { openConsole } from './frontend-console.ts';
@@ -26,6 +26,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('copy', documentCopy);
   doc.addEventListener('dragstart', documentDragStart);
   doc.addEventListener('dragover', refuseDrop);
+  doc.addEventListener('selectionchange', noteSelection);
   doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);

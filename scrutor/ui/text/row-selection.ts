@@ -78,6 +78,17 @@ export function rowAt<Row extends object>(
 }
 
 /**
+ * Where the latest selection or caret was. Firefox takes both away before it reports that "Select all" begins; other
+ * browsers leave none after a click into what is selected.
+ */
+let latestAnchor: Node | null = null;
+
+/** For each change of the selection: `selectAllInUse` has to know of it. */
+export function noteSelection(): void {
+  latestAnchor = getSelection()?.anchorNode ?? latestAnchor;
+}
+
+/**
  * For the start of a selection: the browser's "Select all" begins at the body. Where a list was in use it means
  * that list, with the rows that are not in the page; elsewhere the view that was in use, without those beside it.
  */
@@ -85,7 +96,7 @@ export function selectAllInUse(event: Event): void {
   const selection = getSelection();
   if (event.target !== document.body || !selection) return;
   const { activeElement } = document;
-  const { anchorNode } = selection;
+  const anchorNode = selection.anchorNode ?? (activeElement?.contains(latestAnchor) ? latestAnchor : null);
   const list = rowsAround(activeElement) ?? rowsAround(anchorNode);
   const area = list
     ? list.element
@@ -97,7 +108,9 @@ export function selectAllInUse(event: Event): void {
   // Copying the blank cells of an empty table would only cost the user what is in the clipboard.
   if (list && !hasText(list)) return;
   const range = document.createRange();
-  range.selectNode(area);
+  if (list) range.selectNode(area);
+  // From within, so that the next "Select all" means the same view.
+  else range.selectNodeContents(area);
   selection.addRange(range);
 }
 
