@@ -8,6 +8,9 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { appropriateSelectorFor } from '../nodes/node-paths.ts';
 import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
+import { markOutdated } from '../ui/input/outdated.ts';
+import { keepKeysForNextField } from '../ui/input/type-ahead.ts';
+import { isUserTyping } from '../ui/input/typing.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
@@ -66,6 +69,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
+  /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
+  private _typeIntoNewRule: (() => void) | undefined;
   private _frameResizeTimer: number | undefined;
 
   constructor(
@@ -116,7 +121,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       selectedNode === this.node &&
       !this._pacer.isWanted &&
       forcedPseudoClasses(node).join() === this._forcedStates;
-    if (node !== this.node) this.marks.clear();
+    if (node !== this.node) {
+      this.marks.clear();
+      this._typeIntoNewRule = undefined;
+    }
     this.node = node;
     this._enableNodeButtons();
     this._stateStrip.update(node);
@@ -176,8 +184,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     if (!node) {
       this._rebuilds.dropPreview();
       this._sections.clear();
+      this._markOutdated();
       return;
     }
+    this._markOutdated();
     this._forcedStates = forcedPseudoClasses(node).join();
     this._rebuilds.preview(done => this._fetchStyles(node, done));
   }
@@ -228,6 +238,15 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     } else {
       this._sections.rebuild(styles, computedStyle);
     }
+    this._markOutdated();
+    if (this._typeIntoNewRule) this._createAwaitedRule();
+  }
+
+  /** The styles of the last element stay until those of the next have come. */
+  private _markOutdated(): void {
+    const isOutdated = Boolean(this._sections.node) && !this.showsSelectedNode;
+    markOutdated(this._sections.element, isOutdated);
+    markOutdated(this._computedStylePane.bodyElement, isOutdated);
   }
 
   // Refreshing
@@ -334,10 +353,18 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this.expand();
     this.marks.cancelEditIn(this.element);
     const { node } = this;
+    if (node && !this.showsSelectedNode) this._typeIntoNewRule = keepKeysForNextField();
     if (!node || !this.mayStartEditing) return;
     const section = new BlankStylePropertiesSection(this, appropriateSelectorFor(node, true));
     this._sections.addBlankSection(section);
     section.startEditingSelector();
+  }
+
+  private _createAwaitedRule(): void {
+    const typeKeptKeys = this._typeIntoNewRule;
+    this._typeIntoNewRule = undefined;
+    if (this.showsSelectedNode && !isUserTyping()) this._createNewRule();
+    typeKeptKeys?.();
   }
 
   /** A plain click on a link edits or follows it; this is the way to its other uses. */

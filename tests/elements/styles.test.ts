@@ -138,6 +138,36 @@ describe('the Styles pane', () => {
     await styles.row('main .sale', 'top').waitFor({ state: 'detached' });
   });
 
+  test('that still shows the last element opens a new rule when the next one is there, and gives no key to the tree', async ({
+    open,
+    phone,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const answer = phone.answer.bind(phone);
+    let comeNow = () => {};
+    const isTime = new Promise<void>(resolve => {
+      comeNow = resolve;
+    });
+    phone.answer = (window, command) =>
+      command.method === 'CSS.getMatchedStylesForNode'
+        ? isTime.then(() => answer(window, command))
+        : answer(window, command);
+
+    const footer = page.locator('#elements-content li', { hasText: '<footer' });
+    await footer.click({ position: { x: 20, y: 8 } });
+    await styles.rule('.card.sale').getByText('}').click();
+    // One "h" hides the selected element.
+    await page.keyboard.type('width');
+    await page.getByTitle('New Style Rule').click();
+    await page.keyboard.type('.last');
+    await page.keyboard.press('Tab');
+    comeNow();
+    await styles.fill('name', 'top:3px;');
+    await styles.row('.last', 'top').waitFor();
+    expect(await footer.textContent()).toContain('<footer>');
+  });
+
   test('keeps bad declarations with a warning, and the old selector for a bad one', async ({ open }) => {
     const page = await open('scrutor.html?page=2');
     const styles = await ProductStyles.open(page);

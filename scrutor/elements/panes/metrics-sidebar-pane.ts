@@ -3,6 +3,7 @@ import type { DOMNode } from '../../dom/dom-node.ts';
 import type { HighlightMode } from '../../dom/highlighter.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { markOutdated } from '../../ui/input/outdated.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { BoxModel, type Metric } from './box-model.ts';
 import { InlineStyle, MetricEdit } from './metric-edit.ts';
@@ -55,6 +56,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
       this._edit?.cancel();
       this.node = node;
       this._inlineStyle = new InlineStyle(node?.id);
+      markOutdated(this.bodyElement, Boolean(this._drawing) && this._drawing?.node !== node);
     }
     this._innerUpdate();
   }
@@ -93,6 +95,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
 
   private _clear(): void {
     this._drawing = undefined;
+    markOutdated(this.bodyElement, false);
     this.bodyElement.replaceChildren();
   }
 
@@ -103,6 +106,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
     });
     boxModel.paint(this._highlightMode);
     this._drawing = { node, boxModel };
+    markOutdated(this.bodyElement, false);
     this.bodyElement.replaceChildren(boxModel.element);
   }
 
