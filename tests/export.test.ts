@@ -131,6 +131,8 @@ describe('the menu of the traffic list', () => {
     const progress = page.locator('.progress-indicator', { hasText: 'Collecting content…' });
     await progress.getByTitle('Cancel').click();
     await progress.waitFor({ state: 'detached' });
+    const focused = page.locator('.network-log-grid').locator(':focus');
+    expect(await focused.count()).toBe(1);
     answer();
     const { name, har } = await save(page, 'article');
     expect(bodiesOf(har)).toEqual({ [article.url]: Buffer.from(article.body) });

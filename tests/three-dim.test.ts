@@ -63,6 +63,7 @@ describe('the 3-D view', () => {
     expect(numbers.map(Number).sort((a, b) => a - b)).toEqual(exchanges.map((_, index) => index + 1));
     await page.locator('#network-item-details-close-button').click();
     expect(await details(page).count()).toBe(0);
+    expect(await page.locator('.panel.visible:focus').count()).toBe(1);
 
     // By its picture, which browsers like to drag away.
     const before = await sceneTransform(page);

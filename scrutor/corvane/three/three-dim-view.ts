@@ -6,6 +6,7 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { runInSlices } from '../../host/slices.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkItemView } from '../../network-view/detail/network-item-view.ts';
+import { restoreFocusFromElement } from '../../ui/input/focus.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { type LayoutName, layoutNames } from './layouts.ts';
@@ -153,6 +154,7 @@ export class ThreeDimView extends View {
   }
 
   private _hideNetworkItemView(): void {
+    restoreFocusFromElement(this._detailsContainer);
     this.visibleView?.detach();
     this.visibleView = undefined;
     this._closeButton.className = '';

@@ -2,6 +2,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import type { Progress, ProgressEvents } from '../../foundation/progress.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
 import './progress-indicator.css';
 
 export interface ProgressIndicatorEvents extends ProgressEvents {
@@ -54,6 +55,8 @@ export class ProgressIndicator extends VelsorObject<ProgressIndicatorEvents> imp
   done(): void {
     if (this._isDone) return;
     this._isDone = true;
+    // Whoever has canceled goes on where they were.
+    restoreFocusFromElement(this.element);
     this.element.remove();
     this.dispatchEventToListeners('Done');
   }
