@@ -229,6 +229,16 @@ test('after a filter, or with rows of another size, the newest show again, or wh
   await resizeRows();
   await resizeRows();
   expect(isInView('no-50.')).toBe(true);
+
+  scroller.scrollTop = scroller.scrollHeight;
+  await frame();
+  rows()
+    .at(-2)!
+    .querySelector('td')!
+    .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  await resizeRows();
+  await resizeRows();
+  expect(isInView('no-100.')).toBe(true);
 });
 
 test('a long name is cut at the edge of its cell, also when a mark divides it into short pieces', async () => {

@@ -445,12 +445,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   /**
-   * To be called when other rows are shown, or rows of another height. A picked request stays in view. Without one, the
-   * list goes on following its end if it did so before.
+   * To be called when other rows are shown, or rows of another height: the list goes on following its end if it did so
+   * before, unless a picked request would be out of view there.
    */
   private _stayInPlace(picked: DataGridNode | undefined): void {
+    if (this._endWatch.isFollowed) this._dataGrid.scrollToLastRow();
     if (picked && !picked.isFilteredOut()) picked.reveal();
-    else if (this._endWatch.isFollowed) this._dataGrid.scrollToLastRow();
   }
 
   // Filters
