@@ -241,6 +241,9 @@ test('the browser does not answer to the front-end’s own commands; other keys 
     // The same key on a Russian layout.
     [{ key: 'к', code: 'KeyR', ctrlKey: true }, 'U+0052', true],
     [{ key: '=', ctrlKey: true }, 'U+003D', true],
+    // On a German layout: with these the panels are changed and the page is zoomed.
+    [{ key: 'ü', code: 'BracketLeft', ctrlKey: true }, 'U+005B', true],
+    [{ key: '+', code: 'BracketRight', ctrlKey: true }, 'U+002B', true],
     [{ key: 'c', ctrlKey: true }, 'U+0043', false],
     [{ key: 'P', ctrlKey: true, shiftKey: true }, 'U+0050', false],
     [{ key: 'f', ctrlKey: true, altKey: true }, 'U+0046', false],

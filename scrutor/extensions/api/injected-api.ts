@@ -60,7 +60,7 @@ function keepFocusedElement(): void {
 function forwardKeyboardEvent(client: ExtensionServerClient, event: KeyboardEvent): void {
   // What a browser fires as it fills in a form has no key.
   if (!event.key) return;
-  const keyIdentifier = identifierByNumber(event);
+  const keyIdentifier = shortcutIdentifierOf(event);
   if (!isForwardedKey(keyIdentifier, event)) return;
   if (isAnsweredEverywhere(event)) event.preventDefault();
   const { type: eventType, ctrlKey, altKey, shiftKey, metaKey, location } = event;
@@ -68,34 +68,44 @@ function forwardKeyboardEvent(client: ExtensionServerClient, event: KeyboardEven
   client.sendRequest({ command, eventType, ctrlKey, altKey, shiftKey, metaKey, keyIdentifier, location });
 }
 
+const brackets = new Map([
+  ['BracketLeft', 'U+005B'],
+  ['BracketRight', 'U+005D'],
+]);
+
 /**
- * On a layout without Latin letters, shortcuts go by the key's place, which the identifier would lose. With Alt, keys
- * type characters of their own.
+ * The front-end knows some shortcuts by the key's place, which the identifier would lose: the brackets, unless the
+ * browser zooms with the key that is there, and on a layout without Latin letters also those. With Alt, keys type
+ * characters of their own.
  */
-function identifierByNumber(event: KeyboardEvent): string {
+function shortcutIdentifierOf(event: KeyboardEvent): string {
+  const { key, code, ctrlKey, metaKey, altKey } = event;
+  if (altKey || !(ctrlKey || metaKey)) return keyIdentifierOf(event);
+  const bracket = ['+', '='].includes(key) ? undefined : brackets.get(code);
   const keyCode = keyCodeOf(event);
-  const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey;
   const isLetter = keyCode >= 65 && keyCode <= 90;
-  return isCommand && isLetter ? `U+00${keyCode.toString(16).toUpperCase()}` : keyIdentifierOf(event);
+  return bracket ?? (isLetter ? `U+00${keyCode.toString(16).toUpperCase()}` : keyIdentifierOf(event));
 }
 
-/** With Ctrl, or Cmd on a Mac, and maybe Shift: find, find next, reload, zoom. */
+/** By key number. With Ctrl, or Cmd on a Mac, and maybe Shift: find, find next, reload, zoom. */
 const commandKeys = [...'FGR'].map(letter => letter.charCodeAt(0)).concat(107, 109, 187, 189);
 /** Not with Shift: open a file, reset the zoom. */
 const plainCommandKeys = [...'OP0'].map(character => character.charCodeAt(0)).concat(96);
 
 /**
- * Whether the front-end answers to the key whichever panel is there. The browser must not do so as well: its reload
- * would throw away the front-end with all that it has captured.
+ * Whether the front-end answers to the key whichever panel is there. The browser must not do so as well: where it
+ * reloads or goes back, the front-end is lost with all that it has captured.
  */
 function isAnsweredEverywhere(event: KeyboardEvent): boolean {
-  const { ctrlKey, metaKey, altKey, shiftKey } = event;
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
   const isMac = navigator.userAgent.includes('Mac OS X');
-  if (event.key === 'F5') return !isMac;
+  if (key === 'F1' || key === 'F5') return key === 'F1' || !isMac;
   const hasCommandKey = isMac ? metaKey && !ctrlKey : ctrlKey && !metaKey;
   if (!hasCommandKey || altKey) return false;
   const keyCode = keyCodeOf(event);
-  return commandKeys.includes(keyCode) || (!shiftKey && plainCommandKeys.includes(keyCode));
+  if (commandKeys.includes(keyCode)) return true;
+  const isBracket = [...brackets.values()].includes(shortcutIdentifierOf(event));
+  return !shiftKey && (isBracket || plainCommandKeys.includes(keyCode));
 }
 
 function createConsole(client: ExtensionServerClient) {
