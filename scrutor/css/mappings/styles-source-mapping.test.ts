@@ -147,6 +147,27 @@ test.each([
   ]);
 });
 
+test.each([
+  ['the page', () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' })],
+  ['the Styles pane', () => editStyleSheet(backend, 'main', true)],
+])('a text that %s has changed is asked for again when it is refused, but not for ever', (_who, change) => {
+  main.requestContent(() => {});
+  change();
+  vi.advanceTimersByTime(200);
+  backend.refuse('CSS.getStyleSheetText', 'Not now');
+  vi.advanceTimersByTime(1000);
+  backend.answer('CSS.getStyleSheetText', { text: 'a { top: 0 }' });
+  expect(main.content()).toBe('a { top: 0 }');
+
+  change();
+  for (let wait = 0; wait < 9; wait++) {
+    vi.advanceTimersByTime(1000);
+    for (const _ of reread()) backend.refuse('CSS.getStyleSheetText', 'Not now');
+  }
+  vi.advanceTimersByTime(9000);
+  expect(reread()).toEqual([]);
+});
+
 test('the push of one sheet does not hide the change of another', () => {
   main.addRevision('a { top: 0 }');
   backend.report('CSS.styleSheetChanged', { styleSheetId: 'other' });

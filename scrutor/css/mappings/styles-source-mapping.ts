@@ -22,6 +22,8 @@ export class StylesSourceMapping implements SourceMapping {
   static readonly MinorChangeUpdateTimeoutMs = 1000;
   /** From a change by the page to the reread, which the changes that follow meanwhile share. */
   static readonly PageChangeUpdateTimeoutMs = 200;
+  /** How often a sheet is asked for that the backend refuses to read out. */
+  private static readonly _mostReads = 4;
 
   private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
   /** By the sheet's id. */
@@ -129,8 +131,15 @@ export class StylesSourceMapping implements SourceMapping {
       this._reread(id);
       return;
     }
+    this._rereadSoon(id);
+  }
+
+  private _rereadSoon(id: string, refusals = 0): void {
     this._cancelReread(id);
-    const timer = window.setTimeout(() => this._reread(id), StylesSourceMapping.MinorChangeUpdateTimeoutMs);
+    const timer = window.setTimeout(
+      () => this._reread(id, refusals),
+      StylesSourceMapping.MinorChangeUpdateTimeoutMs,
+    );
     this._rereadTimers.set(id, timer);
   }
 
@@ -150,14 +159,19 @@ export class StylesSourceMapping implements SourceMapping {
     if (!this._rereadTimers.has(id)) this._followPageSoon(id, styleFile);
   }
 
-  private _followPageSoon(id: string, styleFile: StyleFile): void {
+  private _followPageSoon(id: string, styleFile: StyleFile, refusals = 0): void {
     const timer = window.setTimeout(() => {
       this._rereadTimers.delete(id);
       if (styleFile.isPushing) {
-        this._followPageSoon(id, styleFile);
+        this._followPageSoon(id, styleFile, refusals);
         return;
       }
-      this._readSheet(id, (file, text) => file.followPage(text));
+      this._readSheet(
+        id,
+        (file, text) => file.followPage(text),
+        refusals,
+        () => this._followPageSoon(id, styleFile, refusals + 1),
+      );
     }, StylesSourceMapping.PageChangeUpdateTimeoutMs);
     this._rereadTimers.set(id, timer);
   }
@@ -166,18 +180,33 @@ export class StylesSourceMapping implements SourceMapping {
     this._networkWorkspaceProvider.addFileForURL(file.url, contentProvider, file.isEditable());
   }
 
-  private _reread(id: string): void {
+  private _reread(id: string, refusals = 0): void {
     this._cancelReread(id);
-    this._readSheet(id, (file, text) => file.addRevision(text));
+    this._readSheet(
+      id,
+      (file, text) => file.addRevision(text),
+      refusals,
+      () => this._rereadSoon(id, refusals + 1),
+    );
   }
 
-  /** A text that comes later than a push which was sent after the question may lack what that has brought. */
-  private _readSheet(id: string, take: (file: StyleFile, text: string) => void): void {
+  /**
+   * A text that comes later than a push which was sent after the question may lack what that has brought. One that is
+   * refused is asked for again: the next key typed into the file would take back what the sheet has and the file lacks.
+   */
+  private _readSheet(
+    id: string,
+    take: (file: StyleFile, text: string) => void,
+    refusals: number,
+    readAgain: () => void,
+  ): void {
     const pushCount = () => this._styleFileOf(id)?.pushCount ?? 0;
     const countBefore = pushCount();
     CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
       const file = this._styleFileOf(id);
-      if (!error && typeof text === 'string' && file && countBefore === pushCount()) take(file, text);
+      if (!file || countBefore !== pushCount()) return;
+      if (!error && typeof text === 'string') take(file, text);
+      else if (refusals + 1 < StylesSourceMapping._mostReads && !this._rereadTimers.has(id)) readAgain();
     });
   }
 
