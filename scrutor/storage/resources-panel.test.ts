@@ -86,8 +86,11 @@ test('a new page empties the storages, and its load brings the chosen row back',
   expect(shown.row('Local Storage', origin).selected).toBe(true);
 });
 
-test('what a page opens only after its load is chosen again all the same', () => {
+test('what a page opens only after its load is chosen again, also in place of the document that stood in', () => {
   const shown = new TestPanel({ frame: framePayload('main') });
+  Velsor.inspectedPageURL = `${origin}/main`;
+  const document = [...main, 'main'];
+  shown.choose(...document);
   const { backend } = shown;
   const openLate = () => {
     const url = 'http://late/';
@@ -104,8 +107,14 @@ test('what a page opens only after its load is chosen again all the same', () =>
   ]) {
     shown.choose(...path);
     backend.report('Page.frameDetached', { frameId: 'a' });
-    backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: path[0] }) });
+    const [requestId, loaderId] = [path[0], path[0]];
+    const request = { requestId, loaderId, frameId: 'main', type: 'Document' };
+    backend.report('Network.requestWillBeSent', { ...request, request: { url: `${origin}/main` } });
+    backend.report('Network.responseReceived', { ...request, response: { status: 200 } });
+    backend.report('Network.loadingFinished', { requestId });
+    backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId }) });
     backend.report('Page.loadEventFired', { timestamp: 1 });
+    expect(shown.row(...document).selected).toBe(true);
     openLate();
     expect(shown.row(...path).selected).toBe(true);
   }

@@ -137,7 +137,7 @@ export class ResourcesPanel extends Panel {
     const page = resourceForURL(Velsor.inspectedPageURL ?? '');
     if (remembered) remembered.revealAndSelect(true);
     else if (page && this._frames.isOpen) this.showResource(page);
-    this._viewArea.pageLoaded();
+    this._viewArea.pageLoaded(!remembered);
   }
 
   private _findItem(itemURL: string): BaseStorageTreeElement | undefined {

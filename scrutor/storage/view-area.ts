@@ -21,7 +21,9 @@ export class ViewArea {
   /** Types what is meant for a prompt once that is there again. */
   private _typeHeldKeys: (() => void) | undefined;
   /** Whether the row that the user chose last has been looked for. */
-  isPageLoaded = false;
+  private _isPageLoaded = false;
+  /** Shown by the panel itself, for want of that row. */
+  private _standIn: View | undefined;
 
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
@@ -41,6 +43,13 @@ export class ViewArea {
     return this._visibleView;
   }
 
+  /** Whether the row that the user chose last may still be shown when it comes: nobody has turned to anything else. */
+  isFreeFor(selectedRow: object | undefined): boolean {
+    if (!this._isPageLoaded || !selectedRow) return this._isPageLoaded;
+    const isStandIn = this._standIn !== undefined && this._standIn === this._visibleView;
+    return isStandIn && !this._viewsElement.contains(document.activeElement);
+  }
+
   showView(view: View, statusBarItems: Element[] = []): void {
     if (this._visibleView === view) return;
     this._detachView();
@@ -57,8 +66,9 @@ export class ViewArea {
   }
 
   /** Nobody waits any longer for what has not come back by now. */
-  pageLoaded(): void {
-    this.isPageLoaded = true;
+  pageLoaded(hasStandIn: boolean): void {
+    this._isPageLoaded = true;
+    this._standIn = hasStandIn ? this._visibleView : undefined;
     this._endWaiting();
   }
 
@@ -94,7 +104,7 @@ export class ViewArea {
 
   /** Closes what belonged to the page. */
   reset(): void {
-    this.isPageLoaded = false;
+    this._isPageLoaded = false;
     if (this._visibleView !== this._categoryView) this.closeView(this._visibleView);
   }
 }

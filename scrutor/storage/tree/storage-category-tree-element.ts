@@ -40,8 +40,8 @@ export class StorageCategoryTreeElement extends BaseStorageTreeElement {
    * in the same one. A row that comes after the page's load has been looked for in vain by then.
    */
   rowHasCome(row: BaseStorageTreeElement): void {
-    const isLate = this.viewArea.isPageLoaded && !this.treeOutline!.selectedTreeElement;
-    if (this.selected || isLate) row.findItem(lastSelectedItemSetting().get())?.revealAndSelect(true);
+    const isFree = this.selected || this.viewArea.isFreeFor(this.treeOutline!.selectedTreeElement);
+    if (isFree) row.findItem(lastSelectedItemSetting().get())?.revealAndSelect(true);
   }
 
   override onexpand(): void {
