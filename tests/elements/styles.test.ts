@@ -189,7 +189,7 @@ describe('the Styles pane', () => {
     await styles.row('.card.sale', 'colr').waitFor();
   });
 
-  test('opens the field whose press has ended an edit of the same rule, however quick the reply', async ({
+  test('opens the field or the picker whose press has ended an edit of the same rule, however quick the reply', async ({
     phone,
     open,
   }) => {
@@ -202,6 +202,12 @@ describe('the Styles pane', () => {
     await phone.command('DOM.markUndoableState');
     await page.mouse.up();
     await styles.pane.locator('.editing').getByText('background-color').waitFor();
+    await page.keyboard.press('Escape');
+
+    await styles.row('.card.sale', 'border-radius').locator('.value').click();
+    await page.keyboard.type('2px');
+    await styles.row('.card.sale', 'background-color').locator('.swatch').click();
+    await page.locator('.spectrum-container').waitFor();
   });
 
   test('opens the field that was pressed, although the one that closes moves it from under the pointer', async ({

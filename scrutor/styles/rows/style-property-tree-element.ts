@@ -9,6 +9,7 @@ import { DeclarationWriter } from '../editing/declaration-writer.ts';
 import { showInSources } from '../sections/rule-origin.ts';
 import { isShorthand } from '../sections/shown-declarations.ts';
 import type { StylePropertiesSection } from '../sections/style-properties-section.ts';
+import type { ColorValue } from './color-value.ts';
 import { StylePropertyTreeElementBase } from './style-property-tree-element-base.ts';
 
 /** A declaration of the Styles pane. Under a shorthand lie its longhands, which are only shown. */
@@ -44,7 +45,7 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
   }
 
   override onattach(): void {
-    if (this._isEditable) this._pickColor = value => pickColor(this, value);
+    if (this._isEditable) this._pickColor = value => this._openPicker(value);
     super.onattach();
     this.listItemElement?.addEventListener('click', event => this._mouseClick(event));
   }
@@ -107,6 +108,20 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
     } else if (field && this._isEditable) {
       this._whenSettled(row => row.startEditing(field));
     }
+  }
+
+  /** Beside the swatch that takes the place of this one, if the section makes its rows anew first. */
+  private _openPicker(value: ColorValue): void {
+    if (this.section.isSettled) {
+      pickColor(this, value);
+      return;
+    }
+    const index = this._swatches().indexOf(value.swatch.element);
+    this._whenSettled(row => row._swatches()[index]?.click());
+  }
+
+  private _swatches(): HTMLElement[] {
+    return [...this.valueElement.querySelectorAll<HTMLElement>('.swatch')];
   }
 
   private _indexBehind(): number | undefined {
