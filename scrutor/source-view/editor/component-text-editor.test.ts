@@ -104,6 +104,15 @@ describe('beyond that', () => {
     editor.setMimeType('text/html');
     expect(editor.tokenAtTextPosition(0, 240_011)?.type).toBe('javascript-ident');
 
+    const item = `{"id":1,"of":{"text":"${'one, {two}, '.repeat(40)}"}},`;
+    const start = 1000 * item.length + 1;
+    editor.setText(`[${item.repeat(1010)}0]`);
+    editor.setMimeType('application/json');
+    const types = ['"id', '"of', '"text', '"one'].map(
+      text => editor.tokenAtTextPosition(0, start + item.indexOf(text) + 1)?.type,
+    );
+    expect(types).toEqual(['json-property', 'json-property', 'json-property', 'json-string']);
+
     editor.setText('def f(): pass');
     editor.setMimeType('text/x-python');
     await expect.poll(() => editor.tokenAtTextPosition(0, 0)?.type).toBe('code-keyword');

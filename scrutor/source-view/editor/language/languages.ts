@@ -22,6 +22,7 @@ const documents = LRLanguage.define({
 });
 export const markupParser: Parser = documents.parser;
 const json = jsonLanguage.configure({ props: [ofFamily('json')] });
+export const jsonParser: Parser = json.parser;
 const xml = xmlLanguage.configure({ props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })] });
 
 /** By patterns of MIME types, the first match first. What is rare comes over the network when it is needed. */

@@ -15,7 +15,7 @@ import {
   type ViewUpdate,
 } from '@codemirror/view';
 import type { Parser } from '@lezer/common';
-import { markupParser } from './languages.ts';
+import { jsonParser, markupParser } from './languages.ts';
 import { isColoured, type StyledSpan, styledSpans, tokenTypeOfClass } from './token-types.ts';
 
 /**
@@ -68,9 +68,13 @@ function spansOf(state: EditorState, from: number, to: number, tree = syntaxTree
 function spansOfPart(doc: Text, parser: Parser, from: number, to: number): StyledSpan[] {
   const early = Math.max(0, from - runUp);
   const before = doc.sliceString(early, from);
-  // Just after the first place that looks like the end of something.
-  const start = early === 0 ? 0 : early + Math.max(0, before.search(/[;{}>,\n]/) + 1);
-  const opening = parser === markupParser ? openElement(doc, start) : '';
+  const key = parser === jsonParser && early > 0 ? before.search(firstKey) : -1;
+  // Else just after the first place that looks like the end of something.
+  const offset = key >= 0 ? key : before.search(/[;{}>,\n]/);
+  const start = early === 0 ? 0 : early + Math.max(0, offset + 1);
+  let opening = '';
+  if (parser === markupParser) opening = openElement(doc, start);
+  else if (key >= 0) opening = openObjects(doc.sliceString(start, to));
   const shift = start - opening.length;
   const tree = parser.parse(opening + doc.sliceString(start, to));
   return styledSpans(tree, from - shift, to - shift).map(span => ({
@@ -78,6 +82,26 @@ function spansOfPart(doc: Text, parser: Parser, from: number, to: number): Style
     to: span.to + shift,
     classes: span.classes,
   }));
+}
+
+/**
+ * What comes before a key in JSON. Any other comma may stand in a string, and from there on all that is a string would
+ * pass for what is none.
+ */
+const firstKey = /[{,]\s*"[^"\\]*"\s*:/;
+
+/** The beginnings of the objects and lists that end in this piece of JSON, which begins with a key. */
+function openObjects(text: string): string {
+  let opening = '{';
+  let depth = 1;
+  for (const [token] of text.matchAll(/"[^"\\]*(?:\\.[^"\\]*)*"|[{}[\]]/g)) {
+    if (token === '{' || token === '[') depth++;
+    else if (token === '}' || token === ']') {
+      if (depth > 0) depth--;
+      else opening = (token === '}' ? '{"":' : '[') + opening;
+    }
+  }
+  return opening;
 }
 
 /** The tag of the script or style sheet that the position lies in, for a page that carries much of them. */
