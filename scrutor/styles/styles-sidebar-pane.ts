@@ -40,6 +40,9 @@ interface PendingRefresh {
 /** After this long, in ms, the styles of the next element are asked for although those of the last have not come. */
 const longestRebuildWait = 1000;
 
+/** How often the styles of an element are asked for that the backend refuses. */
+const mostFetches = 4;
+
 /** Time for a resizing of the page to end, in ms. */
 const frameResizeDelay = 100;
 
@@ -69,6 +72,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
+  /** In a row, of the selected element's rules. */
+  private _refusals = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
   private _typeIntoNewRule: (() => void) | undefined;
   private _frameResizeTimer: number | undefined;
@@ -124,6 +129,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     if (node !== this.node) {
       this.marks.clear();
       this._typeIntoNewRule = undefined;
+      this._refusals = 0;
     }
     this.node = node;
     this._enableNodeButtons();
@@ -225,6 +231,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       if (isCurrent) show();
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
+      if (matched) this._refusals = 0;
+      else if (isCurrent && ++this._refusals < mostFetches) this._pacer.request();
     });
   }
 
