@@ -38,7 +38,28 @@ test('the timeline runs from the first start to the last stop, with the options 
 
   manager.stop(answered);
   backend.answer('Timeline.stop', 'Not now');
-  expect(answered.mock.lastCall?.[0]).toBe('Not now');
+  expect(answered).toHaveBeenCalledTimes(2);
+  backend.answer('Timeline.stop');
+  expect(answered).toHaveBeenCalledTimes(3);
+});
+
+test('a stop that is refused is asked for again, but not for ever, nor when somebody has started anew', () => {
+  const manager = Velsor.timelineManager;
+  const refuseAll = () => {
+    let count = 0;
+    for (; backend.sent('Timeline.stop').length; count++) backend.answer('Timeline.stop', 'Not now');
+    return count;
+  };
+  const answered = vi.fn();
+  manager.start();
+  manager.stop(answered);
+  expect(refuseAll()).toBe(4);
+  expect(answered.mock.calls).toEqual([['Not now']]);
+
+  manager.start();
+  manager.stop();
+  manager.start();
+  expect(refuseAll()).toBe(1);
 });
 
 test('a stop too many is logged and changes nothing', () => {

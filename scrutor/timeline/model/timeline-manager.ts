@@ -20,6 +20,9 @@ export interface TimelineManagerEvents {
 
 type ErrorCallback = (error: string | null) => void;
 
+/** How often a backend is asked to stop that refuses. */
+const mostStops = 4;
+
 /** Lets several clients share the backend's one timeline: it runs from the first `start` to the last `stop`. */
 export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
   static readonly EventTypes = {
@@ -57,7 +60,16 @@ export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
       return;
     }
     if (--this._enablementCount) callback?.(null);
-    else TimelineAgent.stop(callback);
+    else this._stopBackend(callback);
+  }
+
+  /** The user has no other way to end what would go on unseen and slow the page down. */
+  private _stopBackend(callback?: ErrorCallback, refusals = 0): void {
+    TimelineAgent.stop(error => {
+      if (error && !this._enablementCount && refusals + 1 < mostStops)
+        this._stopBackend(callback, refusals + 1);
+      else callback?.(error);
+    });
   }
 }
 

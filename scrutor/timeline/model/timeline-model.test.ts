@@ -49,7 +49,7 @@ describe('recording', () => {
     model.stopRecording();
     push(backend, record('Last', 4));
     expect(model.state).toBe('stopping');
-    backend.answer('Timeline.stop', 'No');
+    while (waiting().includes('Timeline.stop')) backend.answer('Timeline.stop', 'No');
     push(backend, record('Late', 5));
     expect(types()).toEqual(['First', 'Last']);
     expect(events).toEqual(['RecordingStarted', 'RecordsCleared', 'RecordingStopped']);
