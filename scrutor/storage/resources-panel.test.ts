@@ -103,7 +103,6 @@ test('what a page opens only after its load is chosen again, also in place of th
   for (const path of [
     ['Web SQL', 'db'],
     ['Local Storage', 'http://late'],
-    ['Cookies', 'late'],
   ]) {
     shown.choose(...path);
     backend.report('Page.frameDetached', { frameId: 'a' });

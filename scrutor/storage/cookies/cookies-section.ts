@@ -33,9 +33,8 @@ export class CookiesSection implements StorageSection {
     if (domain === undefined) return;
     const element = this._elements.get(domain) ?? new CookieTreeElement(this._viewArea, domain);
     this._elements.set(domain, element);
-    if (element.parent) return;
-    this._category.appendChild(element);
-    this._category.rowHasCome(element);
+    // A late row is not chosen for the user: until the frame's files have come, it would show no cookies.
+    if (!element.parent) this._category.appendChild(element);
   }
 }
 
