@@ -37,7 +37,7 @@ test('"Show All Nodes" keeps the rows that are there, whatever the page does mea
   ]);
 });
 
-test('children are asked for once, when their row is opened, and again after a refusal', () => {
+test('children are asked for once, when their row is opened, and again after refusals', () => {
   const { backend, page, listed, row } = openTree('<ul><li></li></ul><ol><li></li></ol>', { depth: 3 });
   const textsBelow = (selector: string) => row(selector).children.map(textOf);
   expect(listed('ul')).toEqual([]);
@@ -45,7 +45,17 @@ test('children are asked for once, when their row is opened, and again after a r
   page.answerChildRequests();
   expect(listed('ul')).toEqual(['<li></li>', '</ul>']);
   listed('ol');
-  backend.refuse('DOM.requestChildNodes', 'No');
+  backend.refuse('DOM.requestChildNodes', 'Not now');
+  page.answerChildRequests();
+  expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);
+});
+
+test('children that are refused again and again are asked for when their row is opened the next time', () => {
+  const { backend, page, listed, row } = openTree('<ol><li></li></ol>', { depth: 3 });
+  const textsBelow = (selector: string) => row(selector).children.map(textOf);
+  listed('ol');
+  for (let request = 0; request < 4; request++) backend.refuse('DOM.requestChildNodes', 'No');
+  expect(backend.sent('DOM.requestChildNodes')).toEqual([]);
   expect(textsBelow('ol')).toEqual(['</ol>']);
   row('ol').collapse();
   listed('ol');

@@ -13,6 +13,9 @@ const InitialChildrenLimit = 500;
 /** "Show All Nodes" looks at the clock after each batch of this many rows, which takes a few milliseconds. */
 const rowsPerStep = 200;
 
+/** How often nodes are asked for in a row that the backend refuses. */
+const mostRequests = 4;
+
 /**
  * The rows below one row: those of its children up to a limit, the button for the others, and the closing tag.
  *
@@ -28,12 +31,14 @@ export class ChildRows {
   private _isStale = true;
   /** When the nodes were asked for; none unless an answer is due. */
   private _askedAt: number | undefined;
+  /** Of the nodes that are being asked for. */
+  private _refusals = 0;
 
   constructor(private readonly _row: ElementsTreeElement) {}
 
   /**
    * Makes the rows that are missing, once the nodes are there and while the tree is on screen. Nodes that the backend
-   * has refused, or has not sent in time, are asked for again at the next call.
+   * refuses are asked for again, lest the node look empty; in the end, or when none are sent in time, at the next call.
    */
   fill(): void {
     const isAnswerDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestWait;
@@ -43,6 +48,12 @@ export class ChildRows {
       this._askedAt = undefined;
       if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
       this._isStale = !children;
+      const mayAskAgain = !children && ++this._refusals < mostRequests;
+      if (mayAskAgain) {
+        this.fill();
+        return;
+      }
+      this._refusals = 0;
       this._followModel();
     });
   }
