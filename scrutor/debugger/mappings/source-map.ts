@@ -29,6 +29,9 @@ export interface SourceMapEntry {
   sourceColumnNumber: number;
 }
 
+/** How often the backend is asked for a map that it refuses to fetch. */
+const mostRequests = 4;
+
 /** Ties a generated script or style sheet to the sources that it was compiled from. */
 export class SourceMap {
   private readonly _sourceURLs: string[] = [];
@@ -49,8 +52,16 @@ export class SourceMap {
     );
   }
 
-  /** The backend fetches it. `compiledURL` is that of the generated text. Null when it cannot be had. */
-  static load(sourceMapURL: string, compiledURL: string, callback: (map: SourceMap | null) => void): void {
+  /**
+   * The backend fetches it. `compiledURL` is that of the generated text. Null when it cannot be had; a refusal alone does
+   * not mean that, since without the map the breakpoints in its sources would stop nothing.
+   */
+  static load(
+    sourceMapURL: string,
+    compiledURL: string,
+    callback: (map: SourceMap | null) => void,
+    refusals = 0,
+  ): void {
     const { mainFrame } = Velsor.resourceTreeModel;
     if (!mainFrame) {
       callback(null);
@@ -61,6 +72,10 @@ export class SourceMap {
       sourceMapURL,
       sourceMapRequestHeaders,
       (error, statusCode, _headers, content) => {
+        if (error && refusals + 1 < mostRequests) {
+          SourceMap.load(sourceMapURL, compiledURL, callback, refusals + 1);
+          return;
+        }
         const text = textOf(content);
         const baseURL = sourceMapURL.startsWith('data:') ? compiledURL : sourceMapURL;
         callback(error || !text || numberOf(statusCode, 0) >= 400 ? null : parse(text, baseURL));
