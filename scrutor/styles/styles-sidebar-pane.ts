@@ -1,6 +1,7 @@
 import type { CSSRule } from '../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
+import { mostAttempts } from '../foundation/ask-again.ts';
 import { EditQueue } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { TextRange } from '../foundation/text/text-range.ts';
@@ -39,9 +40,6 @@ interface PendingRefresh {
 
 /** After this long, in ms, the styles of the next element are asked for although those of the last have not come. */
 const longestRebuildWait = 1000;
-
-/** How often the styles of an element are asked for that the backend refuses. */
-const mostFetches = 4;
 
 /** Time for a resizing of the page to end, in ms. */
 const frameResizeDelay = 100;
@@ -232,7 +230,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
       if (matched) this._refusals = 0;
-      else if (isCurrent && ++this._refusals < mostFetches) this._pacer.request();
+      else if (isCurrent && ++this._refusals < mostAttempts) this._pacer.request();
     });
   }
 

@@ -1,3 +1,4 @@
+import { mostAttempts } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { bodyTextProvider } from '../../network/body/body-text.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -22,8 +23,6 @@ export class StylesSourceMapping implements SourceMapping {
   static readonly MinorChangeUpdateTimeoutMs = 1000;
   /** From a change by the page to the reread, which the changes that follow meanwhile share. */
   static readonly PageChangeUpdateTimeoutMs = 200;
-  /** How often a sheet is asked for that the backend refuses to read out. */
-  private static readonly _mostReads = 4;
 
   private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
   /** By the sheet's id. */
@@ -206,7 +205,7 @@ export class StylesSourceMapping implements SourceMapping {
       const file = this._styleFileOf(id);
       if (!file || countBefore !== pushCount()) return;
       if (!error && typeof text === 'string') take(file, text);
-      else if (refusals + 1 < StylesSourceMapping._mostReads && !this._rereadTimers.has(id)) readAgain();
+      else if (refusals + 1 < mostAttempts && !this._rereadTimers.has(id)) readAgain();
     });
   }
 

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -29,9 +30,6 @@ export interface SourceMapEntry {
   sourceColumnNumber: number;
 }
 
-/** How often the backend is asked for a map that it refuses to fetch. */
-const mostRequests = 4;
-
 /** Ties a generated script or style sheet to the sources that it was compiled from. */
 export class SourceMap {
   private readonly _sourceURLs: string[] = [];
@@ -56,26 +54,16 @@ export class SourceMap {
    * The backend fetches it. `compiledURL` is that of the generated text. Null when it cannot be had; a refusal alone does
    * not mean that, since without the map the breakpoints in its sources would stop nothing.
    */
-  static load(
-    sourceMapURL: string,
-    compiledURL: string,
-    callback: (map: SourceMap | null) => void,
-    refusals = 0,
-  ): void {
+  static load(sourceMapURL: string, compiledURL: string, callback: (map: SourceMap | null) => void): void {
     const { mainFrame } = Velsor.resourceTreeModel;
     if (!mainFrame) {
       callback(null);
       return;
     }
-    NetworkAgent.loadResourceForFrontend(
-      mainFrame.id,
-      sourceMapURL,
-      sourceMapRequestHeaders,
+    askAgain<unknown[]>(
+      reply =>
+        NetworkAgent.loadResourceForFrontend(mainFrame.id, sourceMapURL, sourceMapRequestHeaders, reply),
       (error, statusCode, _headers, content) => {
-        if (error && refusals + 1 < mostRequests) {
-          SourceMap.load(sourceMapURL, compiledURL, callback, refusals + 1);
-          return;
-        }
         const text = textOf(content);
         const baseURL = sourceMapURL.startsWith('data:') ? compiledURL : sourceMapURL;
         callback(error || !text || numberOf(statusCode, 0) >= 400 ? null : parse(text, baseURL));

@@ -1,4 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
+import { mostAttempts } from '../../foundation/ask-again.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -12,9 +13,6 @@ const InitialChildrenLimit = 500;
 
 /** "Show All Nodes" looks at the clock after each batch of this many rows, which takes a few milliseconds. */
 const rowsPerStep = 200;
-
-/** How often nodes are asked for in a row that the backend refuses. */
-const mostRequests = 4;
 
 /**
  * The rows below one row: those of its children up to a limit, the button for the others, and the closing tag.
@@ -48,7 +46,7 @@ export class ChildRows {
       this._askedAt = undefined;
       if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
       this._isStale = !children;
-      const mayAskAgain = !children && ++this._refusals < mostRequests;
+      const mayAskAgain = !children && ++this._refusals < mostAttempts;
       if (mayAskAgain) {
         this.fill();
         return;

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { registerTimelineDispatcher, TimelineAgent } from '../../protocol/agents.ts';
@@ -19,9 +20,6 @@ export interface TimelineManagerEvents {
 }
 
 type ErrorCallback = (error: string | null) => void;
-
-/** How often a backend is asked to stop that refuses. */
-const mostStops = 4;
 
 /** Lets several clients share the backend's one timeline: it runs from the first `start` to the last `stop`. */
 export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
@@ -64,12 +62,12 @@ export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
   }
 
   /** The user has no other way to end what would go on unseen and slow the page down. */
-  private _stopBackend(callback?: ErrorCallback, refusals = 0): void {
-    TimelineAgent.stop(error => {
-      if (error && !this._enablementCount && refusals + 1 < mostStops)
-        this._stopBackend(callback, refusals + 1);
-      else callback?.(error);
-    });
+  private _stopBackend(callback?: ErrorCallback): void {
+    askAgain(
+      reply => TimelineAgent.stop(reply),
+      error => callback?.(error),
+      () => !this._enablementCount,
+    );
   }
 }
 

@@ -1,0 +1,18 @@
+/** How often the backend is asked for what it refuses, where one refusal alone would cost the user something. */
+export const mostAttempts = 4;
+
+type Reply<Answer extends unknown[]> = (error: string | null, ...answer: Answer) => void;
+
+/** Sends a command once more whenever it is refused. The last refusal is the answer. */
+export function askAgain<Answer extends unknown[]>(
+  ask: (reply: Reply<Answer>) => void,
+  callback: Reply<Answer>,
+  isStillWanted = () => true,
+): void {
+  let attempts = 0;
+  const answered: Reply<Answer> = (error, ...answer) => {
+    if (error && ++attempts < mostAttempts && isStillWanted()) ask(answered);
+    else callback(error, ...answer);
+  };
+  ask(answered);
+}
