@@ -17,7 +17,7 @@ beforeEach(() => {
 
 test('a refusal leaves the model disabled until the next page', () => {
   const model = new CSSStyleModel();
-  backend.answer('CSS.enable', 'No');
+  backend.refuseAlways('CSS.enable', 'No');
   expect([Velsor.cssModel.isEnabled(), model.isEnabled()]).toEqual([true, false]);
   navigate(backend);
   backend.answer('CSS.enable');

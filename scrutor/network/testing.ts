@@ -43,6 +43,11 @@ export class TestBackend {
     this._reply(method, { error: { code: -32000, message, data } });
   }
 
+  /** However often it is sent again. */
+  refuseAlways(method: string, message: string): void {
+    while (this.sent(method).length) this.refuse(method, message);
+  }
+
   private _reply(method: string, reply: object): void {
     const index = this.commands.findIndex(command => command.method === method);
     const [{ id }] = this.commands.splice(index, 1);

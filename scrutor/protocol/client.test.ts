@@ -90,6 +90,18 @@ test('a reply hands its fields over in their registered order', () => {
   ]);
 });
 
+test('a domain whose switch is refused once is switched on all the same', () => {
+  const callback = vi.fn();
+  PageAgent.enable(callback);
+  answer({ error: { code: -32000, message: 'Busy' } });
+  expect([sent.map(({ method }) => method), callback.mock.calls]).toEqual([
+    ['Page.enable', 'Page.enable'],
+    [],
+  ]);
+  answer({ result: {} });
+  expect([sent.length, callback.mock.calls]).toEqual([2, [[null]]]);
+});
+
 test('what waits for pending replies runs after the last callback, even if that one throws', () => {
   const order: string[] = [];
   ScrutorBackend.runAfterPendingDispatches(() => order.push('nothing pending'));

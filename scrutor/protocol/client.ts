@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
@@ -209,11 +210,18 @@ export class ScrutorBackendClass {
     this._send(command, Object.keys(params).length ? params : undefined, callback);
   }
 
-  private _send(
-    command: CommandDescription,
-    params: object | undefined,
-    callback: ReplyCallback | undefined,
-  ): void {
+  /** A domain that nobody switches on is silent for as long as the page lives: one refusal does not decide that. */
+  private _send(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
+    if (command.name !== 'enable') this._sendOnce(command, params, callback);
+    else
+      askAgain<unknown[]>(
+        reply => this._sendOnce(command, params, reply),
+        (...reply) => callback?.(...(reply as Parameters<ReplyCallback>)),
+        () => !this._connectionClosed,
+      );
+  }
+
+  private _sendOnce(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
     const id = this.nextCallbackId();
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
     if (this._connectionClosed) {

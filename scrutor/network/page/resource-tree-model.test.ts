@@ -58,8 +58,14 @@ function log(level: 'error' | 'warning', url: string, repeatCount = 1): void {
   Velsor.console.addMessage(ConsoleMessage.create('network', level, 'text', 'log', url, 1, 1, repeatCount));
 }
 
+test('a tree that is refused once is there all the same', () => {
+  backend.answer('Page.getResourceTree', 'Busy');
+  loadPage();
+  expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h']);
+});
+
 test('a backend without a page leaves an empty tree, and traffic goes on', () => {
-  backend.answer('Page.getResourceTree', 'no page');
+  backend.refuseAlways('Page.getResourceTree', 'no page');
   finishRequest('1', 'http://h/x.css');
   backend.report('Page.frameNavigated', { frame: frame('main') });
   backend.report('Page.frameAttached', { frameId: 'x' });

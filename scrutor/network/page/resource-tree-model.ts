@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -107,8 +108,13 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     this._askForTree();
   }
 
+  /** Without the tree the page seems to have no files, no storages and no cookies. */
   private _askForTree(): void {
-    PageAgent.getResourceTree((error, tree) => this._processTree(error, tree));
+    askAgain<[tree?: unknown]>(
+      reply => PageAgent.getResourceTree(reply),
+      (error, tree) => this._processTree(error, tree),
+      () => !this._isTreeProcessed,
+    );
   }
 
   private _processTree(error: string | null, tree: unknown): void {

@@ -18,7 +18,7 @@ describe('the switch', () => {
   test('nothing is captured until the backend has agreed', () => {
     const { panel, backend, types } = showProfiles(() => [new CanvasProfileType()]);
     switchButton(types[0]).click();
-    backend.answer('Canvas.enable', 'No');
+    backend.refuseAlways('Canvas.enable', 'No');
     panel.toggleRecordButton();
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], true]);
     expect(types[0].decorationElement().textContent).toBe('Canvas Profiler is disabled.Enable');
