@@ -76,7 +76,9 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     const { url, method, headers, postData } = recordOf<RequestPayload>(payload);
     let request = this._inflightRequestsById.get(requestId);
     if (request) {
-      if (!redirectResponse) return;
+      // A redirect that is told once more would give the new hop the answer of the one before.
+      const isKnown = request.redirects && request.url === url && request.startTime === timestamp;
+      if (!redirectResponse || isKnown) return;
       this.responseReceived(requestId, frameId, loaderId, timestamp, 'Other', redirectResponse);
       request = this._appendRedirect(request, timestamp, textOf(url));
     } else {
@@ -199,7 +201,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
 
   /** A WebSocket is one request from here until it is closed. */
   webSocketCreated(requestId: unknown, url: unknown): void {
-    if (typeof requestId !== 'string') return;
+    if (typeof requestId !== 'string' || this._inflightRequestsById.has(requestId)) return;
     const request = new NetworkRequest(requestId, textOf(url), '', '', '');
     request.type = resourceTypes.WebSocket;
     this._start(request);

@@ -57,6 +57,25 @@ test('a chain of redirects is one request a hop, each with its own answer', () =
   expect(backend.sent('Network.getResponseBody')[0].params).toEqual({ requestId: 'redirected:7.1' });
 });
 
+test('a redirect or a socket that is reported twice is listed once', () => {
+  const redirect = { timestamp: 2, redirectResponse: { url: 'http://h/a', status: 302 } };
+  send('7', 'http://h/a');
+  for (const _ of [1, 2]) send('7', 'http://h/b', redirect);
+  for (const _ of [1, 2]) backend.report('Network.webSocketCreated', { requestId: '8', url: 'ws://h/' });
+  const listed = () => Velsor.networkLog.requests.map(({ url, statusCode }) => [url, statusCode]);
+  expect(listed()).toEqual([
+    ['http://h/a', 302],
+    ['http://h/b', undefined],
+    ['ws://h/', undefined],
+  ]);
+  send('7', 'http://h/b', { timestamp: 3, redirectResponse: { url: 'http://h/b', status: 307 } });
+  expect(listed().slice(1)).toEqual([
+    ['http://h/b', 307],
+    ['ws://h/', undefined],
+    ['http://h/b', undefined],
+  ]);
+});
+
 test('whatever the backend sends, the requests after it still arrive', () => {
   const dropped: unknown[] = [];
   Velsor.networkManager.addEventListener('RequestUpdateDropped', ({ data }) => dropped.push(data));
