@@ -342,6 +342,20 @@ describe('recording allocations', () => {
     ]);
   });
 
+  test('a stop that is refused once still brings the snapshot; it is not sent into the next recording', () => {
+    const header = startRecording();
+    panel.toggleRecordButton();
+    answer('stopTrackingHeapObjects', 'Busy');
+    reportTaken(1);
+    answer('stopTrackingHeapObjects');
+    expect([header.title, errors()]).toEqual(['Snapshot 1', []]);
+
+    panel._removeProfileHeader(startRecording());
+    startRecording();
+    answer('stopTrackingHeapObjects', 'Busy');
+    expect(sent('stopTrackingHeapObjects')).toEqual([]);
+  });
+
   test.each([
     [['start'], false],
     [['stop'], true],
@@ -349,7 +363,8 @@ describe('recording allocations', () => {
   ])('a refused %j ends in one error and a free button', (refused, isStopped) => {
     startRecording();
     if (isStopped) panel.toggleRecordButton();
-    for (const command of refused) answer(`${command}TrackingHeapObjects`, 'No heap');
+    for (const command of refused)
+      backend.refuseAlways(`HeapProfiler.${command}TrackingHeapObjects`, 'No heap');
     expect([sidebarRows(), panel.recordButton.toggled, errors().length]).toEqual([[], false, 1]);
     expect(sent('stopTrackingHeapObjects')).toEqual([]);
     expect(startRecording().title).toBe('Recording…');

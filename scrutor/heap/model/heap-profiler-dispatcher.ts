@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { remove } from '../../foundation/lists.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -64,13 +65,20 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
     HeapProfilerAgent.takeHeapSnapshot(true, error => this._answered(request, error));
   }
 
-  /** A recording ends with a snapshot. The callback runs at the reply, after the recording's last statistics. */
-  stopTrackingHeapObjects(request: SnapshotRequest, callback?: () => void): void {
+  /**
+   * A recording ends with a snapshot; one refusal does not cost it, unless `isRecording` tells of the next one by then.
+   * The callback runs at the reply, after the recording's last statistics.
+   */
+  stopTrackingHeapObjects(request: SnapshotRequest, isRecording: () => boolean, callback: () => void): void {
     this._requests.push(request);
-    HeapProfilerAgent.stopTrackingHeapObjects(true, error => {
-      this._answered(request, error);
-      callback?.();
-    });
+    askAgain<[]>(
+      reply => HeapProfilerAgent.stopTrackingHeapObjects(true, reply),
+      error => {
+        this._answered(request, error);
+        callback();
+      },
+      () => this._requests.includes(request) && !isRecording(),
+    );
   }
 
   /** A good reply may come before the record, but not long before it. */

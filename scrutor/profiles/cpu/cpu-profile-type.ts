@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { userMetrics } from '../../foundation/user-metrics.ts';
@@ -73,12 +74,12 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     });
   }
 
-  /** Only while recording. */
+  /** Only while recording. One refusal does not cost the recording, which would also go on unseen. */
   stopRecordingProfile(): void {
     const header = this._profileBeingRecorded!;
     this._setRecording(false);
     this._stoppedAt = performance.now();
-    ProfilerAgent.stop((error, profile) => {
+    const answered = (error: string | null, profile?: unknown) => {
       if (!this.holds(header)) return;
       if (error || !isCPUProfile(profile)) {
         this._recordingRefused(header, UIString('No CPU profile was recorded: %s', error ?? incompleteReply));
@@ -89,7 +90,12 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
       header.sidebarElement.mainTitle = header.title;
       this.completeProfile(header);
       this.panel._showProfile(header);
-    });
+    };
+    askAgain<[profile?: unknown]>(
+      reply => ProfilerAgent.stop(reply),
+      answered,
+      () => !this.isRecording,
+    );
   }
 
   consoleProfileFinished({ uid, title, profile }: ConsoleProfile): void {
