@@ -36,7 +36,7 @@ test('enabling sends the stored choices, whatever the backend answers, and so do
   settings.skipStackFramesSwitch.set(true);
   const fresh = new DebuggerModel();
   backend.answer('Debugger.canSetScriptSource', 'Unknown');
-  backend.answer('Debugger.enable', 'Unknown');
+  backend.refuseAlways('Debugger.enable', 'Unknown');
   expect([fresh.debuggerEnabled(), fresh.canSetScriptSource()]).toEqual([true, false]);
   expect(sent()).toEqual([
     ['setPauseOnExceptions', { state: 'none' }],
@@ -213,7 +213,9 @@ test('a switch that the backend refuses is said, and breakpoints are again as th
   backend.refuse('Debugger.setBreakpointsActive', 'Busy');
   expect(model.breakpointsActive()).toBe(true);
   settings.pauseOnExceptionStateString.set('uncaught');
-  backend.refuse('Debugger.setPauseOnExceptions', 'Busy');
+  // Models of earlier tests listen, too.
+  backend.commands.splice(0, backend.commands.length - 1);
+  backend.refuseAlways('Debugger.setPauseOnExceptions', 'Busy');
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual([
     ['The breakpoints could not be deactivated: Busy'],
     ['The pauses on exceptions could not be changed: Busy'],

@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
 import { briefWait, inTime } from '../foundation/in-time.ts';
 import { keySet } from '../foundation/lists.ts';
@@ -251,8 +252,14 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       if (lineOffset === lineNumber) firstColumn = Math.min(firstColumn || columnOffset, columnOffset);
     }
     const column = Math.max(columnNumber, firstColumn);
-    DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, (error, id, locations) =>
-      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray(locations), error ?? incompleteReply),
+    askAgain<unknown[]>(
+      reply => DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, reply),
+      (error, id, locations) =>
+        callback?.(
+          textOf(id) || null,
+          DebuggerLocation.fromPayloadArray(locations),
+          error ?? incompleteReply,
+        ),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }
@@ -262,18 +269,24 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     condition: string,
     callback?: BreakpointCallback,
   ): void {
-    DebuggerAgent.setBreakpoint(location, condition, (error, id, actualLocation) =>
-      callback?.(
-        textOf(id) || null,
-        DebuggerLocation.fromPayloadArray([actualLocation]),
-        error ?? incompleteReply,
-      ),
+    askAgain<unknown[]>(
+      reply => DebuggerAgent.setBreakpoint(location, condition, reply),
+      (error, id, actualLocation) =>
+        callback?.(
+          textOf(id) || null,
+          DebuggerLocation.fromPayloadArray([actualLocation]),
+          error ?? incompleteReply,
+        ),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }
 
+  /** One that stays would stop the page where nothing shows, and keep its place from any other. */
   removeBreakpoint(breakpointId: string, callback?: CommandCallback): void {
-    DebuggerAgent.removeBreakpoint(breakpointId, callback);
+    askAgain<[]>(
+      reply => DebuggerAgent.removeBreakpoint(breakpointId, reply),
+      error => callback?.(error),
+    );
   }
 
   breakpointsActive(): boolean {
@@ -493,7 +506,10 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 }
 
 function applyPauseOnExceptions(callback?: CommandCallback): void {
-  DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), callback);
+  askAgain<[]>(
+    reply => DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), reply),
+    error => callback?.(error),
+  );
 }
 
 function applyAsyncStackDepth(): void {

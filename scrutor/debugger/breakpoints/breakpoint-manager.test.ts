@@ -69,18 +69,31 @@ test.for([
   set(2);
   acceptBreakpoint(backend, '1');
   set(1);
-  backend.answer('Debugger.setBreakpointByUrl', reply);
+  if (typeof reply === 'string') backend.refuseAlways('Debugger.setBreakpointByUrl', reply);
+  else backend.answer('Debugger.setBreakpointByUrl', reply);
   expect([shown(), stored()]).toEqual([places, lines.map(line => `${url}:${line}`)]);
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls.flat()).toEqual(
     reason ? [`The breakpoint at app.js:2 could not be set: ${reason}`] : [],
   );
 });
 
+test('one refusal changes nothing: the old breakpoint goes, and the one with a condition takes its place', () => {
+  const breakpoint = set(1);
+  const id = acceptBreakpoint(backend, '1');
+  breakpoint.setCondition('n > 1');
+  backend.refuse('Debugger.removeBreakpoint', 'Busy');
+  backend.refuse('Debugger.setBreakpointByUrl', 'The place is taken');
+  expect([removals(), requests().map(request => request!.condition)]).toEqual([[id], ['n > 1']]);
+  acceptBreakpoint(backend, '1');
+  expect(shown()).toEqual(['app.js:1:0']);
+  expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+});
+
 test('one that the backend keeps although it was removed is told of', () => {
   const breakpoint = set(1);
   acceptBreakpoint(backend, '1');
   breakpoint.remove();
-  backend.refuse('Debugger.removeBreakpoint', 'Busy');
+  backend.refuseAlways('Debugger.removeBreakpoint', 'Busy');
   expect(shown()).toEqual([]);
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
     'The breakpoint could not be removed: Busy',

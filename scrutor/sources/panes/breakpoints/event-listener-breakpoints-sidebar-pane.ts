@@ -1,3 +1,4 @@
+import { askAgain } from '../../../foundation/ask-again.ts';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
@@ -110,7 +111,11 @@ function setBreakpoint(
 ): void {
   checkbox.checked = enabled;
   const kind = eventName.startsWith(listenerPrefix) ? 'EventListener' : 'Instrumentation';
-  DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), onReply);
+  askAgain<[]>(
+    reply => DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), reply),
+    error => onReply?.(error),
+    () => checkbox.checked === enabled,
+  );
   updateCategoryCheckbox(parent);
 }
 

@@ -1,3 +1,4 @@
+import { askAgain } from '../../../foundation/ask-again.ts';
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
@@ -98,7 +99,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     const row = this._createRow(url, enabled);
     this._addListElement(row.element, this._firstRowSortingBefore(url));
     this._breakpointElements.set(url, row);
-    if (enabled) DOMDebuggerAgent.setXHRBreakpoint(url, onReply);
+    if (enabled) this._send(url, true, onReply);
   }
 
   private _removeBreakpoint(url: string, onReply: OnReply): void {
@@ -106,7 +107,16 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     if (!row) return;
     this._removeListElement(row.element);
     this._breakpointElements.delete(url);
-    if (row.checkbox.checked) DOMDebuggerAgent.removeXHRBreakpoint(url, onReply);
+    if (row.checkbox.checked) this._send(url, false, onReply);
+  }
+
+  /** Again after a refusal, as long as the list says so: nobody is told of those that are restored. */
+  private _send(url: string, enabled: boolean, onReply?: OnReply): void {
+    askAgain<[]>(
+      reply => DOMDebuggerAgent[enabled ? 'setXHRBreakpoint' : 'removeXHRBreakpoint'](url, reply),
+      error => onReply?.(error),
+      () => enabled === Boolean(this._breakpointElements.get(url)?.checkbox.checked),
+    );
   }
 
   /** Rows run in descending order of their texts; the one without a text stays wherever it was appended. */
@@ -118,8 +128,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private _createRow(url: string, enabled: boolean): Row {
     const element = document.createElement('li');
     const checkbox = createBreakpointCheckbox(enabled, checked => {
-      if (checked) DOMDebuggerAgent.setXHRBreakpoint(url, refusalReporter());
-      else DOMDebuggerAgent.removeXHRBreakpoint(url, refusalReporter());
+      this._send(url, checked, refusalReporter());
       this._saveBreakpoints();
     });
     element.append(checkbox);
