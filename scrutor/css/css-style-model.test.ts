@@ -33,6 +33,16 @@ test('a reported sheet shows that styles are on, when the reply that says so is 
   expect([model.isEnabled(), enabled.mock.calls.length]).toEqual([true, 1]);
 });
 
+test("a sheet that is told of before the page's tree stays until the next page", () => {
+  backend = startCSSModel();
+  addStyleSheet(backend);
+  const listed = () => Velsor.cssModel.styleSheetHeaders().map(({ id }) => id);
+  loadPage(backend);
+  expect(listed()).toEqual(['main']);
+  navigate(backend);
+  expect(listed()).toEqual([]);
+});
+
 test('a change of a sheet is put down to the edit or the undo in flight, and else to the page', () => {
   const marks: (boolean | string)[] = [];
   Velsor.cssModel.addEventListener('StyleSheetChanged', ({ data }) => marks.push(data.majorChange));

@@ -105,7 +105,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     registerCSSDispatcher(new CSSDispatcher(this));
     Velsor.domAgent.addEventListener('UndoRedoRequested', () => this._commandSent(true, Infinity));
     Velsor.domAgent.addEventListener('UndoRedoCompleted', () => this._commandAnswered());
-    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
+    // Not when the frame is first heard of: the page's sheets may have come before its tree.
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
       this._styleSheets.clear();
       this._namedFlowCollections.clear();
       // Those whose replies have been lost would have the next page's own changes taken for edits.

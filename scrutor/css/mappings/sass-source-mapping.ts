@@ -53,7 +53,7 @@ export class SASSSourceMapping implements SourceMapping {
       if (file.project().type() === projectTypes.FileSystem) this._sassFileSaved(file.url, 'folder');
     });
     Velsor.fileManager.addEventListener('SavedURL', ({ data: url }) => this._sassFileSaved(url, 'network'));
-    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => this._reset());
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => this._reset());
   }
 
   rawLocationToUILocation({ url, lineNumber, columnNumber }: CSSLocation): UILocation | null {

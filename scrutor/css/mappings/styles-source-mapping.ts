@@ -40,7 +40,7 @@ export class StylesSourceMapping implements SourceMapping {
     });
     _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data));
     _cssModel.addEventListener('StyleSheetChangedByPage', ({ data }) => this._styleSheetChangedByPage(data));
-    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', () => {
+    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
       for (const file of this._styleFiles.keys()) this._unbind(file);
       for (const id of this._rereadTimers.keys()) this._cancelReread(id);
     });

@@ -1,4 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { startModels } from '../../network/testing.ts';
+import { loadPage } from '../../workspace/testing.ts';
 import { SourceMap, type SourceMapEntry, type SourceMapPayload } from './source-map.ts';
 
 const base = 'http://shop.test/js/';
@@ -8,6 +10,16 @@ const describe = (entry: SourceMapEntry | null) =>
   entry &&
   `${entry.lineNumber}:${entry.columnNumber}` +
     (entry.sourceURL ? ` ${entry.sourceURL.slice(base.length)}:${entry.sourceLineNumber}` : '');
+
+test('a map that is wanted before the page is told of is fetched when it is', () => {
+  const backend = startModels();
+  const callback = vi.fn();
+  SourceMap.load(`${base}app.map`, `${base}app.js`, callback);
+  loadPage(backend);
+  const content = JSON.stringify({ sources: ['a.ts'], mappings: 'AAAA' });
+  backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content });
+  expect(callback.mock.calls).toEqual([[expect.any(SourceMap)]]);
+});
 
 test.for([
   ['before the first entry', 'EAAA', 0, 1, null],

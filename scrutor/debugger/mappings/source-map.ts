@@ -51,13 +51,18 @@ export class SourceMap {
   }
 
   /**
-   * The backend fetches it. `compiledURL` is that of the generated text. Null when it cannot be had; a refusal alone does
-   * not mean that, since without the map the breakpoints in its sources would stop nothing.
+   * The backend fetches it, once there is a page. `compiledURL` is that of the generated text. Null when it cannot be had;
+   * a refusal alone does not mean that, since without the map the breakpoints in its sources would stop nothing.
    */
   static load(sourceMapURL: string, compiledURL: string, callback: (map: SourceMap | null) => void): void {
-    const { mainFrame } = Velsor.resourceTreeModel;
+    const { resourceTreeModel } = Velsor;
+    const { mainFrame } = resourceTreeModel;
     if (!mainFrame) {
-      callback(null);
+      const pageHasCome = () => {
+        resourceTreeModel.removeEventListener('CachedResourcesLoaded', pageHasCome);
+        SourceMap.load(sourceMapURL, compiledURL, callback);
+      };
+      resourceTreeModel.addEventListener('CachedResourcesLoaded', pageHasCome);
       return;
     }
     askAgain<unknown[]>(
