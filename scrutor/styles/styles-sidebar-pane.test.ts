@@ -286,7 +286,7 @@ describe('the computed pane', () => {
     expect(settings.showInheritedComputedStyleProperties.get()).toBe(true);
   });
 
-  test('is asked for again after a reset, and not after an error', () => {
+  test('is asked for again after a reset, and not for ever after errors', () => {
     showComputed();
     panes.pane.update(panes.page.node('b'), true);
     panes.backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
@@ -296,7 +296,7 @@ describe('the computed pane', () => {
     panes.replies[getComputed] = 'No node';
     panes.answered.length = 0;
     panes.select('p');
-    expect([visibleRows(), panes.answered.filter(method => method === getComputed).length]).toEqual([[], 1]);
+    expect([visibleRows(), panes.answered.filter(method => method === getComputed).length]).toEqual([[], 4]);
   });
 
   test('and the inline style show also when they are answered after the rules', () => {
@@ -316,6 +316,26 @@ describe('the computed pane', () => {
     while (!waiting(getComputed)) panes.answerNext();
     addStyleSheet(panes.backend, { styleSheetId: 'late' });
     expect(panes.field).toBe('[left]: 0;');
+  });
+
+  test('that is never answered costs no edit', async () => {
+    showComputed();
+    panes.changeInlineStyle('top: 0; left: 0;');
+    panes.select('p');
+    const { commands } = panes.backend;
+    const answerOthers = () => {
+      for (let next = 0; next >= 0; next = commands.findIndex(({ method }) => method !== getComputed)) {
+        commands.unshift(...commands.splice(next, 1));
+        if (commands.length && commands[0].method !== getComputed) panes.answerNext();
+      }
+    };
+    for (const name of ['top', 'left']) {
+      await userEvent.click(panes.row(name, '.value'));
+      await expect.poll(() => panes.field, { timeout: 4000 }).toBe(`${name}: [0];`);
+      await userEvent.keyboard('1px{Enter}');
+      answerOthers();
+    }
+    expect(panes.declarations(0)).toBe('top: 1px; left: 1px;');
   });
 
   test('two changes that wait for one computed style both come to be shown', () => {

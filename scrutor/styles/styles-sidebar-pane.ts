@@ -3,6 +3,7 @@ import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.t
 import type { DOMNode } from '../dom/dom-node.ts';
 import { mostAttempts } from '../foundation/ask-again.ts';
 import { EditQueue } from '../foundation/edit-queue.ts';
+import { briefWait } from '../foundation/in-time.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { TextRange } from '../foundation/text/text-range.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -275,15 +276,21 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _fetchComputedStyle(node: DOMNode, refresh: PendingRefresh): void {
     this._pendingRefresh = refresh;
     refresh.isOvertaken = false;
+    const finish = () => {
+      if (refresh === this._pendingRefresh) this._pendingRefresh = undefined;
+      this._finishRefresh(refresh);
+    };
+    // An edit is done when its refresh is. The answer may be lost; one that is only late still counts.
+    const timer = setTimeout(finish, briefWait);
     Velsor.cssModel.getComputedStyleAsync(node.id, (style, wasReset) => {
-      if (refresh.isOvertaken && this.node) {
+      clearTimeout(timer);
+      if (refresh === this._pendingRefresh && refresh.isOvertaken && this.node) {
         this._fetchComputedStyle(this.node, refresh);
         return;
       }
-      this._pendingRefresh = undefined;
       // After a reset the old values stay for the moment that the new ones take.
       if (node === this._sections.node && !wasReset) this._sections.setComputedStyle(style);
-      this._finishRefresh(refresh);
+      finish();
       if (wasReset && node === this.node) this._askForComputedStyleAgain();
     });
   }
@@ -292,7 +299,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _finishRefresh({ editedSections, callbacks }: PendingRefresh): void {
     this._presses.afterClick(() => {
       this._sections.refreshAfterEdits(editedSections);
-      for (const callback of callbacks) callback();
+      editedSections.clear();
+      for (const callback of callbacks.splice(0)) callback();
     });
   }
 
