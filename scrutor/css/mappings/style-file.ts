@@ -117,8 +117,9 @@ export class StyleFile {
       const newText = this._textForDisk!;
       this._textForDisk = undefined;
       const ownText = file.isDirty() ? file.workingCopy() : file.plainContent();
+      // Where the page has not told what it had loaded, the user decides.
       const isSame =
-        ownText === null || this._sheetText === undefined || isSameText(ownText, this._sheetText);
+        ownText === null || (this._sheetText !== undefined && isSameText(ownText, this._sheetText));
       this._sheetText = newText;
       this._isKeptApart = !isSame && !window.confirm(UIString(replacementQuestion, file.displayName()));
       if (!this._isKeptApart) this._addQuietly(newText);
