@@ -12,7 +12,7 @@ import {
   rangesOf,
   sparseIterationThreshold,
 } from './array-functions.ts';
-import { beginLoad, sectionOf, showUnreadable } from './row-loading.ts';
+import { beginLoad, sectionOf, showUnreadable, takeUnreadable } from './row-loading.ts';
 
 /** Where a part of an array is shown. */
 interface Target {
@@ -44,10 +44,17 @@ export class ArrayGroupingTreeElement extends TreeElement {
   override onpopulate(): void {
     if (this._populated) return;
     this._populated = true;
+    this.removeChildren();
     const [first, last, count] = this._range;
     const target = { node: this, array: this._array, isWanted: beginLoad(this) };
     if (count >= bucketThreshold) populateRanges(target, first, last);
     else populateAsFragment(target, first, last);
+  }
+
+  override oncollapse(): void {
+    if (!takeUnreadable(this)) return;
+    this._populated = false;
+    this.shouldRefreshChildren = true;
   }
 
   override onattach(): void {
@@ -60,11 +67,11 @@ function populateRanges(target: Target, from: number, to: number, afterwards?: (
   const values = [from, to, bucketThreshold, sparseIterationThreshold];
   array.callFunctionJSON(packRanges, values.map(asArgument), result => {
     const ranges = rangesOf(result);
-    if (!isWanted()) return;
     if (!ranges) {
-      showUnreadable(node);
+      giveUp(target);
       return;
     }
+    if (!isWanted()) return;
     for (const range of ranges) {
       const [first, last] = range;
       if (ranges.length === 1 || first === last) populateAsFragment(target, first, last);
@@ -77,8 +84,8 @@ function populateRanges(target: Target, from: number, to: number, afterwards?: (
 function populateAsFragment(target: Target, from: number, to: number): void {
   const values = [from, to, sparseIterationThreshold];
   target.array.callFunction(buildArrayFragment, values.map(asArgument), (fragment, wasThrown) => {
-    if (!fragment || wasThrown) return;
-    fragment.getAllProperties(false, properties => appendRows(target, properties));
+    if (!fragment || wasThrown) giveUp(target);
+    else fragment.getAllProperties(false, properties => appendRows(target, properties));
   });
 }
 
@@ -88,15 +95,21 @@ function asArgument(value: number): CallArgument {
 
 function populateNonIndexProperties(target: Target): void {
   target.array.callFunction(buildObjectFragment, undefined, (fragment, wasThrown) => {
-    if (!fragment || wasThrown) return;
-    fragment.getOwnProperties(properties => appendRows(target, properties));
+    if (!fragment || wasThrown) giveUp(target);
+    else fragment.getOwnProperties(properties => appendRows(target, properties));
   });
 }
 
-function appendRows(
-  { node, array, isWanted }: Target,
-  properties: RemoteObjectProperty<ObjectHandle>[] | null,
-): void {
+/** An array of which a part is missing would pass for a shorter one. */
+function giveUp({ node, isWanted }: Target): void {
+  if (!isWanted()) return;
+  beginLoad(node);
+  showUnreadable(node);
+}
+
+function appendRows(target: Target, properties: RemoteObjectProperty<ObjectHandle>[] | null): void {
+  const { node, array, isWanted } = target;
+  if (!properties) giveUp(target);
   if (!properties || !isWanted()) return;
   const { treeElementConstructor } = sectionOf(node);
   for (const property of properties.toSorted(compareProperties)) {

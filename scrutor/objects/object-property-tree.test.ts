@@ -213,12 +213,39 @@ test('answers that come late are dropped: another load has begun, or the row is 
   backend.answer('Runtime.callFunctionOn', ranges);
   backend.answer('Runtime.callFunctionOn', ranges);
   expect(rowsOf(section)).toEqual(['[0 … 99]', '[100 … 199]']);
+  backend.answer('Runtime.callFunctionOn', { result: { type: 'object', objectId: 'others' } });
+  backend.answer('Runtime.getProperties', { result: [] });
 
   const [bucket] = section.propertiesTreeOutline.children;
   bucket.expand();
   section.propertiesTreeOutline.removeChildren();
   while (backend.commands.length) backend.answer(backend.commands[0].method, ranges);
   expect(rowsOf(section)).toEqual([]);
+});
+
+test('an array whose elements are refused does not pass for an empty one, and is read when it is opened again', () => {
+  const section = open(array());
+  backend.answer('Runtime.callFunctionOn', {
+    result: {
+      value: [
+        [0, 99, 100],
+        [100, 199, 100],
+      ],
+    },
+  });
+  const [bucket] = section.propertiesTreeOutline.children;
+  backend.commands.length = 0;
+  bucket.expand();
+  backend.answer('Runtime.callFunctionOn', { result: { value: [[0, 99, 100]] } });
+  backend.refuse('Runtime.callFunctionOn', 'Not now');
+  expect(texts(bucket)).toEqual([expect.stringContaining('cannot be read')]);
+  bucket.collapse();
+  bucket.expand();
+  backend.answer('Runtime.callFunctionOn', { result: { value: [[0, 99, 100]] } });
+  backend.answer('Runtime.callFunctionOn', { result: { type: 'object', objectId: 'part', description: '' } });
+  const value = { type: 'number', value: 7, description: '7' };
+  backend.answer('Runtime.getProperties', { result: [{ name: '0', value }] });
+  expect(texts(bucket)).toEqual(['0: 7']);
 });
 
 test('an edit that is answered late takes away no other field; one that never is gives way to what the page has', () => {
