@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { longestWait } from '../foundation/edit-queue.ts';
 import { safely } from '../foundation/safely.ts';
 import { CSSAgent } from '../protocol/agents.ts';
@@ -23,7 +24,7 @@ export class ComputedStyleLoader {
     callbacks.push(callback);
     if (performance.now() - askedAt < longestWait) return;
     this._waiting.set(nodeId, { askedAt: performance.now(), callbacks });
-    CSSAgent.getComputedStyleForNode(nodeId, (error, payload: unknown) => {
+    const answered = (error: string | null, payload: unknown) => {
       // A reply that comes after a reset was made after the change, and so serves those who have asked since.
       const waiting = this._waiting.get(nodeId);
       if (!waiting) return;
@@ -31,7 +32,9 @@ export class ComputedStyleLoader {
       const style =
         !error && Array.isArray(payload) ? CSSStyleDeclaration.parseComputedStylePayload(payload) : null;
       for (const answer of waiting.callbacks) safely(() => answer(style, false));
-    });
+    };
+    const isStillWanted = () => this._waiting.has(nodeId);
+    askAgain(reply => CSSAgent.getComputedStyleForNode(nodeId, reply), answered, isStillWanted);
   }
 
   /** The callbacks may ask again at once. */

@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { lowerBound } from '../foundation/lists.ts';
 import { CSSAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
@@ -49,7 +50,7 @@ export class CSSMetadata {
   }
 
   static requestCSSShorthandData(): void {
-    CSSAgent.getSupportedCSSProperties((error, properties: unknown) => {
+    askAgain(CSSAgent.getSupportedCSSProperties, (error, properties: unknown) => {
       if (error || !Array.isArray(properties)) return;
       CSSMetadata.cssPropertiesMetainfo = new CSSMetadata(properties.flatMap(entryOf));
     });

@@ -6,6 +6,7 @@ import { UILocation } from '../workspace/locations.ts';
 import { addFile, loadPage, navigate } from '../workspace/testing.ts';
 import { CSSStyleModel } from './css-style-model.ts';
 import { CSSLocation } from './records/css-location.ts';
+import { CSSStyleSheet } from './records/css-style-sheet.ts';
 import type { CSSSourceMapping } from './records/css-style-sheet-header.ts';
 import { addStyleSheet, computedPayload, rulePayload, sheetURL, startCSSModel } from './testing.ts';
 
@@ -88,6 +89,25 @@ test('one command serves all who want a computed style; after a reset they may a
   ask();
   backend.answer('CSS.getComputedStyleForNode', {});
   expect(answers).toEqual(['reset', 'reset', '1px', '1px', undefined]);
+});
+
+test('what is refused once is asked for again: it would be missing until another element is selected', () => {
+  const style = { styleId: { styleSheetId: 'main', ordinal: 0 }, cssProperties: [], shorthandEntries: [] };
+  const heard: unknown[] = [];
+  Velsor.cssModel.getInlineStylesAsync(5, inlineStyle => heard.push(inlineStyle?.id));
+  Velsor.cssModel.getComputedStyleAsync(5, computed => heard.push(computed?.getPropertyValue('top')));
+  Velsor.cssModel.getPlatformFontsForNode(5, (_name, fonts) => heard.push(fonts?.length));
+  CSSStyleSheet.createForId('main', sheet => heard.push(sheet?.rules.length));
+  for (const [method, answer] of Object.entries({
+    'CSS.getInlineStylesForNode': { inlineStyle: style },
+    'CSS.getComputedStyleForNode': { computedStyle: computedPayload({ top: '1px' }) },
+    'CSS.getPlatformFontsForNode': { cssFamilyName: '', fonts: [{ familyName: 'a', glyphCount: 1 }] },
+    'CSS.getStyleSheet': { styleSheet: { rules: [rulePayload('p { top: 0; }')] } },
+  })) {
+    backend.refuse(method, 'Not now');
+    backend.answer(method, answer);
+  }
+  expect(heard).toEqual([style.styleId, '1px', 1, 1]);
 });
 
 test('an edited rule knows which of its selectors match the node', () => {

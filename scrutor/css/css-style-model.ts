@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
@@ -159,26 +160,28 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     nodeId: number,
     callback: (inlineStyle: CSSStyleDeclaration | null, attributesStyle: CSSStyleDeclaration | null) => void,
   ): void {
-    CSSAgent.getInlineStylesForNode(nodeId, (error, inlineStyle: unknown, attributesStyle: unknown) => {
+    const answer = (error: string | null, inlineStyle: unknown, attributesStyle: unknown) => {
       const { parsePayload } = CSSStyleDeclaration;
       if (error || !isRecord(inlineStyle)) callback(null, null);
       else
         callback(parsePayload(inlineStyle), isRecord(attributesStyle) ? parsePayload(attributesStyle) : null);
-    });
+    };
+    askAgain(reply => CSSAgent.getInlineStylesForNode(nodeId, reply), answer);
   }
 
   getPlatformFontsForNode(
     nodeId: number,
     callback: (cssFamilyName: string | null, fonts: PlatformFontUsage[] | null) => void,
   ): void {
-    CSSAgent.getPlatformFontsForNode(nodeId, (error, cssFamilyName: unknown, payload: unknown) => {
+    const answer = (error: string | null, cssFamilyName: unknown, payload: unknown) => {
       const fonts = recordsOf<PlatformFontUsage>(payload)?.map(font => ({
         familyName: textOf(font.familyName),
         glyphCount: numberOf(font.glyphCount, 0),
       }));
       if (error || !fonts) callback(null, null);
       else callback(textOf(cssFamilyName), fonts);
-    });
+    };
+    askAgain(reply => CSSAgent.getPlatformFontsForNode(nodeId, reply), answer);
   }
 
   forcePseudoState(

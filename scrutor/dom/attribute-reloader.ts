@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { DOMAgent as DOMCommands } from '../protocol/agents.ts';
 import type { DOMAgent } from './dom-agent.ts';
 import type { DOMNode } from './dom-node.ts';
@@ -44,7 +45,7 @@ export class AttributeReloader {
     const question = ++this._questionCount;
     const asked = this._model.nodeForId(nodeId);
     if (asked) this._knowledgeOf(asked);
-    DOMCommands.getAttributes(nodeId, (error, attributes: unknown) => {
+    const answered = (error: string | null, attributes: unknown) => {
       // The node may well be gone by now.
       const node = this._model.nodeForId(nodeId);
       if (error || !node || !Array.isArray(attributes)) return;
@@ -54,7 +55,9 @@ export class AttributeReloader {
       const isNewer = (name: string) => (knowledge.reported.get(name) ?? 0) >= question;
       if (node._setAttributesPayload(attributes, isNewer))
         this._model.dispatchEventToListeners('AttrModified', { node, name: 'style' });
-    });
+    };
+    const isStillThere = () => Boolean(this._model.nodeForId(nodeId));
+    askAgain(reply => DOMCommands.getAttributes(nodeId, reply), answered, isStillThere);
   }
 
   private _knowledgeOf(node: DOMNode): Knowledge {

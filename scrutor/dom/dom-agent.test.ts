@@ -94,6 +94,24 @@ test('invalidated styles are fetched once for each node, and announced only when
   expect(page.node('b').getAttribute('style')).toBe('top:1px');
 });
 
+test('attributes that are refused once are asked for again: an edit of the old ones would take back the new', () => {
+  vi.useFakeTimers();
+  page.load();
+  backend.report('DOM.inlineStyleInvalidated', { nodeIds: [page.id('p')] });
+  vi.advanceTimersByTime(20);
+  backend.refuse('DOM.getAttributes', 'Not now');
+  backend.answer('DOM.getAttributes', { attributes: ['style', 'top:1px'] });
+  expect(page.node('p').getAttribute('style')).toBe('top:1px');
+});
+
+test('an edit stays a step of its own when its mark is refused once', () => {
+  page.load();
+  page.node('p').setAttributeValue('id', 'a');
+  backend.answer('DOM.setAttributeValue');
+  backend.refuse('DOM.markUndoableState', 'Not now');
+  expect(methods()).toEqual(['DOM.markUndoableState']);
+});
+
 test('a late answer about attributes takes back neither a later one nor what has been reported since', () => {
   vi.useFakeTimers();
   page.load();

@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
 import { longestWait } from '../foundation/edit-queue.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
@@ -114,7 +115,8 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   pushNodeToFrontend(objectId: string, callback?: NodeIdCallback): void {
-    this._dispatchWhenDocumentAvailable(reply => DOMCommands.requestNode(objectId, reply), callback);
+    const send = (reply: NodeIdReply) => askAgain(again => DOMCommands.requestNode(objectId, again), reply);
+    this._dispatchWhenDocumentAvailable(send, callback);
   }
 
   /** Takes what `DOMNode.path` gave. */
@@ -209,7 +211,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   markUndoableState(): void {
-    DOMCommands.markUndoableState();
+    askAgain(DOMCommands.markUndoableState);
   }
 
   undo(callback?: EditCallback): void {

@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { remove } from '../foundation/lists.ts';
 import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -290,11 +291,12 @@ export class DOMNode {
     objectGroupId: string,
     callback?: (error: string | null, listeners?: NodeEventListener[]) => void,
   ): void {
-    DOMCommands.getEventListenersForNode(this.id, objectGroupId, (error, payloads: unknown) => {
+    const answer = (error: string | null, payloads: unknown) => {
       const listeners = error ? undefined : eventListenersOf(payloads);
       if (listeners) callback?.(null, listeners);
       else callback?.(error ?? incompleteReply);
-    });
+    };
+    askAgain(reply => DOMCommands.getEventListenersForNode(this.id, objectGroupId, reply), answer);
   }
 
   // Edits: each that succeeds is one step of the backend's undo

@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { PageAgent } from '../protocol/agents.ts';
 import { touchHandlersScript } from './page-functions.ts';
 
@@ -24,12 +25,13 @@ export class TouchEmulation {
 
   private _registerScript(): void {
     this._isRegistering = true;
-    PageAgent.addScriptToEvaluateOnLoad(touchHandlersScript, (error, identifier: unknown) => {
+    const answered = (error: string | null, identifier: unknown) => {
       this._isRegistering = false;
       if (error || typeof identifier !== 'string') return;
       this._scriptId = identifier;
       // The emulation may have been switched off meanwhile.
       this._updateScript();
-    });
+    };
+    askAgain(reply => PageAgent.addScriptToEvaluateOnLoad(touchHandlersScript, reply), answered);
   }
 }

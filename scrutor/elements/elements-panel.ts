@@ -1,5 +1,6 @@
 import './elements-panel.css';
 import type { DOMDocument, DOMNode } from '../dom/dom-node.ts';
+import { askAgain } from '../foundation/ask-again.ts';
 import { createChild } from '../foundation/page/elements.ts';
 import { isHandled } from '../foundation/page/events.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
@@ -212,7 +213,12 @@ export class ElementsPanel extends Panel {
     this.updateBreadcrumb();
     this.sidebarPanes.updateAll();
     if (node) {
-      ConsoleAgent.addInspectedNode(node.id);
+      // Until the backend has taken it, `$0` is the node before.
+      askAgain(
+        reply => ConsoleAgent.addInspectedNode(node.id, reply),
+        undefined,
+        () => node === this.selectedDOMNode(),
+      );
       this._lastValidSelectedNode = node;
     }
     notifications.dispatchEventToListeners('SelectedNodeChanged');

@@ -3,16 +3,19 @@ export const mostAttempts = 4;
 
 type Reply<Answer extends unknown[]> = (error: string | null, ...answer: Answer) => void;
 
-/** Sends a command once more whenever it is refused. The last refusal is the answer. */
+/**
+ * Sends a command once more whenever it is refused. The last refusal is the answer. For what the model needs without the
+ * user's having asked: nobody would repeat that by hand.
+ */
 export function askAgain<Answer extends unknown[]>(
   ask: (reply: Reply<Answer>) => void,
-  callback: Reply<Answer>,
+  callback?: Reply<Answer>,
   isStillWanted = () => true,
 ): void {
   let attempts = 0;
   const answered: Reply<Answer> = (error, ...answer) => {
     if (error && ++attempts < mostAttempts && isStillWanted()) ask(answered);
-    else callback(error, ...answer);
+    else callback?.(error, ...answer);
   };
   ask(answered);
 }

@@ -1,8 +1,15 @@
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { linkToStyleLine } from '../../console/messages/message-links.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
-import { addFile, loadPage, navigate } from '../../workspace/testing.ts';
+import { FileSystemMapping } from '../../workspace/folders/file-system-mapping.ts';
+import {
+  addFile,
+  folderPath,
+  loadPage,
+  navigate,
+  startWorkspaceWithFolder,
+} from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import {
   addStyleSheet,
@@ -261,3 +268,32 @@ test('added rules and sheets that name themselves get a file, to which messages 
   expect(names).toEqual(['scrutor-stylesheet', 'named.css', undefined, undefined]);
   expect(link.textContent).toBe('named.css:3');
 });
+
+test.each([
+  ['is refused once', () => backend.refuse('CSS.getStyleSheetText', 'Not now')],
+  ['never comes', () => backend.commands.splice(0)],
+])(
+  'a file on the disk with a text of its own is not replaced unasked when the loaded one %s',
+  async (_, lose) => {
+    vi.useRealTimers();
+    const mapping = new FileSystemMapping();
+    mapping.addFileSystem(folderPath);
+    mapping.addFileMapping(folderPath, 'http://shop.test/', '/');
+    onTestFinished(() => mapping.removeFileSystem(folderPath));
+    const started = await startWorkspaceWithFolder({ 'main.css': 'worked on' });
+    backend = started.backend;
+    startStyleSheetMapping();
+    loadPage(backend);
+    addStyleSheet(backend);
+    lose();
+    if (backend.sent('CSS.getStyleSheetText').length)
+      backend.answer('CSS.getStyleSheetText', { text: 'a {}' });
+
+    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+    onTestFinished(() => confirm.mockRestore());
+    editStyleSheet(backend, 'main', true);
+    backend.answer('CSS.getStyleSheetText', { text: 'a { top: 0 }' });
+    await expect.poll(() => confirm.mock.calls.length).toBe(1);
+    expect(started.folder.files.get('main.css')).toBe('worked on');
+  },
+);

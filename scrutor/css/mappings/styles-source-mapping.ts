@@ -1,4 +1,4 @@
-import { mostAttempts } from '../../foundation/ask-again.ts';
+import { askAgain, mostAttempts } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { bodyTextProvider } from '../../network/body/body-text.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -223,9 +223,10 @@ export class StylesSourceMapping implements SourceMapping {
 /** Before anybody edits it. */
 function noteSheetText(styleFile: StyleFile, { id }: CSSStyleSheetHeader): void {
   if (!styleFile.isOnDisk) return;
-  CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
+  const answered = (error: string | null, text: unknown) => {
     if (!error && typeof text === 'string') styleFile.noteSheetText(text);
-  });
+  };
+  askAgain(reply => CSSAgent.getStyleSheetText(id, reply), answered);
 }
 
 function isOfPage(file: UISourceCode): boolean {

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
 import { recordOf, recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { CSSRule } from './css-rule.ts';
@@ -27,9 +28,10 @@ export class CSSStyleSheet {
   }
 
   static createForId(styleSheetId: string, callback: (styleSheet: CSSStyleSheet | null) => void): void {
-    CSSAgent.getStyleSheet(styleSheetId, (error, styleSheet) => {
+    const answer = (error: string | null, styleSheet: unknown) => {
       const rules = recordsOf<RulePayload>(recordOf<{ rules: RulePayload[] }>(styleSheet).rules);
       callback(!error && rules ? new CSSStyleSheet(styleSheetId, rules) : null);
-    });
+    };
+    askAgain(reply => CSSAgent.getStyleSheet(styleSheetId, reply), answer);
   }
 }

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../../protocol/agents.ts';
@@ -50,7 +51,9 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
 
   /** The backend answers with what was logged before; those messages are marked as outdated. */
   enableAgent(): void {
-    if (settings.monitoringXHREnabled.get()) ConsoleAgent.setMonitoringXHREnabled(true);
+    const isMonitored = () => settings.monitoringXHREnabled.get();
+    if (isMonitored())
+      askAgain(reply => ConsoleAgent.setMonitoringXHREnabled(true, reply), undefined, isMonitored);
     this._enablingConsole = true;
     ConsoleAgent.enable(() => {
       this._enablingConsole = false;

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { DOMAgent, RuntimeAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
@@ -83,9 +84,9 @@ export class RemoteObject implements ObjectHandle {
     objectGroup: string,
     callback?: (object: RemoteObject | null) => void,
   ): void {
-    DOMAgent.resolveNode(node.id, objectGroup, (error, object) =>
-      callback?.(RemoteObject.fromReply(error, object)),
-    );
+    const answer = (error: string | null, object: unknown) =>
+      callback?.(RemoteObject.fromReply(error, object));
+    askAgain(reply => DOMAgent.resolveNode(node.id, objectGroup, reply), answer);
   }
 
   /** "null" for null. */

@@ -36,6 +36,20 @@ function showStore() {
   });
 }
 
+test('a database whose name or stores are refused once is there all the same', () => {
+  const shown = new TestPanel();
+  const answers = {
+    'IndexedDB.requestDatabaseNames': { databaseNames: ['d'] },
+    'IndexedDB.requestDatabase': { databaseWithObjectStores: { version: '7', objectStores } },
+  };
+  for (const [method, answer] of Object.entries(answers)) {
+    shown.backend.refuse(method, 'Not now');
+    shown.backend.answer(method, answer);
+  }
+  shown.choose(...database, 's');
+  expect(shown.backend.sent('IndexedDB.requestData')).toHaveLength(1);
+});
+
 test('a refresh adds and removes databases, whole numbers first, releases what was shown, and finds it again', () => {
   const shown = showStore();
   const tooltips = [[], ['s'], ['s', 'i']].map(path => shown.row(...database, ...path).tooltip);

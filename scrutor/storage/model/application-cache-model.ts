@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
@@ -94,7 +95,7 @@ export class ApplicationCacheModel extends VelsorObject<ApplicationCacheModelEve
   }
 
   private _loadFrames(): void {
-    ApplicationCacheAgent.getFramesWithManifests((error, frames: unknown) => {
+    askAgain(ApplicationCacheAgent.getFramesWithManifests, (error, frames: unknown) => {
       if (error) console.error(error);
       if (error || !Array.isArray(frames)) return;
       const listed = frames.filter(isRecord);

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { DatabaseAgent, registerDatabaseDispatcher } from '../../protocol/agents.ts';
@@ -54,9 +55,10 @@ export class Database {
 
   /** In the order of their character codes. A failure is silent. */
   getTableNames(callback: (names: string[]) => void): void {
-    DatabaseAgent.getDatabaseTableNames(this.id, (error, names: unknown) => {
+    const answer = (error: string | null, names: unknown) => {
       if (!error && Array.isArray(names)) callback(names.map(textOf).sort());
-    });
+    };
+    askAgain(reply => DatabaseAgent.getDatabaseTableNames(this.id, reply), answer);
   }
 
   executeSql(query: string, onSuccess: SQLResultCallback, onError: (message: string) => void): void {

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
@@ -104,7 +105,10 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
         this.dispatchEventToListeners('DatabaseLoaded', databaseOf(databaseId, payload));
     };
     const replies = this._repliesFor(JSON.stringify([securityOrigin, name]));
-    IndexedDBAgent.requestDatabase(securityOrigin, name, replies.callback(answered));
+    askAgain(
+      reply => IndexedDBAgent.requestDatabase(securityOrigin, name, reply),
+      replies.callback(answered),
+    );
   }
 
   /** Calls back after a refusal too, which the user is told of. */
@@ -161,7 +165,10 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
       if (error || !Array.isArray(names)) logFailure(error);
       else this._takeNames(origin, names.map(textOf));
     };
-    IndexedDBAgent.requestDatabaseNames(origin, this._repliesFor(origin).callback(answered));
+    askAgain(
+      reply => IndexedDBAgent.requestDatabaseNames(origin, reply),
+      this._repliesFor(origin).callback(answered),
+    );
   }
 
   private _repliesFor(question: string): NewestOnly {
