@@ -17,7 +17,8 @@ export class ResourceScriptFile extends ComparingScriptFile {
   private _checkedScript: Script | undefined;
   /** All that were saved over: an edit replaces nothing else, since nobody has seen it here. */
   private readonly _shownTexts = new Set<string>();
-  private _unansweredEdits = 0;
+  /** The newest of each script: the page may have lost an earlier one. */
+  private readonly _unansweredEdits = new Map<Script, object>();
   /** The scripts that have not taken the present text; whether it was unseen, as for `_edit`. */
   private readonly _refusedEdits = new Map<Script, boolean>();
 
@@ -68,7 +69,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
 
   protected _isOtherText(): boolean {
     const text = this._uiSourceCode.plainContent();
-    if (this._unansweredEdits) return true;
+    if (this._unansweredEdits.size) return true;
     return text !== null && this._source !== undefined && !isSameCode(text, this._source);
   }
 
@@ -85,18 +86,23 @@ export class ResourceScriptFile extends ComparingScriptFile {
     // Without the comment the script would lose its name.
     if (script.hasSourceURL && !sourceURLLine.test(source)) source += `\n //# sourceURL=${script.sourceURL}`;
 
+    const edit = {};
+    const answered = () => {
+      if (this._unansweredEdits.get(script) === edit) this._unansweredEdits.delete(script);
+      this._update();
+    };
     const isNewest = () => script === this._scripts.at(-1);
     const send = () =>
       Velsor.debuggerModel.setScriptSource(script.scriptId, source, (error, errorData) => {
         if (error) this._refusedEdits.set(script, isUnseen);
         else if (isNewest()) this._source = script.content() ?? source;
-        this._editAnswered();
+        answered();
         if (error) LiveEditSupport.logDetailedError(error, errorData, script);
         else if (isNewest()) LiveEditSupport.logSuccess();
       });
 
     this._refusedEdits.delete(script);
-    this._unansweredEdits++;
+    this._unansweredEdits.set(script, edit);
     if (isUnseen) {
       send();
       return;
@@ -107,7 +113,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
         return;
       }
       this._refusedEdits.set(script, isUnseen);
-      this._editAnswered();
+      answered();
       if (isRunning() && isNewest())
         LiveEditSupport.logDetailedError(UIString('The text that the page runs is not known to this file.'));
     });
@@ -115,11 +121,6 @@ export class ResourceScriptFile extends ComparingScriptFile {
 
   private _hasShown(source: string | null): boolean {
     return source !== null && [...this._shownTexts].some(text => isSameCode(text, source));
-  }
-
-  private _editAnswered(): void {
-    this._unansweredEdits--;
-    this._update();
   }
 }
 

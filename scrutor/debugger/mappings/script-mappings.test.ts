@@ -172,6 +172,16 @@ describe('editing the file of a script', () => {
     expect([file.scriptFile()!.hasDivergedFromVM(), vmFiles()[0].content()]).toEqual([false, 'c();']);
   });
 
+  test('an edit that is never answered ends with the next one that is', () => {
+    file.scriptFile()!.checkMapping();
+    commit(file, 'b();');
+    backend.commands.length = 0;
+    expect(file.scriptFile()!.hasDivergedFromVM()).toBe(true);
+    commit(file, 'c();');
+    backend.answer('Debugger.setScriptSource');
+    expect(file.scriptFile()!.hasDivergedFromVM()).toBe(false);
+  });
+
   test('a file that has outlived its page edits no script that has the same id now', () => {
     parseScript(backend, '2', url);
     backend.report('Debugger.globalObjectCleared');
