@@ -35,7 +35,7 @@ test('enabling sends the stored choices, whatever the backend answers, and so do
   settings.skipStackFramesPattern.set('vendor');
   settings.skipStackFramesSwitch.set(true);
   const fresh = new DebuggerModel();
-  backend.answer('Debugger.canSetScriptSource', 'Unknown');
+  backend.refuseAlways('Debugger.canSetScriptSource', 'Unknown');
   backend.refuseAlways('Debugger.enable', 'Unknown');
   expect([fresh.debuggerEnabled(), fresh.canSetScriptSource()]).toEqual([true, false]);
   expect(sent()).toEqual([
@@ -205,6 +205,12 @@ describe('a pause', () => {
     backend.answer('Runtime.getProperties', { result: [{ name: 'top' }] });
     expect(completed.mock.calls).toEqual([[['top', 'total']]]);
   });
+});
+
+test('pauses are no longer passed over, also when the page has refused that once', () => {
+  for (const skip of [true, false]) model.skipAllPauses(skip);
+  for (const _ of [true, false]) backend.refuse('Debugger.setSkipAllPauses', 'Busy');
+  expect(sent()).toEqual([['setSkipAllPauses', { skipped: false }]]);
 });
 
 test('a switch that the backend refuses is said, and breakpoints are again as they were', () => {

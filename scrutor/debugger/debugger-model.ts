@@ -97,6 +97,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   private _selectedCallFrame: DebuggerCallFrame | null = null;
   /** The call that the page is running to, in order to step into it. */
   private _stepIntoTarget: DebuggerLocation | undefined;
+  private _skipsPauses = false;
   private _skipTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -124,9 +125,12 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   enableDebugger(): void {
     if (this._isEnabled) return;
-    DebuggerAgent.canSetScriptSource((_error, result) => {
-      this._canSetScriptSource = Boolean(result);
-    });
+    askAgain<[result?: unknown]>(
+      reply => DebuggerAgent.canSetScriptSource(reply),
+      (_error, result) => {
+        this._canSetScriptSource = Boolean(result);
+      },
+    );
     DebuggerAgent.enable(() => {
       this._isEnabled = true;
       applyPauseOnExceptions();
@@ -317,7 +321,13 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   skipAllPauses(skip: boolean, untilReload?: boolean): void {
     clearTimeout(this._skipTimer);
     this._skipTimer = undefined;
-    DebuggerAgent.setSkipAllPauses(skip, untilReload);
+    this._skipsPauses = skip;
+    // A page that is never told of the end would pass over every breakpoint.
+    askAgain<[]>(
+      reply => DebuggerAgent.setSkipAllPauses(skip, untilReload, reply),
+      () => {},
+      () => this._skipsPauses === skip,
+    );
   }
 
   /** Also until the reload has been refused. `timeout` in milliseconds. */

@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
@@ -59,7 +60,7 @@ export class NavigationBar {
   }
 
   private _requestNavigationHistory(): void {
-    const answered = (error: string | null, currentIndex: unknown, payloads: unknown) => {
+    const answered = (error: string | null, currentIndex?: unknown, payloads?: unknown) => {
       const index = numberOf(currentIndex, -1);
       const entries = recordsOf<HistoryEntry>(payloads)?.map(({ id, url }) => ({
         id: numberOf(id, 0),
@@ -75,7 +76,7 @@ export class NavigationBar {
       if (!isTyping) this._urlField.value = shownAddress(entries[index].url);
       if (this.element.querySelector('button:disabled:focus')) this._focusPage();
     };
-    PageAgent.getNavigationHistory(this._historyReplies.callback(answered));
+    askAgain(reply => PageAgent.getNavigationHistory(reply), this._historyReplies.callback(answered));
   }
 
   private get _currentURL(): string {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { Velsor } from '../../foundation/velsor.ts';
 import { TestBackend } from '../../network/testing.ts';
 import { WorkerManager } from '../../shell/worker-manager.ts';
 import { showPane, takeCommands, textsOf } from './testing.ts';
@@ -23,4 +24,17 @@ test('workers are listed while they live, each opens its own window, and the swi
 
   for (let click = 0; click < 2; click++) document.getElementById('pause-workers-checkbox')!.click();
   expect(takeCommands(backend)).toEqual(['setAutoconnectToWorkers true', 'setAutoconnectToWorkers false']);
+});
+
+test('the switch goes back when the backend refuses, which is said', () => {
+  const backend = new TestBackend();
+  Velsor.showErrorMessage = vi.fn();
+  showPane(new WorkersSidebarPane(new WorkerManager())).expand();
+  const box = document.querySelector<HTMLInputElement>('#pause-workers-checkbox input')!;
+  box.click();
+  backend.refuse('Worker.setAutoconnectToWorkers', 'Busy');
+  expect(box.checked).toBe(false);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+    'The start of workers could not be changed: Busy',
+  );
 });

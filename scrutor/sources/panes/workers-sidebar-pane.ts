@@ -1,5 +1,7 @@
 import { createChild, createElementWithClass, setTextAndTitle } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { Wishes } from '../../foundation/wishes.ts';
 import { WorkerAgent } from '../../protocol/agents.ts';
 import type { WorkerDescription, WorkerManager } from '../../shell/worker-manager.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
@@ -57,6 +59,13 @@ function createAutoconnectCheckbox(): Checkbox {
     ),
   );
   checkbox.element.id = 'pause-workers-checkbox';
-  checkbox.addEventListener(() => WorkerAgent.setAutoconnectToWorkers(checkbox.checked));
+  const wishes = new Wishes(false);
+  const takeBack = (granted: boolean, refusal: string | null) => {
+    checkbox.checked = granted;
+    if (refusal) Velsor.showErrorMessage(UIString('The start of workers could not be changed: %s', refusal));
+  };
+  checkbox.addEventListener(() =>
+    WorkerAgent.setAutoconnectToWorkers(checkbox.checked, wishes.callback(checkbox.checked, takeBack)),
+  );
   return checkbox;
 }
