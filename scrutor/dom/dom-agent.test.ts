@@ -65,17 +65,26 @@ test('a document that has not come for long is asked for once more by the next w
   expect(heard).toHaveBeenCalledTimes(3);
 });
 
-test.each([['No'], [{}], [{ root: {} }]])(
-  'the reply %j is no document, and no reason to ask again',
-  reply => {
-    const heard = vi.fn();
-    Velsor.domAgent.addEventListener('DocumentUpdated', heard);
-    Velsor.domAgent.pushNodeByBackendIdToFrontend(4, heard);
-    backend.answer('DOM.getDocument', reply);
-    expect(heard.mock.calls).toEqual([[undefined]]);
-    expect(methods()).toEqual([]);
-  },
-);
+test.each([[{}], [{ root: {} }]])('the reply %j is no document, and no reason to ask again', reply => {
+  const heard = vi.fn();
+  Velsor.domAgent.addEventListener('DocumentUpdated', heard);
+  Velsor.domAgent.pushNodeByBackendIdToFrontend(4, heard);
+  backend.answer('DOM.getDocument', reply);
+  expect(heard.mock.calls).toEqual([[undefined]]);
+  expect(methods()).toEqual([]);
+});
+
+test('a document that is refused once is there all the same; one that always is has its askers know', () => {
+  const heard = vi.fn();
+  Velsor.domAgent.requestDocument(heard);
+  backend.refuse('DOM.getDocument', 'Not now');
+  page.load();
+  expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
+  backend.report('DOM.documentUpdated');
+  Velsor.domAgent.requestDocument(heard);
+  backend.refuseAlways('DOM.getDocument', 'No');
+  expect(heard).toHaveBeenLastCalledWith(undefined);
+});
 
 test('invalidated styles are fetched once for each node, and announced only when they differ', () => {
   vi.useFakeTimers();
@@ -177,7 +186,7 @@ test('an installed highlighter takes the place of the backend until it is taken 
   Velsor.domAgent.setHighlighter(highlighter);
   Velsor.domAgent.hideDOMNodeHighlight();
   Velsor.domAgent.setInspectModeEnabled(true, false);
-  backend.answer('DOM.getDocument', 'No');
+  backend.refuseAlways('DOM.getDocument', 'No');
   expect(highlighter.highlightDOMNode).toHaveBeenCalledWith(0, expect.anything(), undefined);
   expect(highlighter.setInspectModeEnabled).toHaveBeenCalledOnce();
   Velsor.domAgent.setHighlighter();

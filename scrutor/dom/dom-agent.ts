@@ -97,7 +97,8 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   private _loadDocument(reply: Reply<DOMDocument>): void {
-    DOMCommands.getDocument(
+    askAgain(
+      DOMCommands.getDocument,
       this._documentReplies.callback((error, root: unknown) => {
         if (!error && isNodePayload(root)) this._setDocument(root);
         else this.dispatchEventToListeners('DocumentRefused');
