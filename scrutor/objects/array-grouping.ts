@@ -1,7 +1,6 @@
 import { sprintf } from '../foundation/text/format.ts';
 import type { CallArgument, ObjectHandle } from '../runtime/objects/object-handle.ts';
 import { compareProperties, type RemoteObjectProperty } from '../runtime/objects/remote-object-property.ts';
-import { TreeElement } from '../ui/tree/tree-element.ts';
 import type { TreeNode } from '../ui/tree/tree-node.ts';
 import {
   bucketThreshold,
@@ -12,7 +11,7 @@ import {
   rangesOf,
   sparseIterationThreshold,
 } from './array-functions.ts';
-import { beginLoad, sectionOf, showUnreadable, takeUnreadable } from './row-loading.ts';
+import { beginLoad, LoadedTreeElement, sectionOf, showUnreadable } from './row-loading.ts';
 
 /** Where a part of an array is shown. */
 interface Target {
@@ -28,7 +27,7 @@ export function populateArray(node: TreeNode, array: ObjectHandle): void {
 }
 
 /** A stretch of an array, which loads its elements when it is opened. */
-export class ArrayGroupingTreeElement extends TreeElement {
+export class ArrayGroupingTreeElement extends LoadedTreeElement {
   private _populated = false;
 
   constructor(
@@ -42,19 +41,13 @@ export class ArrayGroupingTreeElement extends TreeElement {
   }
 
   override onpopulate(): void {
-    if (this._populated) return;
+    if (this._populated && !this.shouldRefreshChildren) return;
     this._populated = true;
     this.removeChildren();
     const [first, last, count] = this._range;
     const target = { node: this, array: this._array, isWanted: beginLoad(this) };
     if (count >= bucketThreshold) populateRanges(target, first, last);
     else populateAsFragment(target, first, last);
-  }
-
-  override oncollapse(): void {
-    if (!takeUnreadable(this)) return;
-    this._populated = false;
-    this.shouldRefreshChildren = true;
   }
 
   override onattach(): void {

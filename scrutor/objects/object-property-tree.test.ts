@@ -248,6 +248,26 @@ test('an array whose elements are refused does not pass for an empty one, and is
   expect(texts(bucket)).toEqual(['0: 7']);
 });
 
+test('properties that never come are asked for again when the row or the whole object is opened anew', () => {
+  const section = open(RemoteObject.fromPayload({ type: 'object', objectId: '1', description: 'Object' }));
+  const reopen = (node: { expand(): void; collapse(): void }) => {
+    backend.commands.length = 0;
+    node.collapse();
+    node.expand();
+  };
+  const value = { type: 'object', objectId: '2', description: 'Object' };
+  const answer = (name: string) => {
+    backend.answer('Runtime.getProperties', { result: [] });
+    backend.answer('Runtime.getProperties', { result: [{ name, value }] });
+  };
+  reopen(section);
+  answer('outer');
+  row(section, 'outer').expand();
+  reopen(row(section, 'outer'));
+  answer('inner');
+  expect([rowsOf(section), texts(row(section, 'outer'))]).toEqual([['outer: Object'], ['inner: Object']]);
+});
+
 test('an edit that is answered late takes away no other field; one that never is gives way to what the page has', () => {
   vi.useFakeTimers();
   startModels();

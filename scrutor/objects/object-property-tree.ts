@@ -21,7 +21,14 @@ import {
   createUnreadableValueElement,
   createValueElement,
 } from './property-row.ts';
-import { beginLoad, createPlaceholder, sectionOf, showUnreadable, takeUnreadable } from './row-loading.ts';
+import {
+  beginLoad,
+  createPlaceholder,
+  LoadedTreeElement,
+  sectionOf,
+  showUnreadable,
+  takeUnread,
+} from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 
@@ -33,7 +40,7 @@ export interface EditingContext {
 export type PropertyRowConstructor = new (property: TreeProperty) => ObjectPropertyTreeElement;
 
 /** One property as a row, with those of its value below it. */
-export class ObjectPropertyTreeElement extends TreeElement {
+export class ObjectPropertyTreeElement extends LoadedTreeElement {
   nameElement!: HTMLElement;
   valueElement!: HTMLElement;
   /** Such rows are never edited. */
@@ -51,10 +58,6 @@ export class ObjectPropertyTreeElement extends TreeElement {
 
   override onpopulate(): void {
     if (this.property.value) populate(this, this.property.value);
-  }
-
-  override oncollapse(): void {
-    if (takeUnreadable(this)) this.shouldRefreshChildren = true;
   }
 
   override onattach(): void {
@@ -246,7 +249,7 @@ export class ObjectPropertiesSection extends PropertiesSection {
 
   override collapse(): void {
     super.collapse();
-    if (takeUnreadable(this.propertiesTreeOutline)) this.populated = false;
+    if (takeUnread(this.propertiesTreeOutline)) this.populated = false;
   }
 
   /** Reads the top level again. When that fails the rows stay as they are, if there are any. */

@@ -13,7 +13,7 @@ import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { bucketThreshold } from './array-functions.ts';
 import { populateArray } from './array-grouping.ts';
 import type { PropertyRowConstructor } from './object-property-tree.ts';
-import { beginLoad, sectionOf, showUnreadable } from './row-loading.ts';
+import { beginLoad, LoadedTreeElement, sectionOf, showUnreadable } from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 
@@ -129,7 +129,7 @@ class MemberGroupTreeElement extends TreeElement {
 }
 
 /** The scopes that a function sees. */
-export class FunctionScopeMainTreeElement extends TreeElement {
+export class FunctionScopeMainTreeElement extends LoadedTreeElement {
   constructor(private readonly _function: RemoteObject) {
     super('<function scope>', undefined, true);
     this.toggleOnClick = true;
@@ -141,7 +141,11 @@ export class FunctionScopeMainTreeElement extends TreeElement {
     const functionId = this._function.objectId!;
     const isWanted = beginLoad(this);
     loadFunctionDetails(this._function, details => {
-      if (!details || !isWanted()) return;
+      if (!isWanted()) return;
+      if (!details) {
+        showUnreadable(this);
+        return;
+      }
       this.removeChildren();
       details.scopeChain.forEach(({ type, object }, number) => {
         const row = this._createScopeRow(type, object, { number, functionId });
@@ -180,7 +184,7 @@ export class FunctionScopeMainTreeElement extends TreeElement {
 }
 
 /** The variables of one scope, which can be edited like properties. */
-export class ScopeTreeElement extends TreeElement {
+export class ScopeTreeElement extends LoadedTreeElement {
   constructor(
     title: string,
     private readonly _scope: RemoteObject,

@@ -26,9 +26,16 @@ export function showUnreadable(node: TreeNode): void {
   unreadable.add(node);
 }
 
-/** Whether the node has to ask again; once for each time that its children could not be read. */
-export function takeUnreadable(node: TreeNode): boolean {
-  return unreadable.delete(node);
+/** For a node that is closed: whether it has to ask again when it is opened, since its children have not come. */
+export function takeUnread(node: TreeNode): boolean {
+  return unreadable.delete(node) || !node.children.length;
+}
+
+/** A row whose children the backend hands out. */
+export class LoadedTreeElement extends TreeElement {
+  override oncollapse(): void {
+    if (takeUnread(this)) this.shouldRefreshChildren = true;
+  }
 }
 
 export function createPlaceholder(text: string): TreeElement {
