@@ -25,7 +25,7 @@ export interface DataGridEvents {
   DeselectedNode: undefined;
   SortingChanged: undefined;
   ColumnsResized: undefined;
-  /** The row of a cell whose edit was committed or cancelled. */
+  /** The row whose edit was committed or cancelled, once no other cell of it is being edited. */
   EditingEnded: DataGridNode;
 }
 

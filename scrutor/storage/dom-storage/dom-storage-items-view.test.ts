@@ -222,6 +222,23 @@ test.for([
   expect([await shown.gridRows(), shown.writes()]).toEqual([rows, writes]);
 });
 
+test('Tab leads from a key to its value, also when the page has removed the item or written it anew', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.edit(0, 0);
+  shown.report('ItemRemoved', 'a');
+  await userEvent.keyboard('{Tab}mine{Enter}');
+  expect(shown.writes()).toEqual(['a=mine']);
+
+  shown.edit(1, 0);
+  shown.report('ItemRemoved', 'b');
+  shown.report('ItemAdded', 'b', 'new');
+  expect(await shown.gridRows()).toHaveLength(3);
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement!.textContent).toBe('new');
+  await userEvent.keyboard('{Escape}');
+  expect(await shown.gridRows()).toEqual(['a|mine', 'b|new', '|']);
+});
+
 test('a long value is cut in its cell, and edited and copied whole', async () => {
   const value = `${'x'.repeat(1500)}\r\n  second\nlast`;
   const shown = await showItems({ a: value });

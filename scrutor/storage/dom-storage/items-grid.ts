@@ -105,6 +105,13 @@ export class ItemsGrid {
 
   itemAdded(key: string, value: string): void {
     if (this._rows.has(key)) return;
+    const { editingNode } = this._grid;
+    if (editingNode && !isCreationRow(editingNode) && keyOf(editingNode) === key) {
+      // The page has written anew what it had removed during the edit.
+      this._rows.set(key, editingNode);
+      editingNode.data.value = value;
+      return;
+    }
     const row = new DataGridNode({ key, value });
     const { rootNode } = this._grid;
     this._rows.set(key, row);

@@ -32,7 +32,7 @@ function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement)
   const config = new EditingConfig(
     (element, newText, oldText, _context, moveDirection) =>
       commit(grid, element, newText, newText !== oldText, moveDirection),
-    () => stopEditing(grid),
+    () => endEdit(grid, stopEditing(grid)),
   );
   if (startEditing(field, config)) getSelection()?.selectAllChildren(field);
 }
@@ -43,15 +43,20 @@ function fieldOf(cell: HTMLTableCellElement): HTMLElement {
 }
 
 /** The row's data may have changed meanwhile. Its cells stay: a click that has ended the edit is aimed at one. */
-function stopEditing(grid: DataGrid): void {
+function stopEditing(grid: DataGrid): DataGridNode | undefined {
   const row = grid.editingNode;
   grid.editingNode = undefined;
-  if (!row) return;
+  if (!row) return undefined;
   for (const cell of row._element?.cells ?? []) {
     const column = grid.columns.get(columnOf(cell) ?? '');
     if (column?.editable) row.writeCellText(fieldOf(cell), column.identifier);
   }
-  grid.dispatchEventToListeners('EditingEnded', row);
+  return row;
+}
+
+/** The Tab key may have led to the row's next cell, which then ends it. */
+function endEdit(grid: DataGrid, row: DataGridNode | undefined): void {
+  if (row && grid.editingNode !== row) grid.dispatchEventToListeners('EditingEnded', row);
 }
 
 function commit(
@@ -64,7 +69,7 @@ function commit(
   const row = grid.editingNode;
   const column = grid.columns.get(grid.columnIdentifierFromNode(element) ?? '');
   if (!row || !column) {
-    stopEditing(grid);
+    endEdit(grid, stopEditing(grid));
     return;
   }
   const { identifier } = column;
@@ -76,6 +81,7 @@ function commit(
   }
   stopEditing(grid);
   moveOn(grid, row, column.ordinal, moveDirection, hasChanged);
+  endEdit(grid, row);
 }
 
 /** Edits the cell that Tab or Shift+Tab leads to, if there is one. */
