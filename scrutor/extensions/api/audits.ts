@@ -40,7 +40,7 @@ function createCategory(client: ExtensionServerClient, id: string) {
       } catch (error) {
         console.error(`Uncaught exception in extension audit event handler: ${error}`);
         // The other categories' results are shown only when this one has ended.
-        run.done();
+        client.sendRequest({ command: Commands.StopAuditCategoryRun, resultId, hasFailed: true });
       }
     }),
   };

@@ -192,7 +192,7 @@ test('details of an audit become nodes, and a listener that throws ends its run'
   ]);
   expect(requests.slice(4)).toEqual([
     { command: 'updateAuditProgress', resultId: 'run', progress: 0.25 },
-    { command: 'stopAuditCategoryRun', resultId: 'run' },
+    { command: 'stopAuditCategoryRun', resultId: 'run', hasFailed: true },
   ]);
   expect(errors).toHaveBeenCalledWith('Uncaught exception in extension audit event handler: Error: No');
 });

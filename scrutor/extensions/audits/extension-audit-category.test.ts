@@ -65,22 +65,29 @@ test('without a count, or with 0, a run goes by what the extension reports', asy
   expect(done).toHaveBeenCalledOnce();
 });
 
-test('"Stop" ends a run, and one that nobody listens to is done at once', async () => {
+test('"Stop" ends a run', async () => {
   await addCategory();
   const stopped = await startRun();
   stopped.progress.cancel();
   expect([await stopped.add(), stopped.result.ruleResults]).toEqual(['E_NOTFOUND', []]);
-  await page.send('unsubscribe', { type: 'audit-started-mine' });
-  expect((await startRun()).done).toHaveBeenCalledOnce();
 });
 
-test('a run whose page has gone ends, and says that it is not whole', async () => {
+test('a run that fails, that nobody listens to or whose page goes ends, and says that it is not whole', async () => {
   await addCategory();
-  const { add, done, result } = await startRun();
-  await add();
+  const end = async ({ done, result }: Awaited<ReturnType<typeof startRun>>) => {
+    await expect.poll(() => done.mock.calls.length).toBe(1);
+    return result.ruleResults.map(({ value }) => value);
+  };
+  const failed = await startRun();
+  await page.send('stopAuditCategoryRun', { resultId: failed.resultId, hasFailed: true });
+  expect(await end(failed)).toEqual(['This audit was not finished']);
+
+  const left = await startRun();
+  await left.add();
+  await page.send('unsubscribe', { type: 'audit-started-mine' });
+  expect(await end(await startRun())).toEqual(['This audit was not finished']);
   page.post(pageHasGone);
-  await expect.poll(() => done.mock.calls.length).toBe(1);
-  expect(result.ruleResults.map(({ value }) => value)).toEqual(['Name', 'This audit was not finished']);
+  expect(await end(left)).toEqual(['Name', 'This audit was not finished']);
   expect(panel.getCategory('mine')).toBeUndefined();
 });
 

@@ -59,7 +59,7 @@ export class ExtensionAuditCategory implements RunnableCategory {
 
     const topic = Events.AuditStarted + this.id;
     if (this._subscriptions.hasSubscribers(topic)) this._subscriptions.post(topic, id);
-    else auditRun.done();
+    else auditRun.breakOff();
   }
 
   /** The page that would have ended them has gone. */
@@ -106,10 +106,10 @@ export class ExtensionAuditCategoryResults {
     this._progress.setWorked(progress);
   }
 
-  /** What has been reported so far is shown, and does not pass for all. */
+  /** For a run that its extension cannot finish. What has been reported so far is shown, and does not pass for all. */
   breakOff(): void {
     const result = new AuditRuleResult(UIString('This audit was not finished'));
-    result.addChild(UIString('The page of its extension has gone: there may be more to report.'));
+    result.addChild(UIString('Its extension has failed or gone: there may be more to report.'));
     result.severity = AuditSeverity.Warning;
     this._ruleResultCallback(result);
     this.done();

@@ -60,7 +60,9 @@ export function auditHandlers(objects: ClientObjects, subscriptions: Subscriptio
     },
 
     _onStopAuditCategoryRun(request) {
-      runOf(request).done();
+      const auditRun = runOf(request);
+      if (request.flag('hasFailed')) auditRun.breakOff();
+      else auditRun.done();
     },
   } satisfies Partial<Handlers>;
 }
