@@ -50,14 +50,13 @@ test('children are asked for once, when their row is opened, and again after ref
   expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);
 });
 
-test('children that are refused again and again are asked for when their row is opened the next time', () => {
+test('a row whose children are refused again and again closes, and asks when it is opened the next time', () => {
   const { backend, page, listed, row } = openTree('<ol><li></li></ol>', { depth: 3 });
   const textsBelow = (selector: string) => row(selector).children.map(textOf);
   listed('ol');
   for (let request = 0; request < 4; request++) backend.refuse('DOM.requestChildNodes', 'No');
   expect(backend.sent('DOM.requestChildNodes')).toEqual([]);
-  expect(textsBelow('ol')).toEqual(['</ol>']);
-  row('ol').collapse();
+  expect([row('ol').expanded, textOf(row('ol'))]).toEqual([false, '<ol>…</ol>']);
   listed('ol');
   page.answerChildRequests();
   expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);

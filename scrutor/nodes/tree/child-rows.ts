@@ -36,7 +36,8 @@ export class ChildRows {
 
   /**
    * Makes the rows that are missing, once the nodes are there and while the tree is on screen. Nodes that the backend
-   * refuses are asked for again, lest the node look empty; in the end, or when none are sent in time, at the next call.
+   * refuses are asked for again; in the end, or when none are sent in time, at the next call. A row whose nodes cannot
+   * be had, as those of a page that has gone, closes: open, it would look empty.
    */
   fill(): void {
     const isAnswerDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestWait;
@@ -52,6 +53,7 @@ export class ChildRows {
         return;
       }
       this._refusals = 0;
+      if (!children) this._row.collapse();
       this._followModel();
     });
   }
