@@ -9,11 +9,12 @@ import { AuditCategoryResult } from './results/audit-results.ts';
 
 /** Carries out runs and hands their results to the panel. A run whose progress is cancelled is never delivered. */
 export class AuditController {
-  /** Starts the run that waits for the page to load. */
-  private _pageReloadCallback: (() => void) | undefined;
+  /** Starts the run that waits for the page to load, or ends it when the page has stayed. */
+  private _pageReloadCallback: ((isLoaded: boolean) => void) | undefined;
 
   constructor(private readonly _auditsPanel: AuditsPanel) {
-    Velsor.resourceTreeModel.addEventListener('Load', this._didMainResourceLoad, this);
+    Velsor.resourceTreeModel.addEventListener('Load', () => this._reloadEnded(true));
+    Velsor.resourceTreeModel.addEventListener('ReloadRefused', () => this._reloadEnded(false));
   }
 
   /** Unless `runImmediately`, the page is reloaded first; `startedCallback` tells when that is over. */
@@ -35,9 +36,10 @@ export class AuditController {
       start();
       return;
     }
-    this._pageReloadCallback = start;
+    const reloadEnded = (isLoaded: boolean) => (isLoaded ? start() : finishedCallback());
+    this._pageReloadCallback = reloadEnded;
     progress.addEventListener('Canceled', () => {
-      if (this._pageReloadCallback === start) this._pageReloadCallback = undefined;
+      if (this._pageReloadCallback === reloadEnded) this._pageReloadCallback = undefined;
     });
     Velsor.resourceTreeModel.reloadPage();
   }
@@ -46,10 +48,10 @@ export class AuditController {
     this._auditsPanel.clearResults();
   }
 
-  private _didMainResourceLoad(): void {
-    const start = this._pageReloadCallback;
+  private _reloadEnded(isLoaded: boolean): void {
+    const reloadEnded = this._pageReloadCallback;
     this._pageReloadCallback = undefined;
-    start?.();
+    reloadEnded?.(isLoaded);
   }
 
   private _executeAudit(

@@ -1,7 +1,8 @@
 import '../ui/theme.css';
-import { beforeEach, describe, expect, onTestFinished, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Progress } from '../foundation/progress.ts';
 import { settings } from '../foundation/settings/settings.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import { hostile, type TestBackend } from '../network/testing.ts';
 import { loadPage, startWorkspace } from '../workspace/testing.ts';
 import type { RunnableCategory } from './audit-category.ts';
@@ -107,6 +108,17 @@ describe('the launcher', () => {
     backend.report('Page.loadEventFired', { timestamp: 2 });
     backend.report('Network.loadingFinished', { requestId: '2' });
     expect([texts('.progress-indicator'), held.runs.length]).toEqual([['Running audit'], 1]);
+  });
+
+  test('a page that will not load again ends the run that waits for it', () => {
+    Velsor.showErrorMessage = vi.fn();
+    loadPage(backend);
+    openPanel();
+    for (const control of [input('Reload Page and Audit on Load'), input('Held'), runButton()])
+      control.click();
+    backend.refuse('Page.reload', 'Busy');
+    backend.report('Page.loadEventFired', { timestamp: 1 });
+    expect([runButton().textContent, all('.progress-indicator'), held.runs]).toEqual(['Run', [], []]);
   });
 
   test.for(['.audit-run-button', '.progress-indicator-stop'])('%s stops a run for good', stop => {
