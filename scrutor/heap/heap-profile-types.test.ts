@@ -100,6 +100,13 @@ describe('taking a snapshot', () => {
     expect([sent('removeProfile'), runningWorkers.size, errors()]).toEqual([[{ uid: 1 }], 0, []]);
   });
 
+  test('one refusal of its text is not the end of a snapshot', async () => {
+    takeSnapshot();
+    stream([], 'Busy');
+    stream([text]);
+    await expect.poll(sidebarRows).toEqual([`[Snapshot 1: ${size}]`]);
+  });
+
   test.each([
     ['a refusal', () => answer('takeHeapSnapshot', 'No heap')],
     ['a record without a uid', () => report('addProfileHeader', { header: hostile })],
