@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { DOMAgent } from '../protocol/agents.ts';
 import { numberOf } from '../protocol/foreign.ts';
 import { nodeIdsOf } from './node-payloads.ts';
@@ -25,11 +26,13 @@ export class NodeSearch {
       callback(undefined);
       return;
     }
-    DOMAgent.getSearchResults(search.id, index, index + 1, (error, payload: unknown) => {
+    const answer = (error: string | null, payload: unknown) => {
       if (error) console.error(error);
       const nodeIds = error || search !== this._current ? undefined : nodeIdsOf(payload);
       callback(nodeIds?.length === 1 ? nodeIds[0] : undefined);
-    });
+    };
+    const isStillWanted = () => search === this._current;
+    askAgain(reply => DOMAgent.getSearchResults(search.id!, index, index + 1, reply), answer, isStillWanted);
   }
 
   cancel(): void {

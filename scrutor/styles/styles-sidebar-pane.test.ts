@@ -1,6 +1,13 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { addStyleSheet, matchPayloads, rulePayload, sheetURL, stylePayload } from '../css/testing.ts';
+import {
+  addStyleSheet,
+  computedPayload,
+  matchPayloads,
+  rulePayload,
+  sheetURL,
+  stylePayload,
+} from '../css/testing.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { PaneFixture } from './testing.ts';
 
@@ -318,7 +325,7 @@ describe('the computed pane', () => {
     expect(panes.field).toBe('[left]: 0;');
   });
 
-  test('that is never answered costs no edit', async () => {
+  test('that is not answered costs no edit, and shows when it comes after all', async () => {
     showComputed();
     panes.changeInlineStyle('top: 0; left: 0;');
     panes.select('p');
@@ -336,6 +343,9 @@ describe('the computed pane', () => {
       answerOthers();
     }
     expect(panes.declarations(0)).toBe('top: 1px; left: 1px;');
+    panes.replies[getComputed] = { computedStyle: computedPayload({ top: '1px' }) };
+    panes.answerAll();
+    expect(visibleRows()).toEqual(['top: 1px;']);
   });
 
   test('two changes that wait for one computed style both come to be shown', () => {
