@@ -1,3 +1,4 @@
+import { inTime } from '../foundation/in-time.ts';
 import { Piece } from '../foundation/piece.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { RemoteObject } from '../runtime/objects/remote-object.ts';
@@ -6,12 +7,12 @@ const treePiece = new Piece(() => import('./tree/elements-tree-outline.ts'));
 
 /**
  * Shows a node of the page as markup that opens, once the node and the tree's code are there. If either cannot be
- * had, `instead` is called.
+ * had, or the node does not come in time, `instead` is called.
  */
 export function appendNodeTree(element: HTMLElement, object: RemoteObject, instead: () => void): void {
   // The code is on its way while the backend is asked.
   treePiece.use(() => {});
-  object.pushNodeToFrontend(nodeId => {
+  const show = (nodeId: number | undefined) => {
     const node = Velsor.domAgent.nodeForId(nodeId);
     if (!node) {
       instead();
@@ -25,5 +26,6 @@ export function appendNodeTree(element: HTMLElement, object: RemoteObject, inste
       outline.element.classList.toggle('single-node', !outline.children[0].hasChildren);
       element.append(outline.element);
     }, instead);
-  });
+  };
+  object.pushNodeToFrontend(inTime(show, instead));
 }

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startDOMModel, TestPage } from '../../dom/testing.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { selectedText } from '../../ui/text/selected-text.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
 
@@ -23,4 +24,19 @@ test('a node is shown as markup once the backend has named it, and as an object 
   expect(String(getSelection())).toContain('id=');
   expect(selectedText()).toBe('<p id="a">text</p> p#a');
   message.toMessageElement().remove();
+});
+
+test('values whose content never comes do not leave the message empty', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  startDOMModel();
+  const node = { type: 'object', subtype: 'node', objectId: 'p', description: 'p#a' };
+  const array = { type: 'object', subtype: 'array', objectId: 'list', description: 'Array[5]' };
+  const message = new ConsoleMessageImpl('console-api', 'log', '', 'log', undefined, 0, 0, 1, [node, array]);
+  const element = message.toMessageElement();
+  expect(element.textContent.trim()).toBe('');
+  vi.advanceTimersByTime(longestWait);
+  expect(element.textContent).toBe('p#a Array[5]');
 });

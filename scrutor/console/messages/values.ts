@@ -1,3 +1,4 @@
+import { inTime } from '../../foundation/in-time.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -9,6 +10,7 @@ import {
   writeInOneLine,
   writeName,
 } from '../../objects/property-row.ts';
+import type { PropertiesCallback } from '../../runtime/objects/object-handle.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { ObjectPreview, PropertyPreview } from '../../runtime/objects/remote-payload.ts';
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
@@ -136,14 +138,15 @@ function formatPreview(type: string, subtype?: string, text = '', shown = text):
 }
 
 function appendArray(message: ConsoleMessageImpl, element: HTMLElement, array: RemoteObject): void {
+  const appendClosed = () => appendObject(message, element, array, array.description, false);
   if (message.useArrayPreviewInFormatter(array)) {
     appendObject(message, element, array, '', true);
   } else if (message.isOutdated || array.arrayLength() > maxFlatArrayLength) {
-    appendObject(message, element, array, array.description, false);
+    appendClosed();
   } else {
-    array.getOwnProperties(properties => {
+    const appendFlat: PropertiesCallback<RemoteObject> = properties => {
       if (!properties) {
-        appendObject(message, element, array, array.description, false);
+        appendClosed();
         return;
       }
       const items: HTMLElement[] = [];
@@ -153,7 +156,8 @@ function appendArray(message: ConsoleMessageImpl, element: HTMLElement, array: R
         else if (value) items[Number(name)] = formatArrayItem(message, value);
       }
       appendItems(element, items, array.arrayLength());
-    });
+    };
+    array.getOwnProperties(inTime(appendFlat, appendClosed));
   }
 }
 
