@@ -79,6 +79,17 @@ test('the chosen item stays the chosen one, whatever the page, a refresh or anot
   expect(shown.writes()).toEqual(['-b']);
 });
 
+test('the chosen item of a long list is in view again after a load of the page', async () => {
+  const items = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`k${index}`, '']));
+  const shown = await showItems(items);
+  shown.cell(3, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.backend.report('Page.frameNavigated', { frame: framePayload('main') });
+  shown.choose('Local Storage', origin);
+  const entries = Object.entries(items).reverse();
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries });
+  await expect.poll(() => shown.gridRows()).toContain('k3|');
+});
+
 test('a late list takes back nothing that was said since it was asked for', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   const answer = (items: object) =>

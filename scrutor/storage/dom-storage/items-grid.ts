@@ -63,6 +63,7 @@ export class ItemsGrid {
 
   /** Rows that stay keep their places. */
   setItems(items: StorageItem[]): void {
+    const hadSelection = this._grid.selectedNode !== undefined;
     const keys = new Set(items.map(([key]) => key));
     for (const key of this._rows.keys()) if (!keys.has(key)) this.itemRemoved(key);
     for (const [key, value] of items) {
@@ -71,6 +72,7 @@ export class ItemsGrid {
     }
     if (this._chosenKey === undefined && this.hasItems) this._grid.rootNode.children[0].select();
     else if (!this._grid.selectedNode) this._rows.get(this._chosenKey ?? '')?.select();
+    if (!hadSelection) this._grid.selectedNode?.reveal();
   }
 
   /** The list that comes next has the item under its old key again. It stays the chosen one. */
