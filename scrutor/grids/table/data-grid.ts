@@ -141,7 +141,7 @@ export class DataGrid extends View<DataGridEvents> {
   static createSortableDataGrid(columnNames: string[], values: unknown[]): DataGrid | undefined {
     if (!columnNames.length) return undefined;
     const grid = new DataGrid(columnNames.map(title => ({ title, sortable: true })));
-    showSortableValues(grid, columnNames.length, values);
+    showSortableValues(grid, values);
     return grid;
   }
 

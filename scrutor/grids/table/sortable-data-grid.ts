@@ -5,14 +5,26 @@ import { DataGridNode } from './data-grid-node.ts';
  * Fills a grid with values that are given row after row, and lets it sort itself. Its columns are known by
  * their positions.
  */
-export function showSortableValues(grid: DataGrid, columnCount: number, values: unknown[]): void {
+export function showSortableValues(grid: DataGrid, values: unknown[]): void {
+  appendValues(grid, values);
+  grid.addEventListener('SortingChanged', () => sortByColumn(grid));
+}
+
+/** For values that were read again: the grid stays in its order, and where the user has scrolled it. */
+export function replaceSortableValues(grid: DataGrid, values: unknown[]): void {
+  grid.rootNode.removeChildren();
+  appendValues(grid, values);
+  sortByColumn(grid);
+}
+
+function appendValues(grid: DataGrid, values: unknown[]): void {
+  const columnCount = grid.columnsArray.length;
   for (let start = 0; start < values.length; start += columnCount) {
     const entries = values.slice(start, start + columnCount).map((value, index) => [String(index), value]);
     const row = new DataGridNode(Object.fromEntries(entries));
     row.selectable = false;
     grid.rootNode.appendChild(row);
   }
-  grid.addEventListener('SortingChanged', () => sortByColumn(grid));
 }
 
 function sortByColumn(grid: DataGrid): void {

@@ -1,5 +1,7 @@
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import type { DataGrid } from '../../grids/table/data-grid.ts';
+import { replaceSortableValues } from '../../grids/table/sortable-data-grid.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { Database } from '../model/database-model.ts';
 import { createStorageButton, StorageView } from '../storage-view.ts';
@@ -10,6 +12,8 @@ export class DatabaseTableView extends StorageView {
   readonly statusBarItems = [createStorageButton('refresh', () => this.update()).element];
 
   private readonly _replies = new NewestOnly();
+  /** None while the table is empty. */
+  private _grid: DataGrid | undefined;
 
   constructor(
     readonly database: Database,
@@ -32,10 +36,16 @@ export class DatabaseTableView extends StorageView {
   }
 
   private _showResult(columnNames: string[], values: unknown[]): void {
-    this.detachChildViews();
-    const grid = createResultGrid(columnNames, values);
-    (grid ?? new EmptyView(UIString('The “%s”\ntable is empty.', this.tableName))).show(this.element);
-    grid?.autoSizeColumns(minColumnPercent);
+    const titles = this._grid?.columnsArray.map(({ title }) => title);
+    if (this._grid && JSON.stringify(titles) === JSON.stringify(columnNames)) {
+      replaceSortableValues(this._grid, values);
+    } else {
+      this.detachChildViews();
+      this._grid = createResultGrid(columnNames, values);
+      const emptyText = UIString('The “%s”\ntable is empty.', this.tableName);
+      (this._grid ?? new EmptyView(emptyText)).show(this.element);
+    }
+    this._grid?.autoSizeColumns(minColumnPercent);
   }
 
   private _showError(): void {

@@ -83,6 +83,27 @@ test('of two readings of a table only the newer counts', () => {
   expect(shown.viewText).toBe('The “a”\ntable is empty.');
 });
 
+test('a table that is read again keeps its order and its place, until its columns change', async () => {
+  const shown = showDatabase();
+  shown.row('Web SQL', 'db').expand();
+  shown.listTables('a');
+  shown.choose('Web SQL', 'db', 'a');
+  const answer = (columnNames: string[], length: number) =>
+    shown.backend.answer('Database.executeSQL', { columnNames, values: Array.from({ length }, (_, n) => n) });
+  const scroller = () => shown.panel.element.querySelector('.data-container')!;
+  answer(['id'], 500);
+  for (const _ of ['ascending', 'descending']) shown.panel.element.querySelector('th')!.click();
+  scroller().scrollTop = 2100;
+  await expect.poll(() => shown.gridRows()).toContain('399');
+  shown.button('Refresh').click();
+  answer(['id'], 501);
+  await expect.poll(() => shown.gridRows()).toContain('400');
+  expect(scroller().scrollTop).toBe(2100);
+  shown.button('Refresh').click();
+  answer(['id', 'name'], 4);
+  expect(await shown.gridRows()).toEqual(['0|1', '2|3']);
+});
+
 test('a table is read by its quoted name, and its view closes when a statement drops it', () => {
   const shown = showDatabase();
   shown.row('Web SQL', 'db').expand();
