@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { keyOfIdentifier } from '../../foundation/page/keys.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
@@ -16,6 +17,15 @@ const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
 export function inspectedPageHandlers() {
   /** By origin and lower-case name, as they were written. A header that was withdrawn keeps its place. */
   const extraHeaders = new Map<string, Map<string, [name: string, value: unknown]>>();
+  /** Of two extensions that set one header, the one that came later wins. */
+  const headersInForce = () => {
+    const all = new Map(
+      [...extraHeaders.values()]
+        .flatMap(ofOrigin => [...ofOrigin])
+        .filter(([, [, value]]) => typeof value === 'string'),
+    );
+    return Object.fromEntries(all.values());
+  };
 
   return {
     _onReload(request) {
@@ -41,13 +51,11 @@ export function inspectedPageHandlers() {
       const own = extraHeaders.get(request.origin) ?? new Map();
       extraHeaders.set(request.origin, own);
       for (const header of headers) own.set(header[0].toLowerCase(), header);
-      // Of two extensions that set one header, the one that came later wins.
-      const all = new Map(
-        [...extraHeaders.values()]
-          .flatMap(ofOrigin => [...ofOrigin])
-          .filter(([, [, value]]) => typeof value === 'string'),
+      // The extension hears of no refusal.
+      askAgain<[]>(
+        reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
+        () => {},
       );
-      NetworkAgent.setExtraHTTPHeaders(Object.fromEntries(all.values()));
       return undefined;
     },
 

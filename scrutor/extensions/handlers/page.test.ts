@@ -125,6 +125,14 @@ test('headers are filed under the origin, whatever the message says, and must be
   expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second', Own: 'first' } });
 });
 
+test('headers that are refused once are sent again, with those that have come since', async () => {
+  for (const name of ['A', 'B'])
+    await page.send('addRequestHeaders', { extensionId: 'x', headers: { [name]: '1' } });
+  backend.refuse('Network.setExtraHTTPHeaders', 'Busy');
+  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { A: '1', B: '1' } });
+  expect(backend.sent('Network.setExtraHTTPHeaders')).toHaveLength(2);
+});
+
 test('a style sheet applies only under its experiment', async () => {
   const mark = () => getComputedStyle(document.body).getPropertyValue('--mark');
   const styleSheet = 'body { --mark: themed }';
