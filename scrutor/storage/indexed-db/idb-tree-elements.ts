@@ -94,7 +94,7 @@ class IDBObjectStoreTreeElement extends BaseStorageTreeElement implements NamedE
     const { viewArea, model, databaseId } = this._context;
     if (!this._view) {
       this._view = new IDBDataView(model, databaseId, this.objectStore);
-      this._view.addEventListener('ObjectStoreCleared', () => this._updateIndexes());
+      this._view.addEventListener('ObjectStoreCleared', () => this._cleared(() => this._updateIndexes()));
     }
     viewArea.showView(this._view, this._view.statusBarItems);
   }
@@ -102,10 +102,17 @@ class IDBObjectStoreTreeElement extends BaseStorageTreeElement implements NamedE
   protected override populateContextMenu(menu: ContextMenu): void {
     const { model, databaseId } = this._context;
     menu.appendItem(UIString('Clear'), () =>
-      model.clearObjectStore(databaseId, this.objectStore.name, () => {
-        if (this.treeOutline) this.update(this.objectStore);
-      }),
+      model.clearObjectStore(databaseId, this.objectStore.name, () =>
+        this._cleared(() => this.update(this.objectStore)),
+      ),
     );
+  }
+
+  /** After a load of the page, the store has another row, whose views may have read it before. */
+  private _cleared(update: () => void): void {
+    const { model, databaseId } = this._context;
+    if (this.treeOutline && this.parent?.treeOutline) update();
+    else model.refreshDatabase(databaseId);
   }
 
   private _updateIndexes(): void {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { openMenu } from '../../ui/menu/testing.ts';
-import { origin, TestPanel } from '../testing.ts';
+import { framePayload, origin, TestPanel } from '../testing.ts';
 
 afterEach(() => {
   vi.restoreAllMocks();
@@ -165,6 +165,23 @@ test('after a failed load the page stays, and paging goes on from it', async () 
   expect([await shown.gridRows(), shown.button('Refresh').disabled]).toEqual([['0|"first"|Object'], false]);
   shown.button('Show next page.').click();
   expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50, indexName: '' }]);
+});
+
+test('a store that is cleared from a menu that has outlasted a load of the page is shown empty', async () => {
+  const shown = showStore();
+  const menu = openMenu(shown.row(...database, 's').listItemElement!);
+  shown.backend.report('Page.frameNavigated', { frame: framePayload('main', { loaderId: '2' }) });
+  const structure = { databaseWithObjectStores: { objectStores } };
+  shown.backend.answer('IndexedDB.requestDatabaseNames', { databaseNames: ['d'] });
+  shown.backend.answer('IndexedDB.requestDatabase', structure);
+  shown.choose(...database, 's');
+  shown.backend.answer('IndexedDB.requestData', pageOf('first'));
+  expect(await shown.gridRows()).toHaveLength(1);
+  menu.choose('Clear');
+  shown.backend.answer('IndexedDB.clearObjectStore', {});
+  shown.backend.answer('IndexedDB.requestDatabase', structure);
+  shown.backend.answer('IndexedDB.requestData', { objectStoreDataEntries: [], hasMore: false });
+  expect(await shown.gridRows()).toEqual([]);
 });
 
 test('a store that cannot be cleared is read again, and the user told why', () => {
