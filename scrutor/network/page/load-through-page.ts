@@ -1,3 +1,4 @@
+import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, numberOf, textOf } from '../../protocol/foreign.ts';
@@ -31,7 +32,7 @@ export function loadThroughPage(
     callback({ statusCode, headers: headersOf(headers), content: textOf(content) });
   };
   const frameId = Velsor.resourceTreeModel.mainFrame?.id ?? '';
-  NetworkAgent.loadResourceForFrontend(frameId, url, requestHeaders, take);
+  askAgain(reply => NetworkAgent.loadResourceForFrontend(frameId, url, requestHeaders, reply), take);
 }
 
 /** Of several with one name the first. */
