@@ -17,7 +17,7 @@ export class FileContentView extends StorageView {
     if (!_file.isTextFile) new EmptyView(UIString('Binary File')).show(this.element);
   }
 
-  /** Reads the text, unless the file has not changed since it was read. */
+  /** Reads the text, unless it is shown and the file has not changed since. */
   refresh(): void {
     if (!this._file.isTextFile) return;
     this._file.requestMetadata((_errorCode, metadata) => {
@@ -42,6 +42,7 @@ export class FileContentView extends StorageView {
 class FileContentProvider implements ContentProvider {
   /** The one that the backend has found at the last reading. */
   private _charset = '';
+  private _hasFailed = false;
 
   constructor(
     private readonly _file: FileEntry,
@@ -63,6 +64,7 @@ class FileContentProvider implements ContentProvider {
       this._metadata.size,
       this._charset,
       (errorCode, content, charset) => {
+        this._hasFailed = errorCode !== 0;
         if (errorCode) {
           const refusal = UIString('Failed to read file: %d', errorCode);
           Velsor.showErrorMessage(refusal);
@@ -85,9 +87,9 @@ class FileContentProvider implements ContentProvider {
     callback([]);
   }
 
-  /** Whether the file has changed. */
+  /** Whether the file is to be read: it has changed, or could not be read before. */
   updateMetadata(metadata: Metadata): boolean {
-    if (this._metadata.modificationTime >= metadata.modificationTime) return false;
+    if (!this._hasFailed && this._metadata.modificationTime >= metadata.modificationTime) return false;
     this._metadata = metadata;
     return true;
   }

@@ -56,7 +56,7 @@ test('directories stand first in every order of the table', async () => {
   expect((await shown.gridRows()).map(row => row.split('|')[0])).toEqual(['d', 'bbb', 'cc', 'a']);
 });
 
-test('a file is read again only when it has changed, and a failure is reported', () => {
+test('a file is read again only when it has changed, or after a failure, which is reported', () => {
   const shown = start();
   shown.open('a');
   shown.press(0);
@@ -74,6 +74,9 @@ test('a file is read again only when it has changed, and a failure is reported',
   ]);
   shown.backend.answer('FileSystem.requestFileContent', { errorCode: 4 });
   expect(shown.errorMessages).toEqual(['Failed to read file: 4']);
+  modifiedAt(2);
+  shown.backend.answer('FileSystem.requestFileContent', { errorCode: 0, content: 'new text' });
+  expect(shown.viewText).toContain('new text');
 });
 
 test('a file system goes with its root, not before the user and the backend have agreed', () => {
