@@ -72,7 +72,7 @@ test('"Stop" ends a run', async () => {
   expect([await stopped.add(), stopped.result.ruleResults]).toEqual(['E_NOTFOUND', []]);
 });
 
-test('a run that fails, that nobody listens to or whose page goes ends, and says that it is not whole', async () => {
+test('a run that fails, loses a result, has no listener or no page any more ends, and says that it is not whole', async () => {
   await addCategory();
   const end = async ({ done, result }: Awaited<ReturnType<typeof startRun>>) => {
     await expect.poll(() => done.mock.calls.length).toBe(1);
@@ -81,6 +81,14 @@ test('a run that fails, that nobody listens to or whose page goes ends, and says
   const failed = await startRun();
   await page.send('stopAuditCategoryRun', { resultId: failed.resultId, hasFailed: true });
   expect(await end(failed)).toEqual(['This audit was not finished']);
+
+  const refused = await startRun();
+  expect([await refused.add({ displayName: undefined }), await refused.add()]).toEqual([
+    'E_BADARGTYPE',
+    'OK',
+  ]);
+  await page.send('stopAuditCategoryRun', { resultId: refused.resultId });
+  expect(await end(refused)).toEqual(['Name', 'This audit was not finished']);
 
   const left = await startRun();
   await left.add();

@@ -76,6 +76,8 @@ export class ExtensionAuditCategory implements RunnableCategory {
 
 /** One run of such a category. It has no time limit: the extension ends it, or the user's "Stop". */
 export class ExtensionAuditCategoryResults {
+  /** Without something that the extension wanted to report, the run does not pass for all that there is. */
+  isWhole = true;
   private _actualResults = 0;
 
   constructor(
@@ -106,18 +108,23 @@ export class ExtensionAuditCategoryResults {
     this._progress.setWorked(progress);
   }
 
-  /** For a run that its extension cannot finish. What has been reported so far is shown, and does not pass for all. */
+  /** For a run that its extension cannot finish. */
   breakOff(): void {
-    const result = new AuditRuleResult(UIString('This audit was not finished'));
-    result.addChild(UIString('Its extension has failed or gone: there may be more to report.'));
-    result.severity = AuditSeverity.Warning;
-    this._ruleResultCallback(result);
+    this.isWhole = false;
     this.done();
   }
 
   done(): void {
+    if (!this.isWhole) this._sayThatItIsNotWhole();
     this._progress.done();
     this._doneCallback();
+  }
+
+  private _sayThatItIsNotWhole(): void {
+    const result = new AuditRuleResult(UIString('This audit was not finished'));
+    result.addChild(UIString('Its extension has failed or gone: there may be more to report.'));
+    result.severity = AuditSeverity.Warning;
+    this._ruleResultCallback(result);
   }
 
   private _addNode(parent: AuditRuleResult, node: unknown): void {

@@ -45,12 +45,18 @@ export function auditHandlers(objects: ClientObjects, subscriptions: Subscriptio
     },
 
     _onAddAuditResult(request) {
-      runOf(request).addResult(
-        request.required('displayName', 'string'),
-        request.value('description'),
-        request.value('severity'),
-        request.value('details'),
-      );
+      const auditRun = runOf(request);
+      try {
+        auditRun.addResult(
+          request.required('displayName', 'string'),
+          request.value('description'),
+          request.value('severity'),
+          request.value('details'),
+        );
+      } catch (error) {
+        auditRun.isWhole = false;
+        throw error;
+      }
       return ExtensionStatus.OK();
     },
 
