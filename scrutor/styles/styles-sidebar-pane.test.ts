@@ -8,6 +8,7 @@ import {
   sheetURL,
   stylePayload,
 } from '../css/testing.ts';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { PaneFixture } from './testing.ts';
 
@@ -162,6 +163,17 @@ describe('when it is rebuilt', () => {
     panes.row('top', 'input').click();
     expect([panes.row('top', 'input').matches(':checked'), panes.backend.commands]).toEqual([true, []]);
     vi.advanceTimersByTime(1000);
+    panes.answerAll();
+    expect(panes.row('top')).not.toBe(before);
+  });
+
+  test('styles that have not come for long are asked for again', () => {
+    panes = new PaneFixture('p { top: 0; }');
+    useFakeTimers();
+    const before = panes.row('top');
+    panes.pane.update(panes.page.node('b'), true);
+    panes.backend.commands.length = 0;
+    vi.advanceTimersByTime(longestWait);
     panes.answerAll();
     expect(panes.row('top')).not.toBe(before);
   });

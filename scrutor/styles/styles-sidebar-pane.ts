@@ -2,7 +2,7 @@ import type { CSSRule } from '../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
 import { mostAttempts } from '../foundation/ask-again.ts';
-import { EditQueue } from '../foundation/edit-queue.ts';
+import { EditQueue, longestWait } from '../foundation/edit-queue.ts';
 import { briefWait } from '../foundation/in-time.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { TextRange } from '../foundation/text/text-range.ts';
@@ -71,7 +71,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
-  /** In a row, of the selected element's rules. */
+  /** In a row, of the selected element's rules; also replies that have not come. */
   private _refusals = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
   private _typeIntoNewRule: (() => void) | undefined;
@@ -231,8 +231,15 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
       if (matched) this._refusals = 0;
-      else if (isCurrent && ++this._refusals < mostAttempts) this._pacer.request();
+      else if (isCurrent) this._fetchAgain();
     });
+    setTimeout(() => {
+      if (!show && fetch === this._latestFetch && node === this.node) this._fetchAgain();
+    }, longestWait);
+  }
+
+  private _fetchAgain(): void {
+    if (++this._refusals < mostAttempts) this._pacer.request();
   }
 
   private _show(styles: NodeStyles | null, computedStyle: CSSStyleDeclaration | null): void {

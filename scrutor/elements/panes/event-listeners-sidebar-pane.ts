@@ -17,7 +17,7 @@ const monitoringHandler = 'function _scrutorCommandLineAPI_logEvent(';
 
 /** The listeners that an event of the selected node would reach, by the event's type. */
 export class EventListenersSidebarPane extends SidebarPane {
-  /** An `update` is due when the pane is on screen again. */
+  /** An `update` is due when the pane is on screen again, also when the last one has not been answered. */
   needsUpdate = false;
   /** In the order in which the backend first names their types. */
   sections: EventListenersSection[] = [];
@@ -44,9 +44,14 @@ export class EventListenersSidebarPane extends SidebarPane {
     this.bodyElement.replaceChildren();
     this.sections = [];
     this._selectedNode = node;
+    this.needsUpdate = Boolean(node);
     node?.eventListeners(
       listenersObjectGroup,
-      this._requests.callback((_error, listeners) => listeners && this._show(node, listeners)),
+      this._requests.callback((_error, listeners) => {
+        if (!listeners) return;
+        this.needsUpdate = false;
+        this._show(node, listeners);
+      }),
     );
   }
 

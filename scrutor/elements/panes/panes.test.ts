@@ -51,6 +51,22 @@ test('listeners are listed by type, for the newest selection, and filtered also 
   expect(eventListeners.bodyElement.textContent).toBe('No Event Listeners');
 });
 
+test('listeners and properties that have not come are asked for when the pane is next shown', () => {
+  const { backend, panel, select } = openPanel(markup);
+  const { eventListeners, properties, styles } = panel.sidebarPanes;
+  select('#a');
+  for (const [pane, method] of [
+    [eventListeners, 'DOM.getEventListenersForNode'],
+    [properties, 'DOM.resolveNode'],
+  ] as const) {
+    pane.expand();
+    backend.commands.length = 0;
+    styles.expand();
+    pane.expand();
+    expect(backend.sent(method)).toHaveLength(1);
+  }
+});
+
 test('fonts stand by their use, follow the text of their node, and go with it', async () => {
   const { backend, page, panel, select, sent, refuseAll } = openPanel(markup);
   const fonts = [3, 120, 1].map(glyphCount => ({ familyName: 'Sans', glyphCount }));

@@ -11,7 +11,7 @@ const objectGroup = 'dom-selection';
 
 /** The selected node as a script sees it: the object itself, and each one that it inherits from. */
 export class PropertiesSidebarPane extends SidebarPane {
-  /** An `update` is due when the pane is on screen again. */
+  /** An `update` is due when the pane is on screen again, also when the last one has not been answered. */
   needsUpdate = false;
   sections: ObjectPropertiesSection[] = [];
   private _shownNode: DOMNode | undefined;
@@ -28,7 +28,9 @@ export class PropertiesSidebarPane extends SidebarPane {
       this._show(undefined, []);
       return;
     }
+    this.needsUpdate = true;
     this._loadChain(node, chain => {
+      this.needsUpdate = !chain;
       if (chain || node !== this._shownNode) this._show(node, chain ?? []);
     });
   }
