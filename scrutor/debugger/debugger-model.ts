@@ -287,10 +287,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   /** One that stays would stop the page where nothing shows, and keep its place from any other. */
   removeBreakpoint(breakpointId: string, callback?: CommandCallback): void {
-    askAgain<[]>(
-      reply => DebuggerAgent.removeBreakpoint(breakpointId, reply),
-      error => callback?.(error),
-    );
+    askAgain<[]>(reply => DebuggerAgent.removeBreakpoint(breakpointId, reply), callback);
   }
 
   breakpointsActive(): boolean {
@@ -325,7 +322,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     // A page that is never told of the end would pass over every breakpoint.
     askAgain<[]>(
       reply => DebuggerAgent.setSkipAllPauses(skip, untilReload, reply),
-      () => {},
+      undefined,
       () => this._skipsPauses === skip,
     );
   }
@@ -518,7 +515,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 function applyPauseOnExceptions(callback?: CommandCallback): void {
   askAgain<[]>(
     reply => DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), reply),
-    error => callback?.(error),
+    callback,
   );
 }
 

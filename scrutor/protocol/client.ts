@@ -216,7 +216,7 @@ export class ScrutorBackendClass {
     else
       askAgain<unknown[]>(
         reply => this._sendOnce(command, params, reply),
-        (...reply) => callback?.(...(reply as Parameters<ReplyCallback>)),
+        callback,
         () => !this._connectionClosed,
       );
   }

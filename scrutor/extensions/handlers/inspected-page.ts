@@ -52,10 +52,7 @@ export function inspectedPageHandlers() {
       extraHeaders.set(request.origin, own);
       for (const header of headers) own.set(header[0].toLowerCase(), header);
       // The extension hears of no refusal.
-      askAgain<[]>(
-        reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
-        () => {},
-      );
+      askAgain(reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply));
       return undefined;
     },
 

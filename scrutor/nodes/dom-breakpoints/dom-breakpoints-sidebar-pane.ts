@@ -168,7 +168,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private _send({ nodeId, type }: Entry, enabled: boolean, onReply?: OnReply): void {
     askAgain<[]>(
       reply => DOMDebuggerAgent[enabled ? 'setDOMBreakpoint' : 'removeDOMBreakpoint'](nodeId, type, reply),
-      error => onReply?.(error),
+      onReply,
       () => enabled === Boolean(this._entries.get(breakpointId(nodeId, type))?.enabled),
     );
   }

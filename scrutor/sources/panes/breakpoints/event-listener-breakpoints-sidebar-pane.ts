@@ -113,7 +113,7 @@ function setBreakpoint(
   const kind = eventName.startsWith(listenerPrefix) ? 'EventListener' : 'Instrumentation';
   askAgain<[]>(
     reply => DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), reply),
-    error => onReply?.(error),
+    onReply,
     () => checkbox.checked === enabled,
   );
   updateCategoryCheckbox(parent);

@@ -114,7 +114,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private _send(url: string, enabled: boolean, onReply?: OnReply): void {
     askAgain<[]>(
       reply => DOMDebuggerAgent[enabled ? 'setXHRBreakpoint' : 'removeXHRBreakpoint'](url, reply),
-      error => onReply?.(error),
+      onReply,
       () => enabled === Boolean(this._breakpointElements.get(url)?.checkbox.checked),
     );
   }
