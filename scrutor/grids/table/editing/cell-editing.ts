@@ -49,9 +49,19 @@ function stopEditing(grid: DataGrid): DataGridNode | undefined {
   if (!row) return undefined;
   for (const cell of row._element?.cells ?? []) {
     const column = grid.columns.get(columnOf(cell) ?? '');
-    if (column?.editable) row.writeCellText(fieldOf(cell), column.identifier);
+    if (!column?.editable) continue;
+    const field = fieldOf(cell);
+    row.writeCellText(field, column.identifier);
+    renewBox(field);
   }
   return row;
+}
+
+/** Chromium leaves the "…" out of a cut text that has been scrolled, for as long as its box lasts. */
+function renewBox(field: HTMLElement): void {
+  field.style.display = 'none';
+  field.getBoundingClientRect();
+  field.style.display = '';
 }
 
 /** The Tab key may have led to the row's next cell, which then ends it. */
