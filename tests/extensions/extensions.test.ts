@@ -332,7 +332,7 @@ test('a stranger gets no answer, and a registered page that sends nonsense break
   await page.click('#tab-audits');
   await page.getByLabel('Rude').check();
   await page.getByRole('button', { name: 'Run' }).click();
-  await page.getByText('Nothing to report.').waitFor();
+  await page.getByText('This audit was not finished').waitFor();
   await expect
     .poll(() => frame.evaluate('replies'))
     .toEqual(['archive', 'E_NOTSUPPORTED', 'E_BADARG', 'archive']);
