@@ -58,8 +58,8 @@ function log(level: 'error' | 'warning', url: string, repeatCount = 1): void {
   Velsor.console.addMessage(ConsoleMessage.create('network', level, 'text', 'log', url, 1, 1, repeatCount));
 }
 
-test('a tree that is refused once is there all the same', () => {
-  backend.answer('Page.getResourceTree', 'Busy');
+test.for(['Busy', {}])('a tree that is answered with %j is asked for again', reply => {
+  backend.answer('Page.getResourceTree', reply);
   loadPage();
   expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h']);
 });

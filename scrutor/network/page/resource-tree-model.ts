@@ -5,7 +5,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
-import { isRecord, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { incompleteReply, isRecord, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
@@ -111,7 +111,10 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   /** Without the tree the page seems to have no files, no storages and no cookies. */
   private _askForTree(): void {
     askAgain<[tree?: unknown]>(
-      reply => PageAgent.getResourceTree(reply),
+      reply =>
+        PageAgent.getResourceTree((error, tree) =>
+          reply(error ?? (hasFrame(tree) ? null : incompleteReply), tree),
+        ),
       (error, tree) => this._processTree(error, tree),
       () => !this._isTreeProcessed,
     );
