@@ -7,6 +7,9 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 /** Makes the text that of the file's sheet, and answers with the error, if any. */
 export type SendText = (text: string, majorChange: boolean, callback: (error: string | null) => void) => void;
 
+/** Answers with the text that the file's sheet has when the question arrives; null if that cannot be had. */
+export type ReadText = (callback: (text: string | null) => void) => void;
+
 const replacementQuestion =
   'The file %s is not what the page has loaded. Would you like to replace it by the style sheet that was edited?';
 
@@ -34,10 +37,13 @@ export class StyleFile {
   private _isKeptApart = false;
   /** The sheet has been changed elsewhere, and the file does not show that yet. */
   private _isOutdated = false;
+  /** By the number of their push: what the sheet has from here, or gets when the pushes under way are taken. */
+  private readonly _ownTexts = new Map<number, string>();
 
   constructor(
     private readonly _uiSourceCode: UISourceCode,
     private readonly _send: SendText,
+    private readonly _read: ReadText,
   ) {
     _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
@@ -165,6 +171,7 @@ export class StyleFile {
     if (this._isOutdated) this._warnOfReplacement();
     this._latestPush = { sentAt: performance.now() };
     const push = ++this.pushCount;
+    this._ownTexts.set(push, text);
     this._isTakenByPage = false;
     this._send(text, majorChange, error => {
       if (push === this.pushCount) {
@@ -175,17 +182,25 @@ export class StyleFile {
         this._lastTakenPush = push;
         this._sheetText = text;
         this._isKeptApart = false;
+        for (const former of this._ownTexts.keys()) if (former < push) this._ownTexts.delete(former);
       }
       if (error) Velsor.showErrorMessage(error);
       callback?.();
     });
   }
 
+  /** To be called before the push. The page may have told of an earlier one twice, or late. */
   private _warnOfReplacement(): void {
     this._isOutdated = false;
-    const warning =
-      '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
-    Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
+    const ownTexts = [...this._ownTexts.values()];
+    const warnUnlessOwn = (text: string | null) => {
+      if (text !== null && ownTexts.some(own => isSameText(own, text))) return;
+      const warning =
+        '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
+      Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
+    };
+    if (ownTexts.length) this._read(warnUnlessOwn);
+    else warnUnlessOwn(null);
   }
 
   private _cancelPush(): void {
@@ -196,6 +211,10 @@ export class StyleFile {
 
 /** The page may give a text without its byte order mark, and with other line ends. */
 function isSameText(one: string, other: string): boolean {
-  const plain = (text: string) => text.replace(/^\ufeff/, '').replace(/\r\n?/g, '\n');
+  const plain = (text: string) =>
+    text
+      .replace(/^\ufeff/, '')
+      .replace(/\r\n?/g, '\n')
+      .replace(StyleFile.sourceURLRegex, '');
   return one === other || plain(one) === plain(other);
 }

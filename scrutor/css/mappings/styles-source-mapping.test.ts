@@ -155,6 +155,26 @@ test.each([
 });
 
 test.each([
+  ['typed', []],
+  ['typed by the page', [[expect.stringMatching(/^main\.css was changed elsewhere/), 'warning']]],
+])(
+  'a push of which the page tells twice is no change elsewhere while the sheet has its text: %s',
+  (text, warnings) => {
+    main.requestContent(() => {});
+    main.setWorkingCopy('typed');
+    vi.advanceTimersByTime(200);
+    for (let time = 0; time < 2; time++) backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    backend.answer('CSS.setStyleSheetText');
+    main.setWorkingCopy('typed on');
+    vi.advanceTimersByTime(200);
+    const [question, push] = backend.commands.slice(-2);
+    expect([question.method, push.method]).toEqual(['CSS.getStyleSheetText', 'CSS.setStyleSheetText']);
+    for (const _ of reread()) backend.answer('CSS.getStyleSheetText', { text });
+    expect(vi.mocked(Velsor.log).mock.calls).toEqual(warnings);
+  },
+);
+
+test.each([
   ['the page', () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' })],
   ['the Styles pane', () => editStyleSheet(backend, 'main', true)],
 ])('a text that %s has changed is asked for again when it is refused, but not for ever', (_who, change) => {

@@ -104,7 +104,11 @@ export class StylesSourceMapping implements SourceMapping {
   /** The file of a sheet inside a document is the document: its text is not the sheet's. */
   private _bind(file: UISourceCode, header: CSSStyleSheetHeader): void {
     if (header.isInline || this._styleFiles.has(file)) return;
-    const styleFile = new StyleFile(file, (...push) => this._setStyleContent(file.url, ...push));
+    const styleFile = new StyleFile(
+      file,
+      (...push) => this._setStyleContent(file.url, ...push),
+      callback => this._readStyleContent(file.url, callback),
+    );
     this._styleFiles.set(file, styleFile);
     noteSheetText(styleFile, header);
   }
@@ -119,6 +123,14 @@ export class StylesSourceMapping implements SourceMapping {
     const [id] = this._cssModel.styleSheetIdsForURL(url);
     if (id) this._cssModel.setStyleSheetText(id, text, majorChange, callback);
     else callback(`No stylesheet found: ${url}`);
+  }
+
+  private _readStyleContent(url: string, callback: (text: string | null) => void): void {
+    const [id] = this._cssModel.styleSheetIdsForURL(url);
+    const answer = (error: string | null, text: unknown) =>
+      callback(!error && typeof text === 'string' ? text : null);
+    if (id) CSSAgent.getStyleSheetText(id, answer);
+    else callback(null);
   }
 
   private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
