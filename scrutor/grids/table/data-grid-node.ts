@@ -366,6 +366,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     if (child.parent !== this) {
       throw new Error('removeChild: Node is not a child of this node.');
     }
+    this.dataGrid?._updateGap(child);
     child.deselect();
     child._detach();
     this.children.splice(this.children.indexOf(child), 1);
@@ -481,6 +482,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
     this.dataGrid.selectedNode?.deselect();
     this._selected = true;
     this.dataGrid.selectedNode = this;
+    this.dataGrid._updateGap();
     this._element?.classList.add('selected');
     if (!supressSelectedEvent) this.dataGrid.dispatchEventToListeners('SelectedNode');
   }

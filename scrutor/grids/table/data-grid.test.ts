@@ -272,6 +272,23 @@ test('where nothing is selected, the down key begins at the first row in view th
   expect(grid.selectedNode).toBe(nodes[501]);
 });
 
+test('the arrow keys go on from where the selected row was removed', async () => {
+  const { grid, nodes } = showNumbers(upTo(10));
+  await settle();
+  grid.element.focus();
+  const press = (key: string, removed: number[]) => {
+    nodes[removed[0]].select();
+    for (const number of removed) grid.rootNode.removeChild(nodes[number]);
+    pressKey(key);
+    return nodes.indexOf(grid.selectedNode as NumberNode);
+  };
+  expect(press('ArrowDown', [4, 5])).toBe(6);
+  expect(press('ArrowUp', [6, 7])).toBe(3);
+  expect(press('ArrowUp', [0])).toBe(1);
+  expect(press('ArrowUp', [9])).toBe(8);
+  expect(press('ArrowDown', [8])).toBe(3);
+});
+
 test('a row that fails to draw itself does not keep the others from it', async () => {
   const { grid, nodes } = showNumbers(upTo(3));
   nodes[1].createCells = () => {

@@ -70,6 +70,8 @@ export class DataGrid extends View<DataGridEvents> {
   /** What could be on display, in display order; those that are filtered out have no height. */
   readonly rows = new RowList<DataGridNode>();
   selectedNode: DataGridNode | undefined;
+  /** Where the selected row stood that was removed last: the row below it, if there was one, else the one above. */
+  private _gap: { beside: DataGridNode; step: 1 | -1 } | undefined;
   creationNode: CreationDataGridNode | undefined;
   /** The row with the cell that is being edited. */
   editingNode: DataGridNode | undefined;
@@ -323,6 +325,24 @@ export class DataGrid extends View<DataGridEvents> {
     let next = this.neighbourOf(node, step);
     while (next && !next.selectable) next = this.neighbourOf(next, step);
     return next;
+  }
+
+  /** For the arrow keys while no row is selected: they go on from where the selected one was removed. */
+  selectableNeighbourOfGap(step: 1 | -1): DataGridNode | undefined {
+    const { beside, step: side } = this._gap ?? {};
+    if (!beside || !this.rows.has(beside)) return step > 0 ? this.firstSelectableInView() : undefined;
+    return (side !== step && this.selectableNeighbourOf(beside, step)) || beside;
+  }
+
+  /** To be told of every row that is about to leave the grid, and without one of every selection. */
+  _updateGap(leaving?: DataGridNode): void {
+    if (leaving && leaving !== (this.selectedNode ?? this._gap?.beside)) return;
+    this._gap = leaving && (this._besideGap(leaving, 1) ?? this._besideGap(leaving, -1));
+  }
+
+  private _besideGap(leaving: DataGridNode, step: 1 | -1): typeof this._gap {
+    const beside = this.selectableNeighbourOf(leaving, step);
+    return beside && { beside, step };
   }
 
   /** Turns the creation row into an ordinary one and appends a new, empty one. */

@@ -17,9 +17,10 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
   if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) showSelectedRow(grid);
   if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   const row = grid.selectedNode;
+  const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : undefined;
   const isHandled = row
     ? handleKey(grid, row, event)
-    : event.key === 'ArrowDown' && choose(grid.firstSelectableInView());
+    : step !== undefined && choose(grid.selectableNeighbourOfGap(step));
   if (isHandled) consume(event, true);
   // The Tab key and a click on the header lead to the whole grid, which does not scroll.
   else if (scrollingKeys.has(event.key)) grid.scrollContainer.focus({ preventScroll: true });
