@@ -198,7 +198,7 @@ test('content that does not suit its use is noted in the console, and so are the
   ]);
 });
 
-test('the domain is enabled, and the cache as the setting says', () => {
+test('the domain is enabled, and the cache as the setting says, also after a refusal', () => {
   expect(backend.sent('Network.enable')).toHaveLength(1);
   expect(backend.sent('Network.setCacheDisabled')).toHaveLength(0);
   settings.cacheDisabled.set(true);
@@ -209,5 +209,7 @@ test('the domain is enabled, and the cache as the setting says', () => {
     'Network.enable',
     'Network.setCacheDisabled',
   ]);
+  backend.refuse('Network.setCacheDisabled', 'Busy');
+  expect(backend.sent('Network.setCacheDisabled')).toHaveLength(1);
   settings.cacheDisabled.set(false);
 });

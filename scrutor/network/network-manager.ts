@@ -1,3 +1,4 @@
+import { askAgain } from '../foundation/ask-again.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -50,9 +51,13 @@ export class NetworkManager extends VelsorObject<NetworkManagerEvents> {
     super();
     NetworkAgent.enable();
     const switchCache = (isDisabled: boolean) =>
-      NetworkAgent.setCacheDisabled(isDisabled, error => {
-        if (error) Velsor.showErrorMessage(UIString('The cache could not be switched: %s', error));
-      });
+      askAgain<[]>(
+        reply => NetworkAgent.setCacheDisabled(isDisabled, reply),
+        error => {
+          if (error) Velsor.showErrorMessage(UIString('The cache could not be switched: %s', error));
+        },
+        () => isDisabled === settings.cacheDisabled.get(),
+      );
     if (settings.cacheDisabled.get()) switchCache(true);
     settings.cacheDisabled.addChangeListener(({ data }) => switchCache(data));
   }
