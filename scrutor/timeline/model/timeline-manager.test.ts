@@ -43,6 +43,18 @@ test('the timeline runs from the first start to the last stop, with the options 
   expect(answered).toHaveBeenCalledTimes(3);
 });
 
+test('a start that is refused once is sent again while somebody wants it', () => {
+  const manager = Velsor.timelineManager;
+  for (const isWanted of [true, false]) {
+    manager.start();
+    if (!isWanted) manager.stop();
+    backend.refuse('Timeline.start', 'Not now');
+    expect(backend.sent('Timeline.start')).toHaveLength(isWanted ? 1 : 0);
+    if (isWanted) manager.stop();
+    backend.commands.length = 0;
+  }
+});
+
 test('a stop that is refused is asked for again, but not for ever, nor when somebody has started anew', () => {
   const manager = Velsor.timelineManager;
   const refuseAll = () => {

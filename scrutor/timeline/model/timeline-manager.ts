@@ -47,8 +47,16 @@ export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
     includeGPUEvents?: boolean,
     callback?: ErrorCallback,
   ): void {
-    if (++this._enablementCount > 1) callback?.(null);
-    else TimelineAgent.start(maxCallStackDepth, false, includeDomCounters, includeGPUEvents, callback);
+    if (++this._enablementCount > 1) {
+      callback?.(null);
+      return;
+    }
+    // Who listens for an extension is told of no refusal.
+    askAgain<[]>(
+      reply => TimelineAgent.start(maxCallStackDepth, false, includeDomCounters, includeGPUEvents, reply),
+      callback,
+      () => this._enablementCount > 0,
+    );
   }
 
   /** Releases a reference; while others are left, the callback is called at once. */
