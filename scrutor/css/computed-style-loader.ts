@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { longestWait } from '../foundation/edit-queue.ts';
 import { safely } from '../foundation/safely.ts';
 import { CSSAgent } from '../protocol/agents.ts';
@@ -33,8 +32,7 @@ export class ComputedStyleLoader {
         !error && Array.isArray(payload) ? CSSStyleDeclaration.parseComputedStylePayload(payload) : null;
       for (const answer of waiting.callbacks) safely(() => answer(style, false));
     };
-    const isStillWanted = () => this._waiting.has(nodeId);
-    askAgain(reply => CSSAgent.getComputedStyleForNode(nodeId, reply), answered, isStillWanted);
+    CSSAgent.getComputedStyleForNode(nodeId, answered);
   }
 
   /** The callbacks may ask again at once. */

@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { lowerBound } from '../foundation/lists.ts';
 import { CSSAgent } from '../protocol/agents.ts';
 import { isRecord } from '../protocol/foreign.ts';
@@ -50,7 +49,7 @@ export class CSSMetadata {
   }
 
   static requestCSSShorthandData(): void {
-    askAgain(CSSAgent.getSupportedCSSProperties, (error, properties: unknown) => {
+    CSSAgent.getSupportedCSSProperties((error, properties: unknown) => {
       if (error || !Array.isArray(properties)) return;
       CSSMetadata.cssPropertiesMetainfo = new CSSMetadata(properties.flatMap(entryOf));
     });

@@ -18,7 +18,7 @@ beforeEach(() => {
 
 test('a refusal leaves the model disabled until the next page', () => {
   const model = new CSSStyleModel();
-  backend.refuseAlways('CSS.enable', 'No');
+  backend.answerAlways('CSS.enable', 'No');
   expect([Velsor.cssModel.isEnabled(), model.isEnabled()]).toEqual([true, false]);
   navigate(backend);
   backend.answer('CSS.enable');
@@ -87,7 +87,7 @@ test('one command serves all who want a computed style; after a reset they may a
   backend.answer('CSS.getComputedStyleForNode', { computedStyle: computedPayload({ top: '1px' }) });
   backend.answer('CSS.getComputedStyleForNode', { computedStyle: [] });
   ask();
-  backend.answer('CSS.getComputedStyleForNode', {});
+  backend.answerAlways('CSS.getComputedStyleForNode');
   expect(answers).toEqual(['reset', 'reset', '1px', '1px', undefined]);
 });
 

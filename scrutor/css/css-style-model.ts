@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
@@ -166,7 +165,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       else
         callback(parsePayload(inlineStyle), isRecord(attributesStyle) ? parsePayload(attributesStyle) : null);
     };
-    askAgain(reply => CSSAgent.getInlineStylesForNode(nodeId, reply), answer);
+    CSSAgent.getInlineStylesForNode(nodeId, answer);
   }
 
   getPlatformFontsForNode(
@@ -181,7 +180,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       if (error || !fonts) callback(null, null);
       else callback(textOf(cssFamilyName), fonts);
     };
-    askAgain(reply => CSSAgent.getPlatformFontsForNode(nodeId, reply), answer);
+    CSSAgent.getPlatformFontsForNode(nodeId, answer);
   }
 
   forcePseudoState(

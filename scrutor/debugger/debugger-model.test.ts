@@ -35,8 +35,8 @@ test('enabling sends the stored choices, whatever the backend answers, and so do
   settings.skipStackFramesPattern.set('vendor');
   settings.skipStackFramesSwitch.set(true);
   const fresh = new DebuggerModel();
-  backend.refuseAlways('Debugger.canSetScriptSource', 'Unknown');
-  backend.refuseAlways('Debugger.enable', 'Unknown');
+  backend.answerAlways('Debugger.canSetScriptSource', 'Unknown');
+  backend.answerAlways('Debugger.enable', 'Unknown');
   expect([fresh.debuggerEnabled(), fresh.canSetScriptSource()]).toEqual([true, false]);
   expect(sent()).toEqual([
     ['setPauseOnExceptions', { state: 'none' }],
@@ -221,7 +221,7 @@ test('a switch that the backend refuses is said, and breakpoints are again as th
   settings.pauseOnExceptionStateString.set('uncaught');
   // Models of earlier tests listen, too.
   backend.commands.splice(0, backend.commands.length - 1);
-  backend.refuseAlways('Debugger.setPauseOnExceptions', 'Busy');
+  backend.answerAlways('Debugger.setPauseOnExceptions', 'Busy');
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual([
     ['The breakpoints could not be deactivated: Busy'],
     ['The pauses on exceptions could not be changed: Busy'],
@@ -291,7 +291,7 @@ describe('the inline scripts of a document', () => {
   test('stand in for a document that the backend no longer has', () => {
     const received = vi.fn();
     Velsor.resourceTreeModel.resourceForURL(pageURL)!.requestContent(received);
-    backend.answer('Page.getResourceContent', 'No resource');
+    backend.answerAlways('Page.getResourceContent', 'No resource');
     backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
     backend.answer('Debugger.getScriptSource', { scriptSource: '\nb();\n  ' });
     expect(received.mock.calls[0][0].split('\n')[11]).toBe('b();');

@@ -125,12 +125,9 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   enableDebugger(): void {
     if (this._isEnabled) return;
-    askAgain<[result?: unknown]>(
-      reply => DebuggerAgent.canSetScriptSource(reply),
-      (_error, result) => {
-        this._canSetScriptSource = Boolean(result);
-      },
-    );
+    DebuggerAgent.canSetScriptSource((_error, result) => {
+      this._canSetScriptSource = Boolean(result);
+    });
     DebuggerAgent.enable(() => {
       this._isEnabled = true;
       applyPauseOnExceptions();

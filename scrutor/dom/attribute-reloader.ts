@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { DOMAgent as DOMCommands } from '../protocol/agents.ts';
 import type { DOMAgent } from './dom-agent.ts';
 import type { DOMNode } from './dom-node.ts';
@@ -56,8 +55,7 @@ export class AttributeReloader {
       if (node._setAttributesPayload(attributes, isNewer))
         this._model.dispatchEventToListeners('AttrModified', { node, name: 'style' });
     };
-    const isStillThere = () => Boolean(this._model.nodeForId(nodeId));
-    askAgain(reply => DOMCommands.getAttributes(nodeId, reply), answered, isStillThere);
+    DOMCommands.getAttributes(nodeId, answered);
   }
 
   private _knowledgeOf(node: DOMNode): Knowledge {

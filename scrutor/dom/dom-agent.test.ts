@@ -69,7 +69,7 @@ test.each([[{}], [{ root: {} }]])('the reply %j is no document, and no reason to
   const heard = vi.fn();
   Velsor.domAgent.addEventListener('DocumentUpdated', heard);
   Velsor.domAgent.pushNodeByBackendIdToFrontend(4, heard);
-  backend.answer('DOM.getDocument', reply);
+  backend.answerAlways('DOM.getDocument', reply);
   expect(heard.mock.calls).toEqual([[undefined]]);
   expect(methods()).toEqual([]);
 });
@@ -82,7 +82,7 @@ test('a document that is refused once is there all the same; one that always is 
   expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
   backend.report('DOM.documentUpdated');
   Velsor.domAgent.requestDocument(heard);
-  backend.refuseAlways('DOM.getDocument', 'No');
+  backend.answerAlways('DOM.getDocument', 'No');
   expect(heard).toHaveBeenLastCalledWith(undefined);
 });
 
@@ -186,7 +186,7 @@ test('an installed highlighter takes the place of the backend until it is taken 
   Velsor.domAgent.setHighlighter(highlighter);
   Velsor.domAgent.hideDOMNodeHighlight();
   Velsor.domAgent.setInspectModeEnabled(true, false);
-  backend.refuseAlways('DOM.getDocument', 'No');
+  backend.answerAlways('DOM.getDocument', 'No');
   expect(highlighter.highlightDOMNode).toHaveBeenCalledWith(0, expect.anything(), undefined);
   expect(highlighter.setInspectModeEnabled).toHaveBeenCalledOnce();
   Velsor.domAgent.setHighlighter();

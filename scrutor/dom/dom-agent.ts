@@ -97,8 +97,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   private _loadDocument(reply: Reply<DOMDocument>): void {
-    askAgain(
-      DOMCommands.getDocument,
+    DOMCommands.getDocument(
       this._documentReplies.callback((error, root: unknown) => {
         if (!error && isNodePayload(root)) this._setDocument(root);
         else this.dispatchEventToListeners('DocumentRefused');
@@ -116,8 +115,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   pushNodeToFrontend(objectId: string, callback?: NodeIdCallback): void {
-    const send = (reply: NodeIdReply) => askAgain(again => DOMCommands.requestNode(objectId, again), reply);
-    this._dispatchWhenDocumentAvailable(send, callback);
+    this._dispatchWhenDocumentAvailable(reply => DOMCommands.requestNode(objectId, reply), callback);
   }
 
   /** Takes what `DOMNode.path` gave. */

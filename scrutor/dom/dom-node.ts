@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { remove } from '../foundation/lists.ts';
 import { ParsedURL } from '../foundation/text/parsed-url.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -296,7 +295,7 @@ export class DOMNode {
       if (listeners) callback?.(null, listeners);
       else callback?.(error ?? incompleteReply);
     };
-    askAgain(reply => DOMCommands.getEventListenersForNode(this.id, objectGroupId, reply), answer);
+    DOMCommands.getEventListenersForNode(this.id, objectGroupId, answer);
   }
 
   // Edits: each that succeeds is one step of the backend's undo

@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { DOMAgent } from '../protocol/agents.ts';
 import { numberOf } from '../protocol/foreign.ts';
 import { nodeIdsOf } from './node-payloads.ts';
@@ -31,8 +30,7 @@ export class NodeSearch {
       const nodeIds = error || search !== this._current ? undefined : nodeIdsOf(payload);
       callback(nodeIds?.length === 1 ? nodeIds[0] : undefined);
     };
-    const isStillWanted = () => search === this._current;
-    askAgain(reply => DOMAgent.getSearchResults(search.id!, index, index + 1, reply), answer, isStillWanted);
+    DOMAgent.getSearchResults(search.id!, index, index + 1, answer);
   }
 
   cancel(): void {

@@ -371,7 +371,7 @@ describe('recording allocations', () => {
     startRecording();
     if (isStopped) panel.toggleRecordButton();
     for (const command of refused)
-      backend.refuseAlways(`HeapProfiler.${command}TrackingHeapObjects`, 'No heap');
+      backend.answerAlways(`HeapProfiler.${command}TrackingHeapObjects`, 'No heap');
     expect([sidebarRows(), panel.recordButton.toggled, errors().length]).toEqual([[], false, 1]);
     expect(sent('stopTrackingHeapObjects')).toEqual([]);
     expect(startRecording().title).toBe('Recording…');

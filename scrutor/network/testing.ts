@@ -44,8 +44,8 @@ export class TestBackend {
   }
 
   /** However often it is sent again. */
-  refuseAlways(method: string, message: string): void {
-    while (this.sent(method).length) this.refuse(method, message);
+  answerAlways(method: string, result: object | string = {}): void {
+    while (this.sent(method).length) this.answer(method, result);
   }
 
   private _reply(method: string, reply: object): void {

@@ -336,7 +336,7 @@ test('an object that the page does not hand out says so, and is asked for again 
   };
   const refusal = 'Could not find object with given id';
   const section = open(RemoteObject.fromPayload(object));
-  answer(refusal, refusal);
+  backend.answerAlways('Runtime.getProperties', refusal);
   expect(rowsOf(section)).toEqual([expect.stringContaining('cannot be read')]);
   section.collapse();
   section.expand();
@@ -345,7 +345,7 @@ test('an object that the page does not hand out says so, and is asked for again 
 
   const inner = row(section, 'inner');
   inner.expand();
-  answer(refusal, refusal);
+  backend.answerAlways('Runtime.getProperties', refusal);
   expect(texts(inner)).toEqual([expect.stringContaining('cannot be read')]);
   inner.collapse();
   inner.expand();

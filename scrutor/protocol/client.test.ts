@@ -90,16 +90,25 @@ test('a reply hands its fields over in their registered order', () => {
   ]);
 });
 
-test('a domain whose switch is refused once is switched on all the same', () => {
+test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not', () => {
+  const refusal = { error: { code: -32000, message: 'Busy' } };
   const callback = vi.fn();
+  const methods = () => sent.splice(0).map(({ method }) => method);
   PageAgent.enable(callback);
-  answer({ error: { code: -32000, message: 'Busy' } });
-  expect([sent.map(({ method }) => method), callback.mock.calls]).toEqual([
-    ['Page.enable', 'Page.enable'],
-    [],
-  ]);
-  answer({ result: {} });
-  expect([sent.length, callback.mock.calls]).toEqual([2, [[null]]]);
+  for (const reply of [refusal, { result: {} }]) answer(reply);
+  expect([methods(), callback.mock.lastCall]).toEqual([['Page.enable', 'Page.enable'], [null]]);
+
+  PageAgent.getNavigationHistory(callback);
+  for (const reply of [refusal, { result: {} }, { result: { currentIndex: 0 } }]) answer(reply);
+  expect([methods().length, callback.mock.lastCall]).toEqual([3, [null, 0, undefined]]);
+
+  PageAgent.getNavigationHistory(callback);
+  for (let attempt = 0; attempt < 4; attempt++) answer(refusal);
+  expect([methods().length, callback.mock.lastCall]).toEqual([4, ['Busy']]);
+
+  PageAgent.reload(callback);
+  answer(refusal);
+  expect([methods().length, callback.mock.calls.length]).toEqual([1, 4]);
 });
 
 test('what waits for pending replies runs after the last callback, even if that one throws', () => {
@@ -115,7 +124,9 @@ test('what waits for pending replies runs after the last callback, even if that 
   ScrutorBackend.runAfterPendingDispatches(() => order.push('second script'));
   ScrutorBackend.dispatch({ id: second.id, result: {} });
   ScrutorBackend.dispatch({ id: 'unknown', result: {} });
-  expect(() => ScrutorBackend.dispatch({ id: first.id, result: {} })).toThrow('from the callback');
+  expect(() => ScrutorBackend.dispatch({ id: first.id, result: { result: true } })).toThrow(
+    'from the callback',
+  );
   expect(order).toEqual(['nothing pending', 'callback', 'first script', 'second script']);
 });
 

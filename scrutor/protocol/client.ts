@@ -1,4 +1,4 @@
-import { askAgain } from '../foundation/ask-again.ts';
+import { mostAttempts } from '../foundation/ask-again.ts';
 import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
@@ -51,6 +51,12 @@ type Operations = Record<string, ((...parameters: unknown[]) => void) | undefine
 
 /** The error code of a refusal, as opposed to a failure: not worth a line in the log. */
 const refusal = -32000;
+
+/**
+ * What only asks, or switches a domain on, is sent again when it is refused or its answer is empty: that would leave
+ * something out of view or silent, often for as long as the window is open. Not what is answered in pieces, by events.
+ */
+const repeatable = /^(can|enable$|get(?!HeapSnapshot|ProcessMemory)|has|load|request|resolve|search)/;
 
 /** What commands are answered with once nobody is left to answer them. */
 const closedError = { message: 'websocket_closed' };
@@ -210,15 +216,19 @@ export class ScrutorBackendClass {
     this._send(command, Object.keys(params).length ? params : undefined, callback);
   }
 
-  /** A domain that nobody switches on is silent for as long as the page lives: one refusal does not decide that. */
   private _send(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    if (command.name !== 'enable') this._sendOnce(command, params, callback);
-    else
-      askAgain<unknown[]>(
-        reply => this._sendOnce(command, params, reply),
-        callback,
-        () => !this._connectionClosed,
-      );
+    if (!repeatable.test(command.name)) {
+      this._sendOnce(command, params, callback);
+      return;
+    }
+    let attempts = 0;
+    const answered: ReplyCallback = (error, ...fields) => {
+      const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
+      const mayRepeat = ++attempts < mostAttempts && !this._connectionClosed;
+      if ((error || isEmpty) && mayRepeat) this._sendOnce(command, params, answered);
+      else callback?.(error, ...fields);
+    };
+    this._sendOnce(command, params, answered);
   }
 
   private _sendOnce(command: CommandDescription, params?: object, callback?: ReplyCallback): void {

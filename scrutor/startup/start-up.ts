@@ -8,7 +8,6 @@ import { DOMAgent } from '../dom/dom-agent.ts';
 import { OverridesSupport } from '../emulation/model/overrides-support.ts';
 import { ScreencastSwitch } from '../emulation/screencast/screencast-switch.ts';
 import { ExtensionServer } from '../extensions/extension-server.ts';
-import { askAgain } from '../foundation/ask-again.ts';
 import { fetchInBackground, Piece } from '../foundation/piece.ts';
 import { Capabilities } from '../foundation/settings/preferences.ts';
 import { queryParamsObject } from '../foundation/settings/query-parameters.ts';
@@ -148,14 +147,11 @@ function askForCapabilities(): void {
   }
   WorkerManager.loaded();
   let hasStarted = false;
-  askAgain<[result?: unknown]>(
-    reply => PageAgent.canScreencast(reply),
-    (_error, result) => {
-      Capabilities.canScreencast = Boolean(result);
-      // Start-up has not waited for it.
-      if (hasStarted && Capabilities.canScreencast) addScreencastSwitch().restore();
-    },
-  );
+  PageAgent.canScreencast((_error, result) => {
+    Capabilities.canScreencast = Boolean(result);
+    // Start-up has not waited for it.
+    if (hasStarted && Capabilities.canScreencast) addScreencastSwitch().restore();
+  });
   WorkerAgent.canInspectWorkers((_error, result) => {
     Capabilities.canInspectWorkers = Boolean(result);
     startUp();

@@ -178,28 +178,6 @@ describe('when it is rebuilt', () => {
     expect(panes.row('top')).not.toBe(before);
   });
 
-  test('styles that are refused are asked for again, but not for ever', () => {
-    panes = new PaneFixture('p { top: 0; }');
-    useFakeTimers();
-    panes.replies[getMatched] = 'Not now';
-    panes.select('b');
-    expect(panes.textsOf('.selector')).toEqual([]);
-    delete panes.replies[getMatched];
-    vi.advanceTimersByTime(250);
-    panes.answerAll();
-    expect(panes.textsOf('.selector')).toEqual(['p']);
-
-    panes.replies[getMatched] = 'Never';
-    panes.select('div');
-    let lateRequests = 0;
-    for (let wait = 0; wait < 20; wait++) {
-      vi.advanceTimersByTime(250);
-      if (wait > 9) lateRequests += waiting();
-      panes.answerAll();
-    }
-    expect(lateRequests).toBe(0);
-  });
-
   test('events that bear on the element rebuild at once, then at most every 250 ms', () => {
     panes = new PaneFixture();
     useFakeTimers();

@@ -71,8 +71,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
-  /** In a row, of the selected element's rules; also replies that have not come. */
-  private _refusals = 0;
+  /** In a row, with the selected element's rules. */
+  private _lostReplies = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
   private _typeIntoNewRule: (() => void) | undefined;
   private _frameResizeTimer: number | undefined;
@@ -128,7 +128,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     if (node !== this.node) {
       this.marks.clear();
       this._typeIntoNewRule = undefined;
-      this._refusals = 0;
+      this._lostReplies = 0;
     }
     this.node = node;
     this._enableNodeButtons();
@@ -230,16 +230,12 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       if (isCurrent) show();
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
-      if (matched) this._refusals = 0;
-      else if (isCurrent) this._fetchAgain();
+      if (matched) this._lostReplies = 0;
     });
     setTimeout(() => {
-      if (!show && fetch === this._latestFetch && node === this.node) this._fetchAgain();
+      const isLost = !show && fetch === this._latestFetch && node === this.node;
+      if (isLost && ++this._lostReplies < mostAttempts) this._pacer.request();
     }, longestWait);
-  }
-
-  private _fetchAgain(): void {
-    if (++this._refusals < mostAttempts) this._pacer.request();
   }
 
   private _show(styles: NodeStyles | null, computedStyle: CSSStyleDeclaration | null): void {

@@ -1,4 +1,3 @@
-import { askAgain, mostAttempts } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { bodyTextProvider } from '../../network/body/body-text.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -145,12 +144,9 @@ export class StylesSourceMapping implements SourceMapping {
     this._rereadSoon(id);
   }
 
-  private _rereadSoon(id: string, refusals = 0): void {
+  private _rereadSoon(id: string): void {
     this._cancelReread(id);
-    const timer = window.setTimeout(
-      () => this._reread(id, refusals),
-      StylesSourceMapping.MinorChangeUpdateTimeoutMs,
-    );
+    const timer = window.setTimeout(() => this._reread(id), StylesSourceMapping.MinorChangeUpdateTimeoutMs);
     this._rereadTimers.set(id, timer);
   }
 
@@ -170,19 +166,11 @@ export class StylesSourceMapping implements SourceMapping {
     if (!this._rereadTimers.has(id)) this._followPageSoon(id, styleFile);
   }
 
-  private _followPageSoon(id: string, styleFile: StyleFile, refusals = 0): void {
+  private _followPageSoon(id: string, styleFile: StyleFile): void {
     const timer = window.setTimeout(() => {
       this._rereadTimers.delete(id);
-      if (styleFile.isPushing) {
-        this._followPageSoon(id, styleFile, refusals);
-        return;
-      }
-      this._readSheet(
-        id,
-        (file, text) => file.followPage(text),
-        refusals,
-        () => this._followPageSoon(id, styleFile, refusals + 1),
-      );
+      if (styleFile.isPushing) this._followPageSoon(id, styleFile);
+      else this._readSheet(id, (file, text) => file.followPage(text));
     }, StylesSourceMapping.PageChangeUpdateTimeoutMs);
     this._rereadTimers.set(id, timer);
   }
@@ -191,33 +179,18 @@ export class StylesSourceMapping implements SourceMapping {
     this._networkWorkspaceProvider.addFileForURL(file.url, contentProvider, file.isEditable());
   }
 
-  private _reread(id: string, refusals = 0): void {
+  private _reread(id: string): void {
     this._cancelReread(id);
-    this._readSheet(
-      id,
-      (file, text) => file.addRevision(text),
-      refusals,
-      () => this._rereadSoon(id, refusals + 1),
-    );
+    this._readSheet(id, (file, text) => file.addRevision(text));
   }
 
-  /**
-   * A text that comes later than a push which was sent after the question may lack what that has brought. One that is
-   * refused is asked for again: the next key typed into the file would take back what the sheet has and the file lacks.
-   */
-  private _readSheet(
-    id: string,
-    take: (file: StyleFile, text: string) => void,
-    refusals: number,
-    readAgain: () => void,
-  ): void {
+  /** A text that comes later than a push which was sent after the question may lack what that has brought. */
+  private _readSheet(id: string, take: (file: StyleFile, text: string) => void): void {
     const pushCount = () => this._styleFileOf(id)?.pushCount ?? 0;
     const countBefore = pushCount();
     CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
       const file = this._styleFileOf(id);
-      if (!file || countBefore !== pushCount()) return;
-      if (!error && typeof text === 'string') take(file, text);
-      else if (refusals + 1 < mostAttempts && !this._rereadTimers.has(id)) readAgain();
+      if (!error && typeof text === 'string' && file && countBefore === pushCount()) take(file, text);
     });
   }
 
@@ -235,10 +208,9 @@ export class StylesSourceMapping implements SourceMapping {
 /** Before anybody edits it. */
 function noteSheetText(styleFile: StyleFile, { id }: CSSStyleSheetHeader): void {
   if (!styleFile.isOnDisk) return;
-  const answered = (error: string | null, text: unknown) => {
+  CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
     if (!error && typeof text === 'string') styleFile.noteSheetText(text);
-  };
-  askAgain(reply => CSSAgent.getStyleSheetText(id, reply), answered);
+  });
 }
 
 function isOfPage(file: UISourceCode): boolean {

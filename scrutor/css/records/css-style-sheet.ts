@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
 import { recordOf, recordsOf, type Unread } from '../../protocol/foreign.ts';
 import { CSSRule } from './css-rule.ts';
@@ -32,6 +31,6 @@ export class CSSStyleSheet {
       const rules = recordsOf<RulePayload>(recordOf<{ rules: RulePayload[] }>(styleSheet).rules);
       callback(!error && rules ? new CSSStyleSheet(styleSheetId, rules) : null);
     };
-    askAgain(reply => CSSAgent.getStyleSheet(styleSheetId, reply), answer);
+    CSSAgent.getStyleSheet(styleSheetId, answer);
   }
 }

@@ -69,7 +69,7 @@ test.for([
   set(2);
   acceptBreakpoint(backend, '1');
   set(1);
-  if (typeof reply === 'string') backend.refuseAlways('Debugger.setBreakpointByUrl', reply);
+  if (typeof reply === 'string') backend.answerAlways('Debugger.setBreakpointByUrl', reply);
   else backend.answer('Debugger.setBreakpointByUrl', reply);
   expect([shown(), stored()]).toEqual([places, lines.map(line => `${url}:${line}`)]);
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls.flat()).toEqual(
@@ -93,7 +93,7 @@ test('one that the backend keeps although it was removed is told of', () => {
   const breakpoint = set(1);
   acceptBreakpoint(backend, '1');
   breakpoint.remove();
-  backend.refuseAlways('Debugger.removeBreakpoint', 'Busy');
+  backend.answerAlways('Debugger.removeBreakpoint', 'Busy');
   expect(shown()).toEqual([]);
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
     'The breakpoint could not be removed: Busy',

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
@@ -65,9 +64,10 @@ export class SourceMap {
       resourceTreeModel.addEventListener('CachedResourcesLoaded', pageHasCome);
       return;
     }
-    askAgain<unknown[]>(
-      reply =>
-        NetworkAgent.loadResourceForFrontend(mainFrame.id, sourceMapURL, sourceMapRequestHeaders, reply),
+    NetworkAgent.loadResourceForFrontend(
+      mainFrame.id,
+      sourceMapURL,
+      sourceMapRequestHeaders,
       (error, statusCode, _headers, content) => {
         const text = textOf(content);
         const baseURL = sourceMapURL.startsWith('data:') ? compiledURL : sourceMapURL;

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
@@ -76,7 +75,7 @@ export class NavigationBar {
       if (!isTyping) this._urlField.value = shownAddress(entries[index].url);
       if (this.element.querySelector('button:disabled:focus')) this._focusPage();
     };
-    askAgain(reply => PageAgent.getNavigationHistory(reply), this._historyReplies.callback(answered));
+    PageAgent.getNavigationHistory(this._historyReplies.callback(answered));
   }
 
   private get _currentURL(): string {

@@ -80,7 +80,7 @@ test('picking: a move highlights, a click chooses, and the page feels neither', 
   await mirror.showFrame(2, { pageScaleFactor: 2 });
   Velsor.domAgent.setInspectModeEnabled(true, false);
   for (const x of [10, 20, 31]) mirror.mouse('pointermove', x, 40);
-  backend.answer('DOM.getNodeForLocation', 'nothing there');
+  for (let attempt = 0; attempt < 4; attempt++) backend.answer('DOM.getNodeForLocation', 'nothing there');
   expect(mirror.sent('DOM.getNodeForLocation')).toEqual([{ x: 16, y: 20 }]);
   backend.answer('DOM.getNodeForLocation', { nodeId: page.id('b') });
   backend.answer('DOM.getBoxModel', { model });

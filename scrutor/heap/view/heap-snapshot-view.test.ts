@@ -350,6 +350,6 @@ test('resting on an object asks the backend for it, and says so when that has no
   const asked = () => backend.sent('HeapProfiler.getObjectByHeapObjectId');
   await expect.poll(() => asked().length).toBe(1);
   expect(asked()[0].params).toEqual({ objectId: '11', objectGroup: 'popover' });
-  backend.answer('HeapProfiler.getObjectByHeapObjectId', {});
+  backend.answerAlways('HeapProfiler.getObjectByHeapObjectId');
   expect(document.querySelector('.popover')!.textContent).toBe('"Preview is not available"');
 });

@@ -79,9 +79,11 @@ test('an archive with bodies holds all that the format requires, whatever became
   const { chunks, titles, progress, done } = save(Velsor.networkLog.requests);
   backend.answer('Network.getResponseBody', { body: 'é\u2028"', base64Encoded: false });
   backend.answer('Network.getResponseBody', { body: png, base64Encoded: true });
-  backend.answer('Network.getResponseBody', 'evicted');
-  expect(chunks).toEqual([]);
-  backend.answer('Network.getResponseBody', 'nothing there');
+  while (backend.sent('Network.getResponseBody').length) {
+    expect(chunks).toEqual([]);
+    backend.answer('Network.getResponseBody', 'evicted');
+    backend.answer('Network.getResponseBody', 'nothing there');
+  }
   await done;
 
   const har = JSON.parse(chunks.join(''));

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, numberOf, textOf } from '../../protocol/foreign.ts';
@@ -32,7 +31,7 @@ export function loadThroughPage(
     callback({ statusCode, headers: headersOf(headers), content: textOf(content) });
   };
   const frameId = Velsor.resourceTreeModel.mainFrame?.id ?? '';
-  askAgain(reply => NetworkAgent.loadResourceForFrontend(frameId, url, requestHeaders, reply), take);
+  NetworkAgent.loadResourceForFrontend(frameId, url, requestHeaders, take);
 }
 
 /** Of several with one name the first. */

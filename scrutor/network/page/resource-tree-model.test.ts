@@ -65,7 +65,7 @@ test.for(['Busy', {}])('a tree that is answered with %j is asked for again', rep
 });
 
 test('a backend without a page leaves an empty tree, and traffic goes on', () => {
-  backend.refuseAlways('Page.getResourceTree', 'no page');
+  backend.answerAlways('Page.getResourceTree', 'no page');
   finishRequest('1', 'http://h/x.css');
   backend.report('Page.frameNavigated', { frame: frame('main') });
   backend.report('Page.frameAttached', { frameId: 'x' });
@@ -205,7 +205,7 @@ test('a resource asks for its content once, unless it is refused, and searches i
   film.requestContent((content, refusal) => answers.push([content, refusal]));
   expect(backend.sent('Page.getResourceContent')).toHaveLength(1);
   expect(backend.commands.at(-1)!.params).toEqual({ frameId: 'main', url: 'http://h/film' });
-  backend.answer('Page.getResourceContent', 'gone');
+  backend.answerAlways('Page.getResourceContent', 'gone');
   film.requestContent(content => answers.push(content));
   backend.answer('Page.getResourceContent', { content: 'AAAA', base64Encoded: true });
   expect(answers).toEqual([null, [null, 'gone'], 'AAAA']);
@@ -216,7 +216,7 @@ test('a resource asks for its content once, unless it is refused, and searches i
   );
   backend.answer('Page.getResourceContent', { content: 'a\nb', base64Encoded: false });
   film.searchInContent('x', false, false, matches => answers.push(matches));
-  backend.answer('Page.searchInResource', 'no');
+  backend.answerAlways('Page.searchInResource', 'no');
   expect(answers.slice(3)).toEqual([[1], null]);
 });
 

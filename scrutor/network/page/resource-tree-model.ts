@@ -1,11 +1,10 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { asParsedURL } from '../../foundation/text/parsed-url.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { PageAgent, registerPageDispatcher } from '../../protocol/agents.ts';
-import { incompleteReply, isRecord, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
+import { isRecord, optionalTextOf, recordsOf, textOf } from '../../protocol/foreign.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import type { DroppedUpdate, NetworkManager } from '../network-manager.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
@@ -108,16 +107,8 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     this._askForTree();
   }
 
-  /** Without the tree the page seems to have no files, no storages and no cookies. */
   private _askForTree(): void {
-    askAgain<[tree?: unknown]>(
-      reply =>
-        PageAgent.getResourceTree((error, tree) =>
-          reply(error ?? (hasFrame(tree) ? null : incompleteReply), tree),
-        ),
-      (error, tree) => this._processTree(error, tree),
-      () => !this._isTreeProcessed,
-    );
+    PageAgent.getResourceTree((error, tree) => this._processTree(error, tree));
   }
 
   private _processTree(error: string | null, tree: unknown): void {

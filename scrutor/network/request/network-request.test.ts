@@ -137,13 +137,13 @@ test('a refused body is asked for again, and so is one that was let go; thumbnai
   const ask = () => request.requestContent((content, refusal) => answers.push(content ?? refusal));
   for (const reply of ['busy', {}, { body: 'here' }, 'gone']) {
     ask();
-    backend.answer('Network.getResponseBody', reply);
+    backend.answerAlways('Network.getResponseBody', reply);
     if (request.content) request.dropContent();
   }
   expect(answers).toEqual(['busy', 'The reply lacks what was asked for.', 'here', 'gone']);
 
   populateImageSource(request, new Image());
-  backend.answer('Network.getResponseBody', 'gone');
+  backend.answerAlways('Network.getResponseBody', 'gone');
   const answered = vi.fn();
   populateThumbnail(request, new Image(), answered);
   expect(answered).toHaveBeenCalledOnce();

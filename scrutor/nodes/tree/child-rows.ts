@@ -1,5 +1,4 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
-import { mostAttempts } from '../../foundation/ask-again.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -29,15 +28,13 @@ export class ChildRows {
   private _isStale = true;
   /** When the nodes were asked for; none unless an answer is due. */
   private _askedAt: number | undefined;
-  /** Of the nodes that are being asked for. */
-  private _refusals = 0;
 
   constructor(private readonly _row: ElementsTreeElement) {}
 
   /**
    * Makes the rows that are missing, once the nodes are there and while the tree is on screen. Nodes that the backend
-   * refuses are asked for again; in the end, or when none are sent in time, at the next call. A row whose nodes cannot
-   * be had, as those of a page that has gone, closes: open, it would look empty.
+   * refuses, or does not send in time, are asked for again at the next call. A row whose nodes cannot be had, as those
+   * of a page that has gone, closes: open, it would look empty.
    */
   fill(): void {
     const isAnswerDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestWait;
@@ -47,12 +44,6 @@ export class ChildRows {
       this._askedAt = undefined;
       if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
       this._isStale = !children;
-      const mayAskAgain = !children && ++this._refusals < mostAttempts;
-      if (mayAskAgain) {
-        this.fill();
-        return;
-      }
-      this._refusals = 0;
       if (!children) this._row.collapse();
       this._followModel();
     });

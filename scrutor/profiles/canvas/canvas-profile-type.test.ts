@@ -18,7 +18,7 @@ describe('the switch', () => {
   test('nothing is captured until the backend has agreed', () => {
     const { panel, backend, types } = showProfiles(() => [new CanvasProfileType()]);
     switchButton(types[0]).click();
-    backend.refuseAlways('Canvas.enable', 'No');
+    backend.answerAlways('Canvas.enable', 'No');
     panel.toggleRecordButton();
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], true]);
     expect(types[0].decorationElement().textContent).toBe('Canvas Profiler is disabled.Enable');
@@ -34,7 +34,7 @@ describe('the switch', () => {
     switchButton(types[0]).click();
     backend.answer('Canvas.enable');
     backend.answer('Canvas.enable');
-    backend.answer('Canvas.hasUninstrumentedCanvases', answer);
+    backend.answerAlways('Canvas.hasUninstrumentedCanvases', answer);
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], false]);
     expect(backend.sent('Page.reload')).toHaveLength(reloads);
   });
@@ -88,7 +88,7 @@ describe('a recording', () => {
     for (const end of [{ traceLog: { alive: false, totalAvailableCalls: 7 } }, 'No', {}]) {
       const { panel, backend } = showRecorder();
       backend.answer('Canvas.startCapturing', { traceLogId: 'a' });
-      backend.answer('Canvas.getTraceLog', 'The view gets nothing');
+      backend.answerAlways('Canvas.getTraceLog', 'The view gets nothing');
       vi.advanceTimersByTime(500);
       expect(waiting(backend)).toEqual(['getTraceLog(a, 0, 0)']);
       backend.answer('Canvas.getTraceLog', { traceLog: { alive: true, totalAvailableCalls: 7 } });
@@ -97,7 +97,7 @@ describe('a recording', () => {
       panel.toggleRecordButton();
       backend.answer('Canvas.stopCapturing');
       vi.advanceTimersByTime(500);
-      backend.answer('Canvas.getTraceLog', end);
+      backend.answerAlways('Canvas.getTraceLog', end);
       vi.advanceTimersByTime(5000);
       expect([sidebarRows(), waiting(backend)]).toEqual([['[Trace Log 1: Captured 7 calls]'], []]);
     }

@@ -45,7 +45,7 @@ describe('a recording', () => {
     const { backend, toggle } = showCPU();
     toggle();
     for (const [close] of whenClosed.mock.calls) close();
-    backend.refuseAlways('Profiler.stop', 'closed');
+    backend.answerAlways('Profiler.stop', 'closed');
     expect(sidebarRows()).toEqual([]);
     expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('No CPU profile was recorded: closed');
   });
@@ -130,7 +130,7 @@ describe('a recording', () => {
     toggle();
     if (stopReply) toggle();
     backend.answer('Profiler.start', startReply);
-    if (typeof stopReply === 'string') backend.refuseAlways('Profiler.stop', stopReply);
+    if (typeof stopReply === 'string') backend.answerAlways('Profiler.stop', stopReply);
     else if (stopReply) backend.answer('Profiler.stop', stopReply);
     expect([sidebarRows(), launcherButton()!.textContent, methodsOf(backend)]).toEqual([[], 'Start', []]);
     expect([panel.recordButton.toggled, Velsor.cpuProfilerModel.isRecordingProfile()]).toEqual([

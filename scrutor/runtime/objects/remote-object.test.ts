@@ -108,8 +108,9 @@ test('when one of the two lists fails there is none, in whatever order they come
     );
   load();
   backend.answer('Runtime.getProperties', 'gone');
-  expect(answers).toEqual([]);
   backend.answer('Runtime.getProperties', { result: [] });
+  expect(answers).toEqual([]);
+  backend.answerAlways('Runtime.getProperties', 'gone');
   load();
   backend.answer('Runtime.getProperties', { result: [] });
   backend.answer('Runtime.getProperties', {
@@ -186,5 +187,8 @@ test('a reply without what was asked for is a refusal', () => {
   object.setPropertyValue('b', '1', note);
   backend.answer('Runtime.evaluate', { result: { type: 'number', value: 1 } });
   while (backend.commands.length) backend.answer(backend.commands[0].method, {});
-  expect(answers).toEqual([[null, null], [null, false], [null], [incompleteReply], [incompleteReply]]);
+  expect(answers).toEqual(
+    expect.arrayContaining([[null, null], [null, false], [null], [incompleteReply], [incompleteReply]]),
+  );
+  expect(answers).toHaveLength(5);
 });

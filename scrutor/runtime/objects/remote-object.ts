@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { DOMAgent, RuntimeAgent } from '../../protocol/agents.ts';
 import { incompleteReply, isRecord, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
@@ -86,7 +85,7 @@ export class RemoteObject implements ObjectHandle {
   ): void {
     const answer = (error: string | null, object: unknown) =>
       callback?.(RemoteObject.fromReply(error, object));
-    askAgain(reply => DOMAgent.resolveNode(node.id, objectGroup, reply), answer);
+    DOMAgent.resolveNode(node.id, objectGroup, answer);
   }
 
   /** "null" for null. */

@@ -44,7 +44,8 @@ test('the grid follows what the page does, and the delete button whether there i
 test('the chosen item stays the chosen one, whatever the page, a refresh or another tab does', async () => {
   const shown = await showItems({ a: '1', b: '2', c: '3' });
   const chosen = () => shown.panel.element.querySelector('.data .selected')?.textContent;
-  const answer = (reply: object | string) => shown.backend.answer('DOMStorage.getDOMStorageItems', reply);
+  const answer = (reply: object | string) =>
+    shown.backend.answerAlways('DOMStorage.getDOMStorageItems', reply);
   shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   shown.report('ItemUpdated', 'c', 'three');
   shown.report('ItemAdded', 'd', '4');
@@ -111,7 +112,7 @@ test('a late list takes back nothing that was said since it was asked for', asyn
 test('items that were refused at the first look say why, and are there after the next', async () => {
   const shown = new TestPanel();
   shown.choose('Local Storage', origin);
-  shown.backend.answer('DOMStorage.getDOMStorageItems', 'Busy');
+  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', 'Busy');
   expect(shown.viewText).toContain('Busy');
   shown.button('Refresh').click();
   shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
@@ -175,13 +176,8 @@ test('what was refused is taken back, also when the list cannot be read again, a
   shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   shown.button('Delete').click();
   expect(await shown.gridRows()).toEqual(['a|edited', '|']);
-  for (const method of [
-    'setDOMStorageItem',
-    'removeDOMStorageItem',
-    'getDOMStorageItems',
-    'getDOMStorageItems',
-  ])
-    shown.backend.answer(`DOMStorage.${method}`, 'Closed');
+  for (const method of ['setDOMStorageItem', 'removeDOMStorageItem', 'getDOMStorageItems'])
+    shown.backend.answerAlways(`DOMStorage.${method}`, 'Closed');
   expect(await shown.gridRows()).toEqual(['a|one', 'b|2', '|']);
 });
 

@@ -160,7 +160,7 @@ test('after a failed load the page stays, and paging goes on from it', async () 
   const shown = showStore();
   shown.button('Show next page.').click();
   expect(shown.button('Refresh').disabled).toBe(true);
-  shown.backend.answer('IndexedDB.requestData', 'Busy');
+  shown.backend.answerAlways('IndexedDB.requestData', 'Busy');
   expect(shown.errorMessages).toEqual(['Busy']);
   expect([await shown.gridRows(), shown.button('Refresh').disabled]).toEqual([['0|"first"|Object'], false]);
   shown.button('Show next page.').click();
@@ -194,7 +194,7 @@ test('a store that cannot be cleared is read again, and the user told why', () =
 test('a first page that was refused is asked for again when its store is next shown', async () => {
   const shown = showStore();
   shown.choose(...database, 's', 'i');
-  shown.backend.answer('IndexedDB.requestData', 'Busy');
+  shown.backend.answerAlways('IndexedDB.requestData', 'Busy');
   shown.choose(...database, 's');
   expect(shown.asked('IndexedDB.requestData')).toEqual([]);
   shown.choose(...database, 's', 'i');

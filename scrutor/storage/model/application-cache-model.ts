@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
@@ -95,7 +94,7 @@ export class ApplicationCacheModel extends VelsorObject<ApplicationCacheModelEve
   }
 
   private _loadFrames(): void {
-    askAgain(ApplicationCacheAgent.getFramesWithManifests, (error, frames: unknown) => {
+    ApplicationCacheAgent.getFramesWithManifests((error, frames: unknown) => {
       if (error) console.error(error);
       if (error || !Array.isArray(frames)) return;
       const listed = frames.filter(isRecord);

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { DatabaseAgent, registerDatabaseDispatcher } from '../../protocol/agents.ts';
@@ -58,7 +57,7 @@ export class Database {
     const answer = (error: string | null, names: unknown) => {
       if (!error && Array.isArray(names)) callback(names.map(textOf).sort());
     };
-    askAgain(reply => DatabaseAgent.getDatabaseTableNames(this.id, reply), answer);
+    DatabaseAgent.getDatabaseTableNames(this.id, answer);
   }
 
   executeSql(query: string, onSuccess: SQLResultCallback, onError: (message: string) => void): void {

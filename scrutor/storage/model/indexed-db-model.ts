@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
@@ -105,10 +104,7 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
         this.dispatchEventToListeners('DatabaseLoaded', databaseOf(databaseId, payload));
     };
     const replies = this._repliesFor(JSON.stringify([securityOrigin, name]));
-    askAgain(
-      reply => IndexedDBAgent.requestDatabase(securityOrigin, name, reply),
-      replies.callback(answered),
-    );
+    IndexedDBAgent.requestDatabase(securityOrigin, name, replies.callback(answered));
   }
 
   /** Calls back after a refusal too, which the user is told of. */
@@ -165,10 +161,7 @@ export class IndexedDBModel extends VelsorObject<IndexedDBModelEvents> {
       if (error || !Array.isArray(names)) logFailure(error);
       else this._takeNames(origin, names.map(textOf));
     };
-    askAgain(
-      reply => IndexedDBAgent.requestDatabaseNames(origin, reply),
-      this._repliesFor(origin).callback(answered),
-    );
+    IndexedDBAgent.requestDatabaseNames(origin, this._repliesFor(origin).callback(answered));
   }
 
   private _repliesFor(question: string): NewestOnly {

@@ -65,7 +65,7 @@ describe('recording', () => {
     fromConsole('started');
     model.startRecording(true);
     push(backend, record('Old', 1));
-    backend.refuseAlways('Timeline.start', 'No timeline here');
+    backend.answerAlways('Timeline.start', 'No timeline here');
     backend.answer('Timeline.stop');
     events = [];
     startRecording();
@@ -99,7 +99,7 @@ describe('recording', () => {
   test('a refused start is released and told, and can be tried again', () => {
     const refused = vi.fn();
     model.startRecording(true, refused);
-    backend.refuseAlways('Timeline.start', 'No timeline here');
+    backend.answerAlways('Timeline.start', 'No timeline here');
     expect(refused.mock.calls).toEqual([['No timeline here']]);
     expect([model.state, events]).toEqual(['idle', []]);
     startRecording();

@@ -19,11 +19,9 @@ test.each([
   const heard: unknown[] = [];
   provider.requestContent((text, refusal) => heard.push(text, refusal));
   provider.searchInContent('cart', false, false, matches => heard.push(matches?.length));
-  for (const { method, params } of backend.sent('Network.loadResourceForFrontend')) {
+  for (const { params } of backend.sent('Network.loadResourceForFrontend'))
     expect(params).toEqual({ frameId: 'main', url });
-    if (typeof reply !== 'string') backend.answer(method, reply);
-  }
-  if (typeof reply === 'string') backend.refuseAlways('Network.loadResourceForFrontend', reply);
+  backend.answerAlways('Network.loadResourceForFrontend', reply);
   expect(heard).toEqual([content, reason, content === null ? undefined : Number(content !== '')]);
   expect(log.mock.lastCall?.[0]).toBe(reason && `Could not load content for ${url} : ${reason}`);
 });

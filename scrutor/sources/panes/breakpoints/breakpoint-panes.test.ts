@@ -175,7 +175,7 @@ describe('on events', () => {
     Velsor.showErrorMessage = vi.fn();
     restore({ eventName: 'listener:click' }).expand();
     const refuseAll = () => {
-      for (const { method } of [...backend.commands]) backend.refuseAlways(method, 'No page');
+      for (const { method } of [...backend.commands]) backend.answerAlways(method, 'No page');
     };
     refuseAll();
     expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
