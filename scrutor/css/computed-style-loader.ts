@@ -23,7 +23,7 @@ export class ComputedStyleLoader {
     callbacks.push(callback);
     if (performance.now() - askedAt < longestWait) return;
     this._waiting.set(nodeId, { askedAt: performance.now(), callbacks });
-    const answered = (error: string | null, payload: unknown) => {
+    CSSAgent.getComputedStyleForNode(nodeId, (error, payload: unknown) => {
       // A reply that comes after a reset was made after the change, and so serves those who have asked since.
       const waiting = this._waiting.get(nodeId);
       if (!waiting) return;
@@ -31,8 +31,7 @@ export class ComputedStyleLoader {
       const style =
         !error && Array.isArray(payload) ? CSSStyleDeclaration.parseComputedStylePayload(payload) : null;
       for (const answer of waiting.callbacks) safely(() => answer(style, false));
-    };
-    CSSAgent.getComputedStyleForNode(nodeId, answered);
+    });
   }
 
   /** The callbacks may ask again at once. */

@@ -159,28 +159,26 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     nodeId: number,
     callback: (inlineStyle: CSSStyleDeclaration | null, attributesStyle: CSSStyleDeclaration | null) => void,
   ): void {
-    const answer = (error: string | null, inlineStyle: unknown, attributesStyle: unknown) => {
+    CSSAgent.getInlineStylesForNode(nodeId, (error, inlineStyle: unknown, attributesStyle: unknown) => {
       const { parsePayload } = CSSStyleDeclaration;
       if (error || !isRecord(inlineStyle)) callback(null, null);
       else
         callback(parsePayload(inlineStyle), isRecord(attributesStyle) ? parsePayload(attributesStyle) : null);
-    };
-    CSSAgent.getInlineStylesForNode(nodeId, answer);
+    });
   }
 
   getPlatformFontsForNode(
     nodeId: number,
     callback: (cssFamilyName: string | null, fonts: PlatformFontUsage[] | null) => void,
   ): void {
-    const answer = (error: string | null, cssFamilyName: unknown, payload: unknown) => {
+    CSSAgent.getPlatformFontsForNode(nodeId, (error, cssFamilyName: unknown, payload: unknown) => {
       const fonts = recordsOf<PlatformFontUsage>(payload)?.map(font => ({
         familyName: textOf(font.familyName),
         glyphCount: numberOf(font.glyphCount, 0),
       }));
       if (error || !fonts) callback(null, null);
       else callback(textOf(cssFamilyName), fonts);
-    };
-    CSSAgent.getPlatformFontsForNode(nodeId, answer);
+    });
   }
 
   forcePseudoState(

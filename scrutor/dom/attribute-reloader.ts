@@ -44,7 +44,7 @@ export class AttributeReloader {
     const question = ++this._questionCount;
     const asked = this._model.nodeForId(nodeId);
     if (asked) this._knowledgeOf(asked);
-    const answered = (error: string | null, attributes: unknown) => {
+    DOMCommands.getAttributes(nodeId, (error, attributes: unknown) => {
       // The node may well be gone by now.
       const node = this._model.nodeForId(nodeId);
       if (error || !node || !Array.isArray(attributes)) return;
@@ -54,8 +54,7 @@ export class AttributeReloader {
       const isNewer = (name: string) => (knowledge.reported.get(name) ?? 0) >= question;
       if (node._setAttributesPayload(attributes, isNewer))
         this._model.dispatchEventToListeners('AttrModified', { node, name: 'style' });
-    };
-    DOMCommands.getAttributes(nodeId, answered);
+    });
   }
 
   private _knowledgeOf(node: DOMNode): Knowledge {

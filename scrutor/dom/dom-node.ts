@@ -290,12 +290,11 @@ export class DOMNode {
     objectGroupId: string,
     callback?: (error: string | null, listeners?: NodeEventListener[]) => void,
   ): void {
-    const answer = (error: string | null, payloads: unknown) => {
+    DOMCommands.getEventListenersForNode(this.id, objectGroupId, (error, payloads: unknown) => {
       const listeners = error ? undefined : eventListenersOf(payloads);
       if (listeners) callback?.(null, listeners);
       else callback?.(error ?? incompleteReply);
-    };
-    DOMCommands.getEventListenersForNode(this.id, objectGroupId, answer);
+    });
   }
 
   // Edits: each that succeeds is one step of the backend's undo

@@ -25,12 +25,11 @@ export class NodeSearch {
       callback(undefined);
       return;
     }
-    const answer = (error: string | null, payload: unknown) => {
+    DOMAgent.getSearchResults(search.id, index, index + 1, (error, payload: unknown) => {
       if (error) console.error(error);
       const nodeIds = error || search !== this._current ? undefined : nodeIdsOf(payload);
       callback(nodeIds?.length === 1 ? nodeIds[0] : undefined);
-    };
-    DOMAgent.getSearchResults(search.id!, index, index + 1, answer);
+    });
   }
 
   cancel(): void {

@@ -27,10 +27,9 @@ export class CSSStyleSheet {
   }
 
   static createForId(styleSheetId: string, callback: (styleSheet: CSSStyleSheet | null) => void): void {
-    const answer = (error: string | null, styleSheet: unknown) => {
+    CSSAgent.getStyleSheet(styleSheetId, (error, styleSheet) => {
       const rules = recordsOf<RulePayload>(recordOf<{ rules: RulePayload[] }>(styleSheet).rules);
       callback(!error && rules ? new CSSStyleSheet(styleSheetId, rules) : null);
-    };
-    CSSAgent.getStyleSheet(styleSheetId, answer);
+    });
   }
 }

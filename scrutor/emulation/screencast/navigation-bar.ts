@@ -59,7 +59,7 @@ export class NavigationBar {
   }
 
   private _requestNavigationHistory(): void {
-    const answered = (error: string | null, currentIndex?: unknown, payloads?: unknown) => {
+    const answered = (error: string | null, currentIndex: unknown, payloads: unknown) => {
       const index = numberOf(currentIndex, -1);
       const entries = recordsOf<HistoryEntry>(payloads)?.map(({ id, url }) => ({
         id: numberOf(id, 0),

@@ -83,9 +83,9 @@ export class RemoteObject implements ObjectHandle {
     objectGroup: string,
     callback?: (object: RemoteObject | null) => void,
   ): void {
-    const answer = (error: string | null, object: unknown) =>
-      callback?.(RemoteObject.fromReply(error, object));
-    DOMAgent.resolveNode(node.id, objectGroup, answer);
+    DOMAgent.resolveNode(node.id, objectGroup, (error, object) =>
+      callback?.(RemoteObject.fromReply(error, object)),
+    );
   }
 
   /** "null" for null. */

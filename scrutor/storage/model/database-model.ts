@@ -54,10 +54,9 @@ export class Database {
 
   /** In the order of their character codes. A failure is silent. */
   getTableNames(callback: (names: string[]) => void): void {
-    const answer = (error: string | null, names: unknown) => {
+    DatabaseAgent.getDatabaseTableNames(this.id, (error, names: unknown) => {
       if (!error && Array.isArray(names)) callback(names.map(textOf).sort());
-    };
-    DatabaseAgent.getDatabaseTableNames(this.id, answer);
+    });
   }
 
   executeSql(query: string, onSuccess: SQLResultCallback, onError: (message: string) => void): void {
