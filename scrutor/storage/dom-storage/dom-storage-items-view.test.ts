@@ -80,6 +80,18 @@ test('the chosen item stays the chosen one, whatever the page, a refresh or anot
   expect(shown.writes()).toEqual(['-b']);
 });
 
+test('whoever has emptied a storage finds the first item selected once the page has filled it', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  shown.button('Delete').click();
+  shown.button('Delete').click();
+  shown.choose('Cookies');
+  shown.choose('Local Storage', origin);
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: ['c', 'a'].map(key => [key, 'new']) });
+  await shown.gridRows();
+  shown.button('Delete').click();
+  expect(shown.writes()).toEqual(['-a', '-b', '-c']);
+});
+
 test('the chosen item of a long list is in view again after a load of the page', async () => {
   const items = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`k${index}`, '']));
   const shown = await showItems(items);

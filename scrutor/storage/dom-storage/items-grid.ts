@@ -151,6 +151,8 @@ export class ItemsGrid {
     if (isCreationRow(row)) return;
     this._edits.removeItem(keyOf(row));
     if (row.selected) this._grid.changeNodeAfterDeletion();
+    // The last item is not waited for, as one is that the page has removed.
+    if (row.selected) this._chosenKey = undefined;
     this.itemRemoved(keyOf(row));
   }
 }
