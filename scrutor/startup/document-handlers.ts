@@ -12,6 +12,7 @@ import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { keepClicksOnPressed } from '../ui/input/steady-clicks.ts';
 import { noteSelection, selectAllInUse } from '../ui/text/row-selection.ts';
+import { selectedTable } from '../ui/text/selected-table.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import { openConsole } from './frontend-console.ts';
@@ -173,6 +174,8 @@ function handOverSelection({ target }: Event, data: DataTransfer | null): boolea
   }
   data.clearData();
   data.setData('text/plain', text);
+  const table = selectedTable();
+  if (table) data.setData('text/html', table);
   return true;
 }
 

@@ -248,9 +248,14 @@ export class DataGridNode extends VelsorObject implements ListedRow {
 
   /** The whole row as it is copied, whether it is in the page or not: a line of cells. */
   textToCopy(): string {
+    return this.cellsToCopy().join('\t');
+  }
+
+  /** Without the empty ones at the end. */
+  cellsToCopy(): string[] {
     const texts = this.dataGrid!.visibleColumns().map(({ identifier }) => this.cellTextToCopy(identifier));
     while (texts.at(-1) === '') texts.pop();
-    return texts.join('\t');
+    return texts;
   }
 
   /** To be overridden by rows that write their cells later than `createCell`. */

@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { selectedTable } from '../../ui/text/selected-table.ts';
 import { selectedText } from '../../ui/text/selected-text.ts';
 import { View } from '../../ui/view/view.ts';
 import { DataGrid } from './data-grid.ts';
@@ -246,6 +247,21 @@ test('a selection spans the rows between its ends, whichever of them come and go
   for (const node of nodes.slice(101, 510)) grid.rootNode.removeChild(node);
   await settle();
   expect(selectedText()).toBe('');
+});
+
+test('a spreadsheet gets cells with line breaks or tabs as a table, and all others as text', () => {
+  const copiedTable = (...values: string[]) => {
+    const grid = DataGrid.createSortableDataGrid(['id', 'note'], values)!;
+    showGrid(grid);
+    grid.writePage();
+    getSelection()!.selectAllChildren(grid.dataTableBody);
+    return selectedTable()?.replace(/ style="[^"]*"/g, '');
+  };
+  expect(copiedTable('1', 'a\r\nb\tc', '2', '<d>')).toBe(
+    '<table><tbody><tr><td>1</td><td>a<br>b\tc</td></tr><tr><td>2</td><td>&lt;d&gt;</td></tr></tbody></table>',
+  );
+  expect(copiedTable('1', 'a b')).toBeUndefined();
+  getSelection()!.removeAllRanges();
 });
 
 test('keys scroll the list as soon as the grid has the focus, be there a selected row or not', async () => {

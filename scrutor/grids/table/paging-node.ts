@@ -65,8 +65,8 @@ export class ShowMoreDataGridNode extends DataGridNode {
   }
 
   /** The mark of a gap. */
-  override textToCopy(): string {
-    return '…';
+  override cellsToCopy(): string[] {
+    return ['…'];
   }
 
   /** For owners that dispose every row of a subtree. */

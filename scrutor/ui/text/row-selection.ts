@@ -12,6 +12,8 @@ export interface SelectableRows<Row extends object = object> {
   rowsFrom(row: Row | undefined): Iterable<Row>;
   /** What the whole row is copied as, whether it is in the page or not. */
   textToCopy(row: Row): string;
+  /** The same in parts, if the list is a table. */
+  cellsToCopy?(row: Row): string[];
   /** Brings the page up to date with the list. */
   update(): void;
 }

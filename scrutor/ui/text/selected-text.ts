@@ -129,19 +129,40 @@ class TextReader {
 
 /** One line for each row, or more where its text has them. */
 function textOfRows(list: SelectableRows, start?: Place, end?: Place): string {
+  return readRows(
+    list,
+    row => list.textToCopy(row),
+    text => text,
+    start,
+    end,
+  ).join('\n');
+}
+
+/** What `readWhole` gives for a row, and `readPart` for the text of one that is selected in part. */
+export function readRows<Result>(
+  list: SelectableRows,
+  readWhole: (row: object) => Result,
+  readPart: (text: string) => Result,
+  start?: Place,
+  end?: Place,
+): Result[] {
   const first = start && rowAt(list, start, 1);
   const last = end && rowAt(list, end, -1);
-  if ((start && !first) || (end && !last)) return '';
-  const lines: string[] = [];
+  if ((start && !first) || (end && !last)) return [];
+  const results: Result[] = [];
   for (const row of list.rowsFrom(first)) {
     const from = start && list.rowOf(start.container) === row ? start : undefined;
     const to = end && list.rowOf(end.container) === row ? end : undefined;
-    const line = from || to ? textToCopy(list.elementOf(row) as Element, from, to) : list.textToCopy(row);
-    // A selection of whole lines ends at the start of the next one.
-    if (line || !to) lines.push(line);
+    if (from || to) {
+      const text = textToCopy(list.elementOf(row) as Element, from, to);
+      // A selection of whole lines ends at the start of the next one.
+      if (text || !to) results.push(readPart(text));
+    } else {
+      results.push(readWhole(row));
+    }
     if (row === last) break;
   }
-  return lines.join('\n');
+  return results;
 }
 
 /** The strongest one last. */

@@ -13,6 +13,7 @@ export function selectableRowsOf(grid: DataGrid, element: HTMLElement): Selectab
     neighbour: (row, step) => (rows.has(row) ? rows.neighbour(row, step) : undefined),
     rowsFrom: row => rows.displayedFrom(row),
     textToCopy: row => row.textToCopy(),
+    cellsToCopy: row => row.cellsToCopy(),
     update: () => grid.writePage(),
   };
 }
