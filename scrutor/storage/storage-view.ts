@@ -48,6 +48,27 @@ export class StorageView<Events extends EventTable = object> extends View<Events
   }
 }
 
+/** Shows a table. While there is none, the Tab key leads to the view, and from there into the table as soon as it comes. */
+export class StorageTableView extends StorageView {
+  constructor() {
+    super();
+    this.element.tabIndex = 0;
+  }
+
+  /** To be called around every change of what is shown: whoever is at the table stays there, also while it is away. */
+  protected showContent(change: () => void): void {
+    const focused = document.activeElement;
+    const isInUse = this.element.contains(focused);
+    change();
+    const table = this.defaultFocusedElement();
+    if (table) this.element.removeAttribute('tabindex');
+    else this.element.tabIndex = 0;
+    if (isInUse && (focused === this.element || focused !== document.activeElement))
+      setCurrentFocusElement(table ?? this.element);
+    this.filled();
+  }
+}
+
 const buttonTitles = { refresh: 'Refresh', clear: 'Clear', delete: 'Delete' };
 
 /** For the strip below a view. */

@@ -12,7 +12,7 @@ import {
   type CachedResource,
   CacheStatus,
 } from '../model/application-cache-model.ts';
-import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createStorageButton, StorageTableView } from '../storage-view.ts';
 
 type Ball = 'green-ball' | 'orange-ball' | 'red-ball';
 
@@ -34,7 +34,7 @@ const comparators: ((a: CachedResource, b: CachedResource) => number)[] = [
 ];
 
 /** The files in a frame's application cache; in the strip its status, and whether the page is online. */
-export class ApplicationCacheItemsView extends StorageView {
+export class ApplicationCacheItemsView extends StorageTableView {
   private readonly _deleteButton = createStorageButton(
     'delete',
     undefined,
@@ -105,11 +105,13 @@ export class ApplicationCacheItemsView extends StorageView {
 
   private _showCache(cache: ApplicationCache | null): void {
     this._viewDirty = false;
-    if (!this._resources) this.detachChildViews();
+    this.showContent(() => {
+      if (!this._resources) this.detachChildViews();
+      (cache ? this._emptyView : this._grid).detach();
+      (cache ? this._grid : this._emptyView).show(this.element);
+    });
     this._resources = cache?.resources;
     this._deleteButton.visible = cache !== null;
-    (cache ? this._emptyView : this._grid).detach();
-    (cache ? this._grid : this._emptyView).show(this.element);
     if (!cache) return;
     this._populateDataGrid();
     this._grid.autoSizeColumns(20, 80);

@@ -83,3 +83,25 @@ test('a deletion that is answered after its list has the list read again; a refu
   shown.backend.answer('Page.getCookies', 'Closed');
   expect((await shown.gridRows()).map(text => text[0])).toEqual(['b']);
 });
+
+test('the keyboard stays at the table, before it has come and after the last cookie has gone', async () => {
+  const { shown, row } = showCookies();
+  const answer = (...list: object[]) => shown.backend.answer('Page.getCookies', { cookies: list });
+  const focused = () => document.activeElement!.className;
+  row.treeOutline!.element.focus();
+  await userEvent.tab();
+  answer(cookies[0]);
+  expect(focused()).toContain('data-grid');
+
+  await shown.gridRows();
+  await userEvent.keyboard('{ArrowDown}{Delete}');
+  answer();
+  await userEvent.keyboard('{ArrowDown}{Delete}');
+  expect([shown.viewText, shown.panel.element.querySelector('li.selected')]).toEqual([
+    'No cookies for this host.',
+    row.listItemElement,
+  ]);
+  openMenu(document.activeElement!).choose('Refresh');
+  answer(cookies[0]);
+  expect(focused()).toContain('data-grid');
+});

@@ -7,10 +7,10 @@ import { type Cookie, Cookies } from '../../network/cookies/cookie.ts';
 import { forAllResources } from '../../network/page/url-display.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
-import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createStorageButton, StorageTableView } from '../storage-view.ts';
 
 /** The cookies that go with what the documents of one host have loaded; read anew each time it is shown. */
-export class CookieItemsView extends StorageView {
+export class CookieItemsView extends StorageTableView {
   private readonly _refreshButton = createStorageButton('refresh', () => this._update());
   private readonly _clearButton = createStorageButton('clear', () => this.clear());
   private readonly _deleteButton = createStorageButton('delete', () => this._cookiesTable?.deleteSelected());
@@ -31,7 +31,9 @@ export class CookieItemsView extends StorageView {
     super();
     this._clearButton.visible = false;
     this._deleteButton.visible = false;
-    this._emptyView.element.addEventListener('contextmenu', event => {
+    // The menu key reports what has the focus, which is the view while it has no table.
+    this.element.addEventListener('contextmenu', event => {
+      if (!this._emptyView.isShowing()) return;
       const menu = new ContextMenu(event);
       menu.appendItem(UIString('Refresh'), () => this._update());
       menu.show();
@@ -73,8 +75,10 @@ export class CookieItemsView extends StorageView {
     table.setCookies(cookies);
 
     const hasCookies = cookies.length > 0;
-    (hasCookies ? this._emptyView : table).detach();
-    (hasCookies ? table : this._emptyView).show(this.element);
+    this.showContent(() => {
+      (hasCookies ? this._emptyView : table).detach();
+      (hasCookies ? table : this._emptyView).show(this.element);
+    });
     this._treeElement.subtitleText = hasCookies
       ? UIString('%d cookies (%s)', cookies.length, bytesToString(totalSize))
       : '';

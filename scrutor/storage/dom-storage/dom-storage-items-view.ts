@@ -3,12 +3,12 @@ import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DOMStorage, StorageItem } from '../model/dom-storage-model.ts';
-import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createStorageButton, StorageTableView } from '../storage-view.ts';
 import { ItemChanges } from './item-changes.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
 
 /** The items of one storage: read anew each time it is shown, and kept in step with the page. */
-export class DOMStorageItemsView extends StorageView implements ItemEdits {
+export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   readonly refreshButton = createStorageButton('refresh', () => this._update());
   readonly deleteButton = createStorageButton('delete', () => this._grid?.deleteSelected());
   readonly statusBarItems = [this.refreshButton.element, this.deleteButton.element];
@@ -137,9 +137,10 @@ export class DOMStorageItemsView extends StorageView implements ItemEdits {
 
   private _createGrid(): ItemsGrid {
     const grid = new ItemsGrid(this, this._firstChosenKey);
-    this.detachChildViews();
-    grid.show(this.element);
-    this.filled();
+    this.showContent(() => {
+      this.detachChildViews();
+      grid.show(this.element);
+    });
     return grid;
   }
 

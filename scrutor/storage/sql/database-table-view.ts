@@ -4,11 +4,11 @@ import type { DataGrid } from '../../grids/table/data-grid.ts';
 import { replaceSortableValues } from '../../grids/table/sortable-data-grid.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { Database } from '../model/database-model.ts';
-import { createStorageButton, StorageView } from '../storage-view.ts';
+import { createStorageButton, StorageTableView } from '../storage-view.ts';
 import { createResultGrid, minColumnPercent } from './result-grid.ts';
 
 /** A whole table, read anew each time it is shown. */
-export class DatabaseTableView extends StorageView {
+export class DatabaseTableView extends StorageTableView {
   readonly statusBarItems = [createStorageButton('refresh', () => this.update()).element];
 
   private readonly _replies = new NewestOnly();
@@ -40,10 +40,12 @@ export class DatabaseTableView extends StorageView {
     if (this._grid && JSON.stringify(titles) === JSON.stringify(columnNames)) {
       replaceSortableValues(this._grid, values);
     } else {
-      this.detachChildViews();
       this._grid = createResultGrid(columnNames, values);
       const emptyText = UIString('The “%s”\ntable is empty.', this.tableName);
-      (this._grid ?? new EmptyView(emptyText)).show(this.element);
+      this.showContent(() => {
+        this.detachChildViews();
+        (this._grid ?? new EmptyView(emptyText)).show(this.element);
+      });
     }
     this._grid?.autoSizeColumns(minColumnPercent);
   }
