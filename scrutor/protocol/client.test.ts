@@ -90,7 +90,7 @@ test('a reply hands its fields over in their registered order', () => {
   ]);
 });
 
-test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not', () => {
+test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not, nor what start-up waits for', () => {
   const refusal = { error: { code: -32000, message: 'Busy' } };
   const callback = vi.fn();
   const methods = () => sent.splice(0).map(({ method }) => method);
@@ -106,9 +106,12 @@ test('what only asks is sent again when it is refused or its answer is empty, bu
   for (let attempt = 0; attempt < 4; attempt++) answer(refusal);
   expect([methods().length, callback.mock.lastCall]).toEqual([4, ['Busy']]);
 
-  PageAgent.reload(callback);
-  answer(refusal);
-  expect([methods().length, callback.mock.calls.length]).toEqual([1, 4]);
+  for (const send of [PageAgent.reload, WorkerAgent.canInspectWorkers]) {
+    callback.mockClear();
+    send(callback);
+    answer(refusal);
+    expect([methods().length, callback.mock.calls.length]).toEqual([1, 1]);
+  }
 });
 
 test('what waits for pending replies runs after the last callback, even if that one throws', () => {

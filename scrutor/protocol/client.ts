@@ -54,9 +54,12 @@ const refusal = -32000;
 
 /**
  * What only asks, or switches a domain on, is sent again when it is refused or its answer is empty: that would leave
- * something out of view or silent, often for as long as the window is open. Not what is answered in pieces, by events.
+ * something out of view or silent, often for as long as the window is open.
  */
-const repeatable = /^(can|enable$|get(?!HeapSnapshot|ProcessMemory)|has|load|request|resolve|search)/;
+const repeatable = /^(can|enable$|get|has|load|request|resolve|search)/;
+
+/** Start-up waits for the first. The others are answered in pieces, by events, which must not come twice. */
+const askedOnce = new Set(['canInspectWorkers', 'getHeapSnapshot', 'getProcessMemoryDistribution']);
 
 /** What commands are answered with once nobody is left to answer them. */
 const closedError = { message: 'websocket_closed' };
@@ -217,7 +220,7 @@ export class ScrutorBackendClass {
   }
 
   private _send(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    if (!repeatable.test(command.name)) {
+    if (!repeatable.test(command.name) || askedOnce.has(command.name)) {
       this._sendOnce(command, params, callback);
       return;
     }
