@@ -137,6 +137,11 @@ export class DataGrid extends View<DataGridEvents> {
     this.dataTable.addEventListener('click', event => this._onClick(event));
     this.dataTable.addEventListener('dblclick', event => this._onDoubleClick(event));
     this.dataTable.addEventListener('contextmenu', event => this._onContextMenu(event));
+    // The menu key reports the grid while no row is selected.
+    this.element.addEventListener('contextmenu', event => {
+      if (event.target === event.currentTarget || event.target === this.scrollContainer)
+        this._onContextMenu(event);
+    });
   }
 
   /** A grid that sorts itself: one column for each name, filled row after row from `values`. None without names. */

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Cookie, CookieType } from '../../../network/cookies/cookie.ts';
+import { openMenu } from '../../../ui/menu/testing.ts';
 import { pressKey, showGrid } from '../testing.ts';
 import { CookiesTable } from './cookies-table.ts';
 
@@ -101,6 +102,8 @@ test('a store: the selection survives the new list, and goes on after a deletion
     document
       .querySelectorAll('.revealed td')
       [row * 9].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  // As the menu key asks for it, with no row selected.
+  expect(openMenu(grid).labels).toEqual(['Refresh']);
   press(1);
   expect(table.selectedCookie?.name()).toBe('b');
   table.setCookies(stored.map(cookie => createCookie(cookie.name())));
