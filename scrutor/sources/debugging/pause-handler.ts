@@ -9,6 +9,7 @@ import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { domBreakpointsSidebarPane } from '../../nodes/dom-breakpoints/dom-breakpoints-sidebar-pane.ts';
 import { textOf } from '../../protocol/foreign.ts';
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { isUserElsewhere } from '../../ui/input/focus.ts';
 import type { LiveLocation } from '../../workspace/locations.ts';
 import { eventNameForUI } from '../panes/breakpoints/event-categories.ts';
 import type { DebuggerPanes } from './debugger-panes.ts';
@@ -119,7 +120,7 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     this._panes.callstack.update(details.callFrames, this._asyncStackOf(details));
     this._showReason(details);
     this.dispatchEventToListeners('PauseShown');
-    window.focus();
+    if (!isUserElsewhere()) window.focus();
     ScrutorFrontendHost.bringToFront();
   }
 

@@ -3,7 +3,7 @@ import {
   isSelfOrAncestor,
   selectionLeftOffset,
 } from '../../foundation/page/nodes.ts';
-import { hasJustDropped } from './user-input.ts';
+import { hasJustDropped, isUserActing } from './user-input.ts';
 
 export interface FocusElement extends HTMLElement {
   /** Hears every key before the panel and the window do, while the element has the focus; takes one with `consume`. */
@@ -33,11 +33,19 @@ export function previousFocusElement(): HTMLElement | undefined {
 }
 
 /**
+ * The user is in another frame of the page that embeds this one. Focusing an element here would draw their keys over,
+ * whatever they are typing there.
+ */
+export function isUserElsewhere(): boolean {
+  return window.parent !== window && !document.hasFocus() && !isUserActing();
+}
+
+/**
  * Moves the focus to the element; without one, takes it from whoever has it. Ignored while a boundary is set
- * and the element lies outside it.
+ * and the element lies outside it, and while the user is elsewhere.
  */
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
-  if (element && !isAllowed(element)) return;
+  if (element && (!isAllowed(element) || isUserElsewhere())) return;
   noteFrameWithFocus();
   const before = { current, former };
   note(element);

@@ -1,5 +1,5 @@
 import { isBeingEdited } from './editing.ts';
-import { setCurrentFocusElement } from './focus.ts';
+import { isUserElsewhere, setCurrentFocusElement } from './focus.ts';
 import { isUserActing } from './user-input.ts';
 
 /** Where the user has typed or pressed last, if that was a text. */
@@ -50,6 +50,7 @@ export function keepFocusWhile(show: () => void): void {
 
 /** For what a message, a timer or a late answer may have set off: the focus stays with a user who is typing. */
 export function offerFocus(view: { focus(): void }): void {
+  if (isUserElsewhere()) return;
   if (isFocusKept) offerFreeFocus(view);
   else if (isUserActing() || !isUserTyping()) view.focus();
 }
@@ -59,7 +60,7 @@ export function offerFocus(view: { focus(): void }): void {
  * through a list by keys would give the next one to the view, as a command perhaps.
  */
 export function offerFreeFocus(view: { focus(): void }): void {
-  if (!chosenFocus() && !isUserTyping()) view.focus();
+  if (!chosenFocus() && !isUserTyping() && !isUserElsewhere()) view.focus();
 }
 
 /**
