@@ -1,16 +1,23 @@
 import { expect } from 'vitest';
-import { test } from './browser.ts';
+import { type Open, test } from './browser.ts';
+
+/** A page that can be scrolled, with a text and below it the stored shop in a frame. */
+async function openEmbedded(open: Open) {
+  const page = await open('index.html');
+  await page.setContent(`<textarea style="display: block"></textarea>
+    <iframe src="scrutor.html?page=2" width="1000" height="600"></iframe><p style="height: 2000px">`);
+  const frame = page.frameLocator('iframe');
+  const rows = frame.locator('.panel.network .data-grid .name-column');
+  await rows.getByText('broken.json').first().waitFor();
+  return { page, frame, rows, text: page.locator('textarea') };
+}
 
 test('whoever types in the page around the front-end stays there, whatever comes up in it', async ({
   open,
   phone,
 }) => {
-  const page = await open('index.html');
-  await page.setContent('<textarea></textarea><iframe src="scrutor.html?page=2" width="1000" height="600">');
-  const frame = page.frameLocator('iframe');
+  const { page, frame, text } = await openEmbedded(open);
   const selectedTab = frame.locator('.toolbar .tabbed-pane-header-tab.selected');
-  const text = page.locator('textarea');
-  await frame.locator('.panel.network .data-grid').getByText('broken.json').first().waitFor();
   await text.click();
   await page.keyboard.type('a');
 
@@ -31,4 +38,25 @@ test('whoever types in the page around the front-end stays there, whatever comes
   await frame.locator('.help-window-outer').waitFor();
   await page.keyboard.type('d');
   expect(await text.inputValue()).toBe('abcd');
+});
+
+test('a click in the page around the front-end closes a menu; a node that is in view does not scroll that page', async ({
+  open,
+  phone,
+}) => {
+  const { page, frame, rows, text } = await openEmbedded(open);
+  await rows.getByText('broken.json').first().click({ button: 'right' });
+  const menu = frame.locator('.soft-context-menu');
+  await menu.waitFor();
+  await text.click();
+  await menu.waitFor({ state: 'detached' });
+
+  await frame.locator('.toolbar').getByText('Elements', { exact: true }).click();
+  const selected = frame.locator('.panel.elements li.selected');
+  const before = (await selected.elementHandle())!;
+  await page.evaluate(() => scrollTo(0, 500));
+  for (const session of phone.sessions) phone.answer(session, { id: 0, method: 'Page.reload', params: {} });
+  await expect.poll(() => before.evaluate(row => row.isConnected)).toBe(false);
+  await selected.waitFor();
+  expect(await page.evaluate(() => scrollY)).toBe(500);
 });

@@ -258,11 +258,17 @@ function* expandAll(row: TreeElement): Generator<void> {
   for (const child of [...row.children]) yield* expandAll(child);
 }
 
-/** What lies far away comes to the middle; the next row, as the arrow keys reach it, only just into view. */
+/**
+ * What lies far away comes to the middle; the next row, as the arrow keys reach it, only just into view. For one that is
+ * there already the browser would still scroll a page that embeds this one.
+ */
 function scrollIntoViewIfNeeded(row: Element, view: Element): void {
   const tagName = row.querySelector('.gravik-html-tag-name');
-  const { top, bottom, height } = (tagName ?? row).getBoundingClientRect();
+  const { top, bottom, left, right, height } = (tagName ?? row).getBoundingClientRect();
   const bounds = view.getBoundingClientRect();
+  const isInHeight = top >= bounds.top && bottom <= bounds.top + view.clientHeight;
+  const isInWidth = left >= bounds.left && right <= bounds.left + view.clientWidth;
+  if (isInHeight && (isInWidth || !tagName)) return;
   const isFar = bottom < bounds.top - height || top > bounds.bottom + height;
   const block = isFar ? 'center' : 'nearest';
   if (tagName) tagName.scrollIntoView({ block });

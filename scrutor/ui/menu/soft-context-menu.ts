@@ -79,6 +79,8 @@ export class SoftContextMenu {
     const { x, y } = positionInWindow(event);
     this._place(x, y, x);
     window.addEventListener('resize', () => this._placeAgain(x, y), { signal });
+    // The user has turned to another window, or to the page that embeds this one.
+    window.addEventListener('blur', () => this._close(), { signal });
     this._focus();
     consume(event, true);
   }
