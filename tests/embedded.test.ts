@@ -1,11 +1,11 @@
 import { expect } from 'vitest';
 import { type Open, test } from './browser.ts';
 
-/** A page that can be scrolled, with a text and below it the stored shop in a frame. */
+/** A page with a text and below it the stored shop, in a frame that is higher than the window. */
 async function openEmbedded(open: Open) {
   const page = await open('index.html');
   await page.setContent(`<textarea style="display: block"></textarea>
-    <iframe src="scrutor.html?page=2" width="1000" height="600"></iframe><p style="height: 2000px">`);
+    <iframe src="scrutor.html?page=2" width="1000" height="1400"></iframe>`);
   const frame = page.frameLocator('iframe');
   const rows = frame.locator('.panel.network .data-grid .name-column');
   await rows.getByText('broken.json').first().waitFor();
@@ -40,7 +40,7 @@ test('whoever types in the page around the front-end stays there, whatever comes
   expect(await text.inputValue()).toBe('abcd');
 });
 
-test('a click in the page around the front-end closes a menu; a node that is in view does not scroll that page', async ({
+test('the page around the front-end closes a menu by a click, and scrolls for no panel or node', async ({
   open,
   phone,
 }) => {
@@ -51,7 +51,12 @@ test('a click in the page around the front-end closes a menu; a node that is in 
   await text.click();
   await menu.waitFor({ state: 'detached' });
 
-  await frame.locator('.toolbar').getByText('Elements', { exact: true }).click();
+  const toolbar = frame.locator('.toolbar');
+  for (const panel of ['Timeline', 'Network', 'Elements']) {
+    await toolbar.getByText(panel, { exact: true }).click();
+    await toolbar.locator('.selected', { hasText: panel }).waitFor();
+    expect(await page.evaluate(() => scrollY)).toBe(0);
+  }
   const selected = frame.locator('.panel.elements li.selected');
   const before = (await selected.elementHandle())!;
   await page.evaluate(() => scrollTo(0, 500));

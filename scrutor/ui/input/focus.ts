@@ -58,12 +58,19 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     return;
   }
   const hadFocus = before.current === element && document.activeElement === element;
-  // A prompt at the end of a long list comes into view with the first key; until then the user keeps their place.
-  element.focus({ preventScroll: element.isContentEditable });
+  element.focus({ preventScroll: keepsPlace(element) });
   // Not every element can take the focus, which then is still where it was.
   if (current === element && document.activeElement !== element) ({ current, former } = before);
   if (document.activeElement === element && !hadFocus) bringCaretBack(element);
   if (!isTextField(element)) moveCaretInto(element);
+}
+
+/**
+ * A prompt at the end of a long list comes into view with the first key; until then the user keeps their place. What
+ * fills a panel is where it can be seen, and would only scroll a page that embeds this one.
+ */
+function keepsPlace(element: HTMLElement): boolean {
+  return element.isContentEditable || element.offsetHeight > window.innerHeight / 2;
 }
 
 function isAllowed(element: Element): boolean {
