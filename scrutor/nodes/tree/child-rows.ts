@@ -111,7 +111,9 @@ export class ChildRows {
       child !== this.closingRow &&
       child !== this._showAllRow &&
       (child as ElementsTreeElement).node.parentNode !== row.node;
-    this._selectOwnerInsteadOf(isStray);
+    // What the user deletes makes room for its neighbour, whether the page tells of it first or answers first. Were its
+    // owner selected for that moment, the next Delete would take that.
+    this._selectOwnerInsteadOf(child => isStray(child) && !(child as ElementsTreeElement)._isBeingDeleted);
     for (let index = this._count - 1; index >= 0; index--) {
       if (isStray(row.children[index])) row.removeChildAtIndex(index);
     }

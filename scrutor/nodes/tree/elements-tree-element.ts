@@ -31,6 +31,8 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   private _childRows: ChildRows | undefined;
   private _editor: NodeEditor | undefined;
   private _isTitleStale = false;
+  /** By the user, whether or not the page has answered. */
+  _isBeingDeleted = false;
   /** Present while its hits are to be shown. */
   private _searchQuery: string | undefined;
   private _searchMarks: SearchMarks | undefined;
@@ -165,8 +167,10 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     const { node, treeOutline } = this;
     if (node.pseudoType() || !node.parentNode || node.parentNode.nodeType() === Node.DOCUMENT_NODE) return;
     const selectedRow = treeOutline?.selectedTreeElement;
+    this._isBeingDeleted = true;
     node.removeNode(error => {
       if (error) {
+        this._isBeingDeleted = false;
         // A second press of the key may have asked for what the first has done.
         if (node.parentNode) Velsor.showErrorMessage(error);
         return;

@@ -102,8 +102,8 @@ test('Ctrl with an arrow moves the node, and what comes back is selected and ope
   expect(tree.selectedTreeElement!.expanded).toBe(true);
 });
 
-test('Delete selects the row before; a row that a batch has taken, and the root element, are left alone', async () => {
-  const { backend, page, tree, select } = openTree(list);
+test('Delete selects a neighbour, also when the page tells of it long before it answers; the root element stays', async () => {
+  const { backend, page, tree, row, select } = openTree(list);
   select('#b');
   await userEvent.keyboard('{Delete}');
   page.remove('#b');
@@ -113,8 +113,9 @@ test('Delete selects the row before; a row that a batch has taken, and the root 
   await userEvent.keyboard('{Backspace}');
   page.remove('#a');
   tree._updateModifiedNodes();
+  expect(tree.selectedDOMNode()).toBe(page.node('#c'));
   backend.answer('DOM.removeNode');
-  expect(tree.selectedTreeElement!.children).toHaveLength(2);
+  expect([tree.selectedDOMNode(), row('ul').children.length]).toEqual([page.node('#c'), 2]);
 
   select('html');
   await userEvent.keyboard('{Delete}');
