@@ -29,7 +29,7 @@ export class StyleFile {
   /** Whether the sheet has had the file's text, or the file the sheet's. */
   private _isTakenByPage = true;
   private _isTakingText = false;
-  /** Of a file on the disk, the sheet's text as far as it is known: the two may differ. */
+  /** The text that the sheet had last, as far as it is known. That of a file on the disk may differ. */
   private _sheetText?: string;
   /** Waits until the file's own text is there to be compared. */
   private _textForDisk?: string;
@@ -80,8 +80,12 @@ export class StyleFile {
   addRevision(text: string): void {
     const file = this._uiSourceCode;
     if (this._isWaiting || (!this._isTakenByPage && file.isDirty())) return;
-    if (this.isOnDisk) this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
-    else if (file.isDirty()) this._takeQuietly(() => file.setWorkingCopy(text));
+    if (this.isOnDisk) {
+      this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
+      return;
+    }
+    this._sheetText = text;
+    if (file.isDirty()) this._takeQuietly(() => file.setWorkingCopy(text));
     else this._addQuietly(text);
   }
 
@@ -92,7 +96,9 @@ export class StyleFile {
 
   /** For a text that is the page's own doing: it replaces no edit that the page has not taken, saved or not. */
   followPage(text: string): void {
-    if (!this._isWaiting && this._isTakenByPage) this._takeQuietly(() => this._uiSourceCode.followPage(text));
+    if (this._isWaiting || !this._isTakenByPage) return;
+    this._sheetText = text;
+    this._takeQuietly(() => this._uiSourceCode.followPage(text));
   }
 
   /** Gives the text to the file and to the sheet, and calls back when the page has answered. */
@@ -168,6 +174,11 @@ export class StyleFile {
     const text = file.isDirty() ? file.workingCopy() : file.plainContent();
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
+    if (this._isOutdated && !this.isPushing && text === this._sheetText) {
+      this._readAgain();
+      callback?.();
+      return;
+    }
     if (this._isOutdated) this._warnOfReplacement();
     this._latestPush = { sentAt: performance.now() };
     const push = ++this.pushCount;
@@ -186,6 +197,14 @@ export class StyleFile {
       }
       if (error) Velsor.showErrorMessage(error);
       callback?.();
+    });
+  }
+
+  /** The file was saved as the sheet had it, which has been changed since: there is nothing to push, but to follow. */
+  private _readAgain(): void {
+    const { pushCount } = this;
+    this._read(text => {
+      if (text !== null && pushCount === this.pushCount) this.addRevision(text);
     });
   }
 

@@ -154,6 +154,21 @@ test.each([
   ]);
 });
 
+test('a save right after an edit in the Styles pane does not take that back, and the file follows', () => {
+  main.requestContent(() => {});
+  main.setWorkingCopy('typed');
+  vi.advanceTimersByTime(200);
+  backend.answer('CSS.setStyleSheetText');
+  for (const text of ['typed; edited', 'typed; edited again']) {
+    editStyleSheet(backend, 'main', true);
+    main.commitWorkingCopy(() => {});
+    expect(pushed()).toEqual([]);
+    for (const _ of reread()) backend.answer('CSS.getStyleSheetText', { text });
+    expect(main.content()).toBe(text);
+  }
+  expect(Velsor.log).not.toHaveBeenCalled();
+});
+
 test.each([
   ['typed', []],
   ['typed by the page', [[expect.stringMatching(/^main\.css was changed elsewhere/), 'warning']]],
