@@ -61,6 +61,25 @@ test('a change of a sheet is put down to the edit or the undo in flight, and els
   expect(marks).toEqual([false, true, false, false, 'page', 'page']);
 });
 
+test('edits that follow each other before they are answered are steps of their own, and so is an undo', () => {
+  const page = new TestPage(backend, '<p></p>');
+  page.load();
+  const node = page.node('p');
+  node.setAttributeValue('id', 'a');
+  Velsor.cssModel.setStyleSheetText('main', 'a{}', true);
+  node.setAttributeValue('id', 'b');
+  Velsor.domAgent.undo();
+  const edits = ['DOM.setAttributeValue', 'CSS.setStyleSheetText', 'DOM.setAttributeValue'];
+  const sent = () =>
+    backend.commands
+      .map(({ method }) => method)
+      .filter(method => [...edits, 'DOM.markUndoableState', 'DOM.undo'].includes(method));
+  expect(sent()).toEqual([...edits.flatMap(edit => [edit, 'DOM.markUndoableState']), 'DOM.undo']);
+  // A mark behind the undo would end the redo.
+  for (const edit of edits) backend.answer(edit);
+  expect(sent()).toEqual([...edits.map(() => 'DOM.markUndoableState'), 'DOM.undo']);
+});
+
 test('a new text of a sheet is one step of the undo, and no second one when it is saved', () => {
   const steps = ['a{}', 'b{}', 'b{}', 'a{}'].map((text, index) => {
     Velsor.cssModel.setStyleSheetText('main', text, index === 2);

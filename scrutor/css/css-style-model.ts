@@ -93,6 +93,8 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   private readonly _pendingCommandsMajorState: boolean[] = [];
   /** An edit changes its sheet once, an undo may change all of them. What comes beyond that is the page's doing. */
   private _changesToCome = 0;
+  /** Of the edit whose reply is being handled: whether its step of the undo has yet to be ended. */
+  private _isStepOpen = false;
   /** Until any sheet changes again. */
   private _lastSetText: { styleSheetId: string; text: string } | undefined;
   private readonly _styleSheets = new StyleSheetRegistry();
@@ -236,7 +238,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   ): void {
     const isRepeated = this._lastSetText?.styleSheetId === styleSheetId && this._lastSetText.text === newText;
     const reply = this._beginEdit(majorChange, error => {
-      if (!error && !isRepeated) Velsor.domAgent.markUndoableState();
+      if (!error && !isRepeated) this._endStep();
       if (!error) this._lastSetText = { styleSheetId, text: newText };
       callback?.(error);
     });
@@ -246,11 +248,19 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
 
   /** To be called right before an edit is sent; gives the handler for its reply. */
   _beginEdit(majorChange: boolean, callback: ReplyCallback): ReplyCallback {
+    const endStep = Velsor.domAgent.beginStep();
     this._commandSent(majorChange, 1);
     return (error, ...values) => {
+      this._isStepOpen = endStep();
       this._commandAnswered();
       callback(error, ...values);
     };
+  }
+
+  /** To be called by the handler of an edit that has succeeded and is a step of the undo. */
+  _endStep(): void {
+    if (this._isStepOpen) Velsor.domAgent.markUndoableState();
+    this._isStepOpen = false;
   }
 
   private _commandSent(majorChange: boolean, changeCount: number): void {
@@ -270,7 +280,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
         failureCallback();
         return;
       }
-      Velsor.domAgent.markUndoableState();
+      this._endStep();
       const documentId = Velsor.domAgent.nodeForId(nodeId)?.ownerDocument?.id;
       if (documentId === undefined) failureCallback();
       else computeMatchingSelectors(rule, nodeId, documentId, successCallback);

@@ -81,6 +81,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   private _highlighter: DOMNodeHighlighter = new DefaultDOMNodeHighlighter();
   private _hideHighlightTimer: number | undefined;
   private _isHighlighting = false;
+  private readonly _stepsUnderWay = new Set<object>();
 
   constructor() {
     super();
@@ -222,6 +223,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   private _undoOrRedo(send: (reply: EditCallback) => void, callback: EditCallback | undefined): void {
+    this.endStepsUnderWay();
     this.dispatchEventToListeners('UndoRedoRequested');
     send(error => {
       this.dispatchEventToListeners('UndoRedoCompleted');
@@ -229,12 +231,34 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     });
   }
 
-  /** The reply handler of an edit: a success ends one step of the backend's undo. */
+  /**
+   * To be called right before an edit is sent; gives the handler for its reply. A success ends one step of the
+   * backend's undo.
+   */
   _markRevision<Values extends unknown[]>(callback?: (error: string | null, ...values: Values) => void) {
+    const endStep = this.beginStep();
     return (error: string | null, ...values: Values): void => {
-      if (!error) this.markUndoableState();
+      if (endStep() && !error) this.markUndoableState();
       callback?.(error, ...values);
     };
+  }
+
+  /**
+   * To be called right before an edit of nodes or styles is sent. The result is to be called when the reply is there,
+   * and tells whether the edit's step of the undo has yet to be ended.
+   */
+  beginStep(): () => boolean {
+    this.endStepsUnderWay();
+    const step = {};
+    this._stepsUnderWay.add(step);
+    return () => this._stepsUnderWay.delete(step);
+  }
+
+  /** The reply may come after the next edit has been sent, and one undo would then take back both. */
+  endStepsUnderWay(): void {
+    if (!this._stepsUnderWay.size) return;
+    this._stepsUnderWay.clear();
+    this.markUndoableState();
   }
 
   _setDocument(payload: NodePayload | undefined): void {

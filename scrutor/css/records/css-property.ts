@@ -80,7 +80,7 @@ export class CSSProperty {
     if (!this.ownerStyle) throw new Error('No ownerStyle for property');
     const styleId = this._ownerStyleId(this.ownerStyle);
     const reply = this.ownerStyle._beginEdit(majorChange, style => {
-      if (style && majorChange) Velsor.domAgent.markUndoableState();
+      if (style && majorChange) Velsor.cssModel._endStep();
       if (style) this.text = propertyText;
       const edited = style?.propertyAt(this.index);
       if (edited && this.disabled && propertyText.trim()) edited.setDisabled(false, callback);
@@ -102,7 +102,7 @@ export class CSSProperty {
     }
     const styleId = this._ownerStyleId(this.ownerStyle);
     const reply = this.ownerStyle._beginEdit(false, style => {
-      if (style) Velsor.domAgent.markUndoableState();
+      if (style) Velsor.cssModel._endStep();
       callback?.(style);
     });
     CSSAgent.toggleProperty(styleId, this.index, disabled, reply);

@@ -127,7 +127,7 @@ export class MetricEdit {
         if (newStyle) {
           this._original ??= original;
           // An overwritten declaration has its mark already.
-          if (isCommit && !property) Velsor.domAgent.markUndoableState();
+          if (isCommit && !property) Velsor.cssModel._endStep();
           this._delegate.written(isCommit);
         }
         done();
