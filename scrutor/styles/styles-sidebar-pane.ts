@@ -10,9 +10,11 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { appropriateSelectorFor } from '../nodes/node-paths.ts';
 import type { SetPseudoClassCallback } from '../nodes/tree/node-menu.ts';
+import { isBeingEdited } from '../ui/input/editing.ts';
 import { markOutdated } from '../ui/input/outdated.ts';
 import { keepKeysForNextField } from '../ui/input/type-ahead.ts';
 import { isUserTyping } from '../ui/input/typing.ts';
+import { isUserActing } from '../ui/input/user-input.ts';
 import { Linkifier } from '../ui/link/linkifier.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
@@ -113,7 +115,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   }
 
   get mayStartEditing(): boolean {
-    return this.isShowing() && this.showsSelectedNode && !this.marks.isEditingStyle;
+    const isTypingElsewhere = !isUserActing() && isBeingEdited(document.activeElement);
+    return this.isShowing() && this.showsSelectedNode && !this.marks.isEditingStyle && !isTypingElsewhere;
   }
 
   /** A text node stands for its parent. With any other node that is no element, only a forced update empties the pane. */

@@ -152,10 +152,13 @@ export class DeclarationEditor {
       move();
       return;
     }
-    row.section._afterUpdate = move;
+    const { section } = row;
+    section._afterUpdate = move;
     if (isChanged) row.writer.commit(textOf(commit));
     else row.writer.revert();
-    row.section.keepKeysForMove(direction);
+    section.keepKeysForMove(direction, () => {
+      if (section._afterUpdate === move) section._afterUpdate = undefined;
+    });
   }
 
   private _close(): void {

@@ -2,6 +2,7 @@ import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { matchPayloads, rulePayload } from '../../css/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { PaneFixture } from '../testing.ts';
@@ -171,6 +172,22 @@ describe('changes', () => {
     await userEvent.click(panes.all('.selector')[1]);
     await type('b');
     expect(panes.field).toBe('[b]');
+  });
+
+  test.each([
+    ['types elsewhere', 'input', (place: HTMLElement) => place.focus()],
+    ['presses elsewhere', 'button', (place: HTMLElement) => userEvent.click(place)],
+  ] as const)('a late reply opens no field when the user %s', async (_what, tag, turnTo) => {
+    panes = new PaneFixture('p { top: 0; left: 0; }');
+    const place = createChild(panes.root.element, tag);
+    for (const field of [() => panes.row('top', value), () => panes.all('.selector')[0]]) {
+      await userEvent.click(field());
+      await userEvent.keyboard('b{Tab}');
+      await turnTo(place);
+      panes.answerAll();
+      expect([panes.field, document.activeElement]).toEqual([undefined, place]);
+    }
+    expect(panes.textsOf('.selector')).toContain('b');
   });
 
   test('"!important" is shown and survives an edit of either field', async () => {

@@ -38,16 +38,19 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
       return;
     }
     const endChange = this.beginChange();
+    let nextMove = direction;
     const accept = (rule: CSSRule) => {
       this.makeNormal(rule);
-      this._moveEditorFromSelector(direction);
+      this._moveEditorFromSelector(nextMove);
       endChange();
     };
     const refuse = () => {
       this.editingSelectorCancelled();
       endChange();
     };
-    this.keepKeysForMove(direction);
+    this.keepKeysForMove(direction, () => {
+      nextMove = '';
+    });
     Velsor.cssModel.addRule(this.pane.node?.id ?? 0, newText, accept, refuse);
   }
 

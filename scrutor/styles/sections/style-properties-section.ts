@@ -290,14 +290,14 @@ export class StylePropertiesSection extends PropertiesSection {
 
   /**
    * To be called when a change has begun after which the editor moves on: what is typed meanwhile goes to the next
-   * field.
+   * field. The move is given up when the user turns to something else.
    */
-  keepKeysForMove(direction: MoveDirection): void {
+  keepKeysForMove(direction: MoveDirection, giveUpMove: () => void): void {
     if (!direction || this.isSettled) return;
     // The field that has closed gave the focus back, mostly to the tree of elements. If no field opens, the user may
     // still be typing, and there Backspace would delete a node.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-    this._waitingSteps.push(keepKeysForNextField());
+    this._waitingSteps.push(keepKeysForNextField(giveUpMove));
   }
 
   /** A late reply opens no field when the user is in another one, or elsewhere. */
@@ -382,8 +382,9 @@ export class StylePropertiesSection extends PropertiesSection {
       return;
     }
     const endChange = this.beginChange();
+    let nextMove = direction;
     const finish = () => {
-      this._moveEditorFromSelector(direction);
+      this._moveEditorFromSelector(nextMove);
       endChange();
     };
     const accept = (rule: CSSRule) => {
@@ -391,7 +392,9 @@ export class StylePropertiesSection extends PropertiesSection {
       this.pane._refreshUpdate();
       finish();
     };
-    this.keepKeysForMove(direction);
+    this.keepKeysForMove(direction, () => {
+      nextMove = '';
+    });
     this.readStyle(style => {
       const presentId = style && this.rule?.id;
       if (presentId)

@@ -3,8 +3,8 @@ import { consume } from '../../foundation/page/events.ts';
 import { typesByAltGraph } from './alt-graph.ts';
 import { isBeingEdited } from './editing.ts';
 
-/** One for each field that is to open when the backend has answered. */
-const waits = new Set<object>();
+/** One for each field that is to open when the backend has answered, with what is to happen when the user gives it up. */
+const waits = new Map<object, (() => void) | undefined>();
 let heldKeys: KeyboardEvent[] = [];
 let listeners = new AbortController();
 let waitingSince = 0;
@@ -14,9 +14,10 @@ let formerFocus: Element | null = null;
 /**
  * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
  * when the returned function is called: once the field is open, or when none will open. A press elsewhere drops it,
- * and so does an answer that does not come in time, or another field that has opened meanwhile and is typed into.
+ * and so does an answer that does not come in time, or another field that has opened meanwhile and is typed into. Then
+ * the next field should not open any more either: it would take the focus from what the user does now.
  */
-export function keepKeysForNextField(): () => void {
+export function keepKeysForNextField(giveUpField?: () => void): () => void {
   if (!waits.size) {
     formerFocus = document.activeElement;
     listeners = new AbortController();
@@ -25,7 +26,7 @@ export function keepKeysForNextField(): () => void {
     window.addEventListener('pointerdown', giveUp, { capture: true, signal });
   }
   const wait = {};
-  waits.add(wait);
+  waits.set(wait, giveUpField);
   waitingSince = performance.now();
   return () => {
     if (!waits.delete(wait) || waits.size) return;
@@ -52,9 +53,11 @@ function isCommand(event: KeyboardEvent): boolean {
 }
 
 function giveUp(): void {
+  const givenUp = [...waits.values()];
   waits.clear();
   listeners.abort();
   heldKeys = [];
+  for (const giveUpField of givenUp) giveUpField?.();
 }
 
 /** One of the keys may lead on to a further field, for which the others then wait. */

@@ -144,12 +144,17 @@ export class NodeEditor {
       return;
     }
     const selected = row.treeOutline?.selectedDOMNode();
-    const typeKeptKeys = direction && keepKeysForNextField();
+    let nextMove = direction;
+    const typeKeptKeys =
+      direction &&
+      keepKeysForNextField(() => {
+        nextMove = '';
+      });
     row.node.setAttribute(name, newText, error => {
       if (error) Velsor.showErrorMessage(error);
       // Also after a success: other markup for the same value changes nothing in the page.
       row.updateTitle();
-      if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, direction);
+      if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, nextMove);
       if (typeKeptKeys) typeKeptKeys();
     });
   }
@@ -191,16 +196,19 @@ export class NodeEditor {
 
   private _commitTagName(newName: string, oldName: string, direction: MoveDirection): void {
     const { node, treeOutline } = this._row;
+    let isMoveWanted = true;
     const giveUp = () => {
       this._restoreTitle();
-      this._moveFromTagName(direction);
+      if (isMoveWanted) this._moveFromTagName(direction);
     };
     if (newName === oldName) {
       giveUp();
       return;
     }
     const edited = this._row.beforeEdit();
-    const typeKeptKeys = keepKeysForNextField();
+    const typeKeptKeys = keepKeysForNextField(() => {
+      isMoveWanted = false;
+    });
     node.setNodeName(newName, (error, nodeId) => {
       if (error) {
         Velsor.showErrorMessage(error);
@@ -208,7 +216,7 @@ export class NodeEditor {
       } else {
         const renamed = Velsor.domAgent.nodeForId(nodeId);
         treeOutline?._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
-        treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
+        if (isMoveWanted) treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
       }
       typeKeptKeys();
     });
