@@ -211,6 +211,14 @@ test.each([
   },
 );
 
+test('the touch script goes even when its removal is refused at first', () => {
+  Velsor.domAgent.emulateTouchEventObjects(true);
+  backend.answer('Page.addScriptToEvaluateOnLoad', { identifier: 's' });
+  Velsor.domAgent.emulateTouchEventObjects(false);
+  backend.refuse('Page.removeScriptToEvaluateOnLoad', 'Not now');
+  expect(backend.sent('Page.removeScriptToEvaluateOnLoad')).toMatchObject([{ params: { identifier: 's' } }]);
+});
+
 test('the touch script adds the handlers that a page lacks, and only those', () => {
   const [pageWindow, pageDocument] = [Object.create({ ontouchend: 'own' }), Object.create({})];
   new Function('window', 'document', touchHandlersScript)(pageWindow, pageDocument);

@@ -18,8 +18,10 @@ export class TouchEmulation {
     if (this._isRegistering) return;
     if (this._isWanted && this._scriptId === undefined) this._registerScript();
     else if (!this._isWanted && this._scriptId !== undefined) {
-      PageAgent.removeScriptToEvaluateOnLoad(this._scriptId);
+      const scriptId = this._scriptId;
       this._scriptId = undefined;
+      // No other command takes it away: each page to come would have a touch screen.
+      askAgain<[]>(reply => PageAgent.removeScriptToEvaluateOnLoad(scriptId, reply));
     }
   }
 
