@@ -58,8 +58,16 @@ const refusal = -32000;
  */
 const repeatable = /^(can|enable$|get|has|load|request|resolve|search)/;
 
-/** Start-up waits for the first. The others are answered in pieces, by events, which must not come twice. */
-const askedOnce = new Set(['canInspectWorkers', 'getHeapSnapshot', 'getProcessMemoryDistribution']);
+/**
+ * Start-up waits for the first. The next two are answered in pieces, by events, which must not come twice. For the last,
+ * who asks knows how long the answer is wanted.
+ */
+const askedOnce = new Set([
+  'canInspectWorkers',
+  'getHeapSnapshot',
+  'getProcessMemoryDistribution',
+  'getBoxModel',
+]);
 
 /** What commands are answered with once nobody is left to answer them. */
 const closedError = { message: 'websocket_closed' };
