@@ -215,6 +215,27 @@ test('what is typed into a page of an extension does not go on in a file that co
   expect(await editor.textContent()).not.toContain('note');
 });
 
+test('a pause leaves the keys to whoever types into a pane beside the debugger', async ({ open, phone }) => {
+  const { page, site } = await openWithShopTools(open);
+  await page.click('.toolbar #tab-sources');
+  const startPage = await site.frame('start.html');
+  await startPage.evaluate(
+    `velsor.panels.sources.createSidebarPane('Notes', pane => pane.setPage('panel.html'))`,
+  );
+  await page.locator('.sidebar-pane-title', { hasText: 'Notes' }).click();
+  const note = page.frameLocator('.scripts-debug-sidebar iframe:visible').getByPlaceholder('Note');
+  await note.click();
+  await page.keyboard.type('ke');
+  await Phone.prototype.answer.call(phone, [...phone.sessions][0], {
+    id: 0,
+    method: 'Debugger.pause',
+    params: {},
+  });
+  await page.locator('.sources .cm-content').waitFor();
+  await page.keyboard.type('pt');
+  expect(await note.inputValue()).toBe('kept');
+});
+
 test('"Open links in" offers the extension, which then gets the links', async ({ open }) => {
   const { page, said } = await openWithShopTools(open);
   await page.keyboard.press('F1');

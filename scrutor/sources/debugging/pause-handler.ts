@@ -120,7 +120,8 @@ export class PauseHandler extends VelsorObject<PauseHandlerEvents> {
     this._panes.callstack.update(details.callFrames, this._asyncStackOf(details));
     this._showReason(details);
     this.dispatchEventToListeners('PauseShown');
-    if (!isUserElsewhere()) window.focus();
+    // Where the window has the focus already, this would take it from the page of an extension in it.
+    if (!document.hasFocus() && !isUserElsewhere()) window.focus();
     ScrutorFrontendHost.bringToFront();
   }
 
