@@ -13,7 +13,9 @@ export class AuditController {
   private _pageReloadCallback: ((isLoaded: boolean) => void) | undefined;
 
   constructor(private readonly _auditsPanel: AuditsPanel) {
-    Velsor.resourceTreeModel.addEventListener('Load', () => this._reloadEnded(true));
+    Velsor.resourceTreeModel.addEventListener('Load', () => {
+      if (!Velsor.resourceTreeModel.isLeavingPage) this._reloadEnded(true);
+    });
     Velsor.resourceTreeModel.addEventListener('ReloadRefused', () => this._reloadEnded(false));
   }
 

@@ -47,8 +47,10 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     _model.addEventListener('RecordingStarted', () => this._showRecording(true));
     _model.addEventListener('RecordingStopped', () => this._showRecording(false));
     Velsor.resourceTreeModel.addEventListener('WillReloadPage', this._willReloadPage, this);
-    for (const end of ['Load', 'ReloadRefused'] as const)
-      Velsor.resourceTreeModel.addEventListener(end, this._reloadEnded, this);
+    Velsor.resourceTreeModel.addEventListener('ReloadRefused', this._reloadEnded, this);
+    Velsor.resourceTreeModel.addEventListener('Load', () => {
+      if (!Velsor.resourceTreeModel.isLeavingPage) this._reloadEnded();
+    });
     ScrutorBackend.whenClosed(() => this._connectionClosed());
   }
 
@@ -69,7 +71,7 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
     if (this._isLoading || this._isConnectionClosed) return;
     const { isRecording } = this;
     const { state } = this._model;
-    if (state === 'recording') this._model.stopRecording();
+    if (state === 'recording') this._stopRecordingForUser();
     else if (state === 'idle') this._startRecordingForUser();
     else if (this._model.giveUpLostAnswer() && !isRecording) this._startRecordingForUser();
   }
@@ -102,6 +104,12 @@ export class RecordingControls extends VelsorObject<{ LoadingChanged: boolean }>
       this._userInitiatedRecording = false;
       Velsor.showErrorMessage(UIString('Could not start recording: %s', error));
     });
+  }
+
+  /** A reload is recorded from now on, also before the backend has answered. */
+  private _stopRecordingForUser(): void {
+    this._userInitiatedRecording = false;
+    this._model.stopRecording();
   }
 
   private _showRecording(isRecording: boolean): void {

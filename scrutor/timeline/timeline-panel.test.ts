@@ -181,6 +181,31 @@ test("a reload is recorded until the page has loaded, but touches neither the us
   expect(grant(backend)).toEqual([]);
 });
 
+test("each of two reloads is recorded, though the first page's load or stop is still to be told", () => {
+  const { backend } = showTimeline();
+  const model = Velsor.resourceTreeModel;
+  const navigate = () => backend.report('Page.frameNavigated', { frame: { id: 'main', url: 'http://a/' } });
+  const load = () => backend.report('Page.loadEventFired', { timestamp: 1 });
+  model.reloadPage();
+  navigate();
+  model.reloadPage();
+  load();
+  expect(grant(backend)).toEqual(['Timeline.start']);
+  navigate();
+  load();
+  model.reloadPage();
+  expect(grant(backend)).toEqual(['Timeline.stop', 'Timeline.start']);
+  push(backend, paint(1000));
+  navigate();
+  load();
+  expect([grant(backend), counter()]).toEqual([['Timeline.stop'], '1 of 1 records shown']);
+
+  startRecording(backend);
+  click(recordButton);
+  model.reloadPage();
+  expect(grant(backend)).toEqual(['Timeline.stop', 'Timeline.start']);
+});
+
 test('records that stream in are drawn together, and only when one of them shows', () => {
   vi.useFakeTimers();
   const { panel, backend } = showTimeline();

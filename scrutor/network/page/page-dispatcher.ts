@@ -15,6 +15,7 @@ export class PageDispatcher implements Dispatcher<'Page'> {
 
   loadEventFired(timestamp: unknown): void {
     const time = numberOf(timestamp, undefined);
+    this._model._isLoadDue = false;
     if (time !== undefined) this._model.dispatchEventToListeners('Load', time);
   }
 

@@ -95,6 +95,9 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   /** Messages that named an address before there was a resource. */
   private readonly _pendingConsoleMessages = new Map<string, ConsoleMessage[]>();
   private _isTreeProcessed = false;
+  /** From a navigation, or the wish for a reload, to the page's load event. */
+  _isLoadDue = false;
+  private _isLeavingPage = false;
 
   constructor(networkManager: NetworkManager) {
     super();
@@ -195,9 +198,20 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     return this.mainFrame?.resourceForURL(url);
   }
 
+  /**
+   * Whether a `Load` that comes now is that of the former page: it was under way when the page was told to load again,
+   * and says nothing of the next one.
+   */
+  get isLeavingPage(): boolean {
+    return this._isLeavingPage;
+  }
+
   reloadPage(ignoreCache?: boolean, scriptToEvaluateOnLoad?: string, scriptPreprocessor?: string): void {
+    this._isLeavingPage = this._isLoadDue;
+    this._isLoadDue = true;
     this.dispatchEventToListeners('WillReloadPage');
     PageAgent.reload(ignoreCache, scriptToEvaluateOnLoad, scriptPreprocessor, error => {
+      if (error) this._isLeavingPage = false;
       // A proxy has no page, and refuses: there nobody misses it.
       if (!error || !this.mainFrame) return;
       this.dispatchEventToListeners('ReloadRefused');
@@ -216,6 +230,10 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 
   _frameNavigated(payload: FramePayload): void {
+    if (!payload.parentId) {
+      this._isLoadDue = true;
+      this._isLeavingPage = false;
+    }
     if (!this._isTreeProcessed) {
       // There is a page after all, or the answer has been lost.
       if (!payload.parentId) this._askForTree();

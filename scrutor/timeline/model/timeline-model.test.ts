@@ -90,10 +90,29 @@ describe('recording', () => {
     expect([types(), model.state]).toEqual([['Layout', 'Layout'], 'recording']);
     model.stopRecording();
     model.stopRecording();
-    model.startRecording(true);
     expect(waiting()).toEqual(['Timeline.stop']);
     backend.answer('Timeline.stop');
     expect(model.state).toBe('idle');
+  });
+
+  test.each([
+    [['stop', 'start'], 'recording', ['New']],
+    [['start', 'stop'], 'recording', ['New']],
+    [['stop'], 'starting', ['Old']],
+  ])('a start during a stop follows it; answered: %j', (answers, state, held) => {
+    startRecording();
+    push(backend, record('Old', 1));
+    model.stopRecording();
+    model.startRecording(true);
+    model.startRecording(true);
+    expect(waiting()).toEqual(['Timeline.stop', 'Timeline.start']);
+    for (const answer of answers) backend.answer(`Timeline.${answer}`);
+    push(backend, record('New', 2));
+    expect([model.state, types()]).toEqual([state, held]);
+    model.stopRecording();
+    backend.answerAlways('Timeline.start');
+    backend.answerAlways('Timeline.stop');
+    expect([model.state, types()]).toEqual(['idle', held]);
   });
 
   test('a refused start is released and told, and can be tried again', () => {

@@ -98,12 +98,13 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
 
   /**
    * Records from the backend's answer on. The records that are held go when the first new one comes, which may be
-   * never. After an earlier call that is all it asks for; while the model is stopping or loading it does nothing.
+   * never. After an earlier call that is all it asks for; while the model is loading it does nothing. While it is
+   * stopping, the new recording follows the old one without a gap.
    */
   startRecording(includeDomCounters: boolean, onRefused?: (error: string) => void): void {
-    if (this._state === 'stopping' || this._isLoading) return;
+    if (this._isLoading) return;
     if (this._reference) {
-      this._beginsAnew = true;
+      if (this._state !== 'stopping') this._beginsAnew = true;
       return;
     }
     const reference = {};
@@ -119,14 +120,14 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
       this._reference = undefined;
       this._manager.stop();
       if (this._state === 'starting') this._state = 'idle';
-      else this._endCollecting();
+      else if (this._state === 'recording') this._endCollecting();
       onRefused?.(error);
     });
   }
 
   /** Also ends a recording that is still starting. It ends with the backend's answer, whatever that says. */
   stopRecording(): void {
-    if (this._state === 'idle' || this._state === 'stopping') return;
+    if (this._state === 'idle' || (this._state === 'stopping' && !this._reference)) return;
     this._state = 'stopping';
     this._askedAt = performance.now();
     const stop = {};
@@ -236,6 +237,8 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
 
   private _beginCollecting(): void {
     if (this._state === 'recording') return;
+    // The backend works in order: a stop that has no answer yet is done.
+    this._stop = undefined;
     this._state = 'recording';
     this._collectionEnabled = true;
     this.dispatchEventToListeners('RecordingStarted');
@@ -243,7 +246,7 @@ export class TimelineModel extends VelsorObject<TimelineModelEvents> {
 
   private _endCollecting(): void {
     this._stop = undefined;
-    this._state = 'idle';
+    this._state = this._reference ? 'starting' : 'idle';
     this._collectionEnabled = false;
     this._beginsAnew = false;
     this.dispatchEventToListeners('RecordingStopped');
