@@ -48,6 +48,20 @@ test('keys are dropped when no field opens, and when the user has turned elsewhe
   expect(field.textContent).toBe('c');
 });
 
+test('keys are not typed into the field of a command that the user gives meanwhile', async () => {
+  const dialog = createField();
+  const giveUpField = vi.fn();
+  const command = ({ key }: KeyboardEvent) => {
+    if (key === 'F2') open(dialog);
+  };
+  window.addEventListener('keydown', command);
+  onTestFinished(() => window.removeEventListener('keydown', command));
+  const typeIntoNext = keepKeysForNextField(giveUpField);
+  await userEvent.keyboard('a{F2}');
+  typeIntoNext();
+  expect([dialog.textContent, giveUpField.mock.calls.length]).toEqual(['', 1]);
+});
+
 test('a backend that never answers does not keep the keys for ever, nor those of another field', async () => {
   const [former, other] = [createField(), createField()];
   open(former);

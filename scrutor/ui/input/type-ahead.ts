@@ -2,6 +2,7 @@ import { longestWait } from '../../foundation/edit-queue.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { typesByAltGraph } from './alt-graph.ts';
 import { isBeingEdited } from './editing.ts';
+import { isUserActing } from './user-input.ts';
 
 /** One for each field that is to open when the backend has answered, with what is to happen when the user gives it up. */
 const waits = new Map<object, (() => void) | undefined>();
@@ -24,6 +25,7 @@ export function keepKeysForNextField(giveUpField?: () => void): () => void {
     const { signal } = listeners;
     window.addEventListener('keydown', onKeyDown, { capture: true, signal });
     window.addEventListener('pointerdown', giveUp, { capture: true, signal });
+    window.addEventListener('focusin', onFocusIn, { capture: true, signal });
   }
   const wait = {};
   waits.set(wait, giveUpField);
@@ -41,6 +43,11 @@ function onKeyDown(event: KeyboardEvent): void {
     heldKeys.push(event);
     consume(event, true);
   }
+}
+
+/** A command may open a field of its own, such as that of a dialog. What was typed before is not meant for it. */
+function onFocusIn(event: FocusEvent): void {
+  if (isUserActing() && isInOtherField(event)) giveUp();
 }
 
 function isInOtherField({ target }: Event): boolean {
