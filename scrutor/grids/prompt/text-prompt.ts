@@ -7,11 +7,10 @@ import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
 import { currentFocusElement, keepCaret, setCurrentFocusElement } from '../../ui/input/focus.ts';
-import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { TextUndo, type UndoStep, undoStepOfInput, undoStepOfKey } from '../../ui/input/text-undo.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
 import { SuggestBox, type SuggestBoxDelegate } from './suggest-box.ts';
-import { TextUndo } from './text-undo.ts';
 
 /** The item at `selectedIndex`, by default the first, is proposed in the text; -1 proposes none. */
 export type CompletionsReadyCallback = (completions: string[], selectedIndex?: number) => void;
@@ -251,10 +250,10 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   /** Text may come without a key: pasted from a menu, dropped, spoken. It takes the proposal's place as any other. */
   private _inputComes(event: InputEvent): void {
     if (event.isComposing) return;
-    const step = { historyUndo: 'undo', historyRedo: 'redo' }[event.inputType];
+    const step = undoStepOfInput(event);
     if (step) {
       event.preventDefault();
-      this._goBackOrForth(step as 'undo' | 'redo');
+      this._goBackOrForth(step);
       return;
     }
     if (this.autoCompleteElement) {
@@ -275,7 +274,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     if (!isComposing) this._undo.changed(inputType);
   }
 
-  private _goBackOrForth(step: 'undo' | 'redo'): void {
+  private _goBackOrForth(step: UndoStep): void {
     this.clearAutoComplete(true);
     this.hideSuggestBox();
     this._undo[step]();
@@ -299,7 +298,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _handleKey(event: KeyboardEvent): boolean {
     const { key } = event;
     if (modifierKeys.has(key)) return false;
-    const undoStep = undoStepOf(event);
+    const undoStep = undoStepOfKey(event);
     if (undoStep) {
       this._goBackOrForth(undoStep);
       return true;
@@ -509,14 +508,6 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
       selection.collapse(text, text.length);
     }
   }
-}
-
-function undoStepOf(event: KeyboardEvent): 'undo' | 'redo' | undefined {
-  const { makeKey, makeKeyFromEvent, Modifiers } = KeyboardShortcut;
-  const { CtrlOrMeta, Shift } = Modifiers;
-  const key = makeKeyFromEvent(event);
-  if (key === makeKey('z', CtrlOrMeta)) return 'undo';
-  return key === makeKey('z', CtrlOrMeta | Shift) || key === makeKey('y', CtrlOrMeta) ? 'redo' : undefined;
 }
 
 /** The range covers the new text afterwards. */

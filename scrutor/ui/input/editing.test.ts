@@ -65,6 +65,21 @@ test('a line feed at the end belongs to the text: it goes when all is typed over
   }
 });
 
+test('undo leads back to the text that the edit began with, and never into an earlier edit', async () => {
+  const undo = '{Control>}z{/Control}';
+  startEditing(cell, config());
+  await type('{Backspace}{Escape}');
+  startEditing(cell, config());
+  await type(`${undo}{Enter}`);
+  expect(onCommit).toHaveBeenLastCalledWith(cell, 'old', 'old', 'context', '');
+
+  startEditing(cell, config());
+  await type(`{Backspace}new{Enter}`);
+  startEditing(cell, config());
+  await type(`newer${undo}${undo}${undo}{Control>}y{/Control}!{Enter}`);
+  expect(onCommit).toHaveBeenLastCalledWith(cell, 'newer!', 'new', 'context', '');
+});
+
 test('leaving the field commits, and the focus goes where the user wants it', async () => {
   startEditing(cell, config());
   await userEvent.click(other);

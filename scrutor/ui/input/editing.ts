@@ -5,6 +5,7 @@ import { releaseFocus, watchField } from './field-watch.ts';
 import { currentFocusElement, setCurrentFocusElement } from './focus.ts';
 import { KeyboardShortcut } from './keyboard-shortcut.ts';
 import { createTextArea, type MultilineEditor, type MultilineOptions } from './multiline-editor.ts';
+import { keepUndo } from './text-undo.ts';
 import './editing.css';
 
 /** Where the user wants to go on editing: '' for nowhere. */
@@ -108,8 +109,6 @@ class EditingRun<Context> implements EditingSession {
   private readonly _editor: MultilineEditor | undefined;
   private readonly _oldText: string;
   private readonly _oldTabIndex: string | null;
-  /** Gives the field the line after a last line feed. Without it a browser leaves that feed when all is selected. */
-  private readonly _lastLine = document.createElement('br');
   private readonly _focusBefore = currentFocusElement();
   private _moveDirection: MoveDirection = '';
   private _hasUserLeft = false;
@@ -177,8 +176,12 @@ class EditingRun<Context> implements EditingSession {
   private _openField(): void {
     const element = this._element;
     element.classList.add('editing');
-    if (!isTextInput(element)) element.contentEditable = 'plaintext-only';
-    if (element.textContent.endsWith('\n')) element.append(this._lastLine);
+    // The line after a last line feed. Without it a browser leaves that feed when all is selected.
+    if (element.textContent.endsWith('\n')) element.append(document.createElement('br'));
+    if (!isTextInput(element)) {
+      element.contentEditable = 'plaintext-only';
+      keepUndo(element, this._listeners.signal);
+    }
     if (this._oldTabIndex === null || element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
   }
@@ -191,7 +194,7 @@ class EditingRun<Context> implements EditingSession {
     releaseFocus(element, this._hasUserLeft);
     if (this._editor) return;
     element.classList.remove('editing');
-    this._lastLine.remove();
+    element.querySelector(':scope > br:last-child')?.remove();
     if (!isTextInput(element)) element.removeAttribute('contenteditable');
     if (this._oldTabIndex === null) element.removeAttribute('tabindex');
     else element.setAttribute('tabindex', this._oldTabIndex);

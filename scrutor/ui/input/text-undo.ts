@@ -1,4 +1,7 @@
+import { consume } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
 import { rangeBoundaryForOffset } from '../../foundation/page/nodes.ts';
+import { KeyboardShortcut } from './keyboard-shortcut.ts';
 
 /** What a field held at one time. */
 interface State {
@@ -16,7 +19,8 @@ const characterInputs = ['insertText', 'deleteContentBackward', 'deleteContentFo
 
 /**
  * The texts that an editable element has had. The browser's own undo repeats changes of nodes backwards: once a
- * script has replaced one of them, as completions do, it puts the pieces together wrongly.
+ * script has replaced one of them, as completions do, it puts the pieces together wrongly. It also goes back beyond
+ * the beginning of an edit, into the one before.
  */
 export class TextUndo {
   private readonly _states: State[] = [];
@@ -99,4 +103,45 @@ export class TextUndo {
     range.setEnd(focus, selection.focusOffset);
     return String(range).length;
   }
+}
+
+export type UndoStep = 'undo' | 'redo';
+
+/** What a key asks for, if it is one of those for undo and redo. */
+export function undoStepOfKey(event: KeyboardEvent): UndoStep | undefined {
+  const { makeKey, makeKeyFromEvent, Modifiers } = KeyboardShortcut;
+  const { CtrlOrMeta, Shift } = Modifiers;
+  const key = makeKeyFromEvent(event);
+  if (key === makeKey('z', CtrlOrMeta)) return 'undo';
+  return key === makeKey('z', CtrlOrMeta | Shift) || key === makeKey('y', CtrlOrMeta) ? 'redo' : undefined;
+}
+
+/** The same for an input, which the browser's own menu may have caused. */
+export function undoStepOfInput({ inputType }: InputEvent): UndoStep | undefined {
+  return inputType === 'historyUndo' ? 'undo' : inputType === 'historyRedo' ? 'redo' : undefined;
+}
+
+/** From now on undo and redo lead through the element's texts, back to the one that it has now. */
+export function keepUndo(element: HTMLElement, signal: AbortSignal): void {
+  const undo = new TextUndo(element);
+  const onKeyDown = (event: KeyboardEvent) => {
+    const step = isComposing(event) ? undefined : undoStepOfKey(event);
+    if (!step) return;
+    consume(event, true);
+    undo[step]();
+  };
+  const onBeforeInput = (event: InputEvent) => {
+    const step = undoStepOfInput(event);
+    if (step) {
+      event.preventDefault();
+      undo[step]();
+    } else if (!event.isComposing) undo.changeComes(event.inputType);
+  };
+  const onInput = (event: Event) => {
+    const { inputType, isComposing } = event as InputEvent;
+    if (!isComposing) undo.changed(inputType);
+  };
+  element.addEventListener('keydown', onKeyDown, { signal });
+  element.addEventListener('beforeinput', onBeforeInput, { signal });
+  element.addEventListener('input', onInput, { signal });
 }
