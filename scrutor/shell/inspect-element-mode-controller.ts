@@ -1,4 +1,5 @@
 import './inspect-element-mode-controller.css';
+import { longestWait } from '../foundation/edit-queue.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
 import { consume } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
@@ -24,6 +25,7 @@ export class InspectElementModeController {
   private readonly _replies = new NewestOnly();
   /** The backend has been asked to switch it on, and may have done so. */
   private _isStarting = false;
+  private _askedAt = 0;
   private readonly _shortcut = InspectElementModeController.createShortcut();
 
   constructor() {
@@ -54,6 +56,11 @@ export class InspectElementModeController {
     return this.toggleSearchButton.toggled;
   }
 
+  /** Whether the user has asked for the mode, and may point at a node already. An answer that is lost ends that, too. */
+  isStarting(): boolean {
+    return this._isStarting && performance.now() - this._askedAt < longestWait;
+  }
+
   /** False if it was off. */
   disable(): boolean {
     const mayBeOn = this.enabled() || this._isStarting;
@@ -67,6 +74,7 @@ export class InspectElementModeController {
 
   private _setEnabled(enabled: boolean): void {
     this._isStarting = enabled;
+    this._askedAt = performance.now();
     const answered = this._replies.callback((error: string | null) => {
       this._isStarting = false;
       // A backend that answers everything with nothing has no document, and so no node to pick.

@@ -1,6 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
+import { InspectElementModeController } from '../../shell/inspect-element-mode-controller.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import { frameOf, Mirror, startDevice } from './testing.ts';
 
@@ -202,6 +204,26 @@ test.for<[string, [type: string, x: number, y: number, init?: WheelEventInit][],
       ['type', 'x', 'y', 'deltaX', 'deltaY', 'pinchScale'].flatMap(name => params![name] ?? []),
     );
   expect(felt).toEqual(expected);
+});
+
+test('a press that is to pick a node does not work in the page, though the mode waits for the document', async () => {
+  const mirror = new Mirror(startDevice());
+  await mirror.showFrame(10);
+  const controller = new InspectElementModeController();
+  Velsor.inspectElementModeController = controller;
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => {
+    Velsor.inspectElementModeController = undefined;
+  });
+  const felt = () => {
+    for (const type of ['pointerdown', 'pointerup', 'click']) mirror.mouse(type, 10, 10);
+    return mirror.sent('Input.dispatchMouseEvent').length;
+  };
+  mirror.backend.report('DOM.documentUpdated');
+  controller.toggleSearch();
+  expect(felt()).toBe(0);
+  now.mockReturnValue(longestWait);
+  expect(felt()).toBe(2);
 });
 
 test('keys go to the page, but for the one of the address field', async () => {

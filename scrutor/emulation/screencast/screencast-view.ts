@@ -196,6 +196,11 @@ export class ScreencastView extends View {
       consume(event);
       return;
     }
+    // A press that is to pick a node must not work in the page.
+    if (event.type !== 'wheel' && Velsor.inspectElementModeController?.isStarting()) {
+      consume(event);
+      return;
+    }
     const position = this._picture.screenPointOf(event);
     if (!position || (event.type === 'click' && this._press.wasDrag())) return;
     if (this._highlighter.isPicking() && event.type !== 'wheel') {
