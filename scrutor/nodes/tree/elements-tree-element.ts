@@ -63,7 +63,9 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
 
   beforeEdit(): EditedNode {
     const { node, expanded } = this;
-    return { node, parentNode: node.parentNode, index: node.index, expanded };
+    const edited = { node, parentNode: node.parentNode, index: node.index, expanded };
+    this.treeOutline?._noteEdit(edited);
+    return edited;
   }
 
   // The title

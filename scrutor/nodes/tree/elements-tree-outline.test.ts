@@ -102,6 +102,24 @@ test('Ctrl with an arrow moves the node, and what comes back is selected and ope
   expect(tree.selectedTreeElement!.expanded).toBe(true);
 });
 
+test('keys that are pressed again before a moved node is back leave its parent alone', async () => {
+  const { backend, page, tree, select } = openTree(list);
+  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  select('#a');
+  tree.element.focus();
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
+  page.remove('#a');
+  page.insert('ul', '<li id="a"></li>', '#c');
+  tree._updateModifiedNodes();
+  expect(tree.selectedDOMNode()).toBe(page.node('ul'));
+  const count = backend.commands.length;
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}h{Delete}');
+  expect(backend.commands.slice(count)).toEqual([]);
+  backend.answer('DOM.moveTo', { nodeId: page.id('#a') });
+  await userEvent.keyboard('{Delete}');
+  expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
+});
+
 test('Delete selects a neighbour, also when the page tells of it long before it answers; the root element stays', async () => {
   const { backend, page, tree, row, select } = openTree(list);
   select('#b');

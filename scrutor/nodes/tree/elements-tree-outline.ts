@@ -49,6 +49,8 @@ export class ElementsTreeOutline extends TreeOutline {
   private _updater: ElementsTreeUpdater | undefined;
   private _rootDOMNode: DOMNode | undefined;
   private _selectedDOMNode: DOMNode | undefined;
+  /** Until another node has taken its place. */
+  private _edited: (EditedNode & { since: number }) | undefined;
   private _hoveredRow: TreeElement | undefined;
   private _visible = false;
 
@@ -67,6 +69,7 @@ export class ElementsTreeOutline extends TreeOutline {
     list.addEventListener('mousedown', event => this._onMouseDown(event));
     list.addEventListener('mousemove', event => this._hover(this._treeElementFromEvent(event)));
     list.addEventListener('mouseleave', () => this._hover(undefined));
+    list.addEventListener('keydown', event => this._holdNodeCommand(event), true);
     list.addEventListener('keydown', event => this._onKeyDown(event));
     list.addEventListener('contextmenu', event => this._onContextMenu(event));
   }
@@ -248,6 +251,11 @@ export class ElementsTreeOutline extends TreeOutline {
     this._events.dispatchEventToListeners('SelectedNodeChanged', node);
   }
 
+  /** To be called before an edit after which another node takes the place of this one. */
+  _noteEdit(edited: EditedNode): void {
+    this._edited = { ...edited, since: performance.now() };
+  }
+
   /** As `_selectNodeAfterEdit`, for a node that the backend may tell of only after its reply. */
   _selectNodeOnceThere(find: () => DOMNode | undefined, edited: EditedNode): void {
     const look = () => {
@@ -272,6 +280,7 @@ export class ElementsTreeOutline extends TreeOutline {
    */
   _selectNodeAfterEdit(node: DOMNode | undefined, edited: EditedNode): void {
     this._updateModifiedNodes();
+    this._edited = undefined;
     if (!node) return;
     // When a node goes, its selection passes to the parent.
     if ([undefined, edited.node, edited.parentNode].includes(this._selectedDOMNode)) {
@@ -298,8 +307,9 @@ export class ElementsTreeOutline extends TreeOutline {
   _moveNode(row: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
     const edited = row.beforeEdit();
     row.node.moveTo(parent, anchor, (error, nodeId) => {
-      if (error) Velsor.showErrorMessage(error);
-      else this._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
+      if (!error) this._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
+      // A second press of the key may have asked for what the first has done.
+      else if (row.node.parentNode) Velsor.showErrorMessage(error);
     });
   }
 
@@ -307,7 +317,7 @@ export class ElementsTreeOutline extends TreeOutline {
   handleShortcut(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
     if (event.key === 'F2' && this._multilineEditing) this._multilineEditing.commit();
-    else if (!row || isBeingEdited(event.target as Node)) return;
+    else if (!row || isBeingEdited(event.target as Node) || this._isParentInItsPlace()) return;
     else if (event.key === 'F2') row.editor.editAsHTML();
     else if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || !this._moveByKey(row, event.key)) return;
     consume(event, true);
@@ -334,6 +344,21 @@ export class ElementsTreeOutline extends TreeOutline {
     const contextMenu = new ContextMenu(event);
     contextMenu.appendApplicableItems(row.node);
     contextMenu.show();
+  }
+
+  /**
+   * When the page tells that an edited node has gone, and not yet what has come instead, the parent is selected. The
+   * user still means the node: a key that is pressed again and again would move, hide or delete one parent after another.
+   */
+  private _isParentInItsPlace(): boolean {
+    if (!this._edited || performance.now() - this._edited.since > longestWait) return false;
+    return !this._edited.node.parentNode && this._selectedDOMNode === this._edited.parentNode;
+  }
+
+  private _holdNodeCommand(event: KeyboardEvent): void {
+    const isCommand =
+      /^(Delete|Backspace|Enter|h)$/i.test(event.key) && KeyboardShortcut.hasNoModifiers(event);
+    if (isCommand && !isBeingEdited(event.target as Node) && this._isParentInItsPlace()) consume(event, true);
   }
 
   private _onKeyDown(event: KeyboardEvent): void {
