@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import '../base.css';
+import { installFocusTracking } from '../input/focus.ts';
 import { StatusBarButton } from './status-bar-button.ts';
 
 beforeEach(() => {
@@ -138,4 +140,19 @@ test('a button that rests while its work is done keeps the keyboard, unless the 
     other.remove();
   };
   expect(await work(typeIntoFieldThatGoes)).toBe(document.body);
+});
+
+test('buttons that go once there is nothing left for them hand the keyboard back', () => {
+  installFocusTracking();
+  const [refresh, clear, remove] = ['Refresh', 'Clear', 'Delete'].map(
+    title => new StatusBarButton(title, ''),
+  );
+  for (const button of [refresh, clear, remove]) {
+    show(button);
+    button.element.focus();
+  }
+  clear.visible = false;
+  expect(document.activeElement).toBe(remove.element);
+  remove.visible = false;
+  expect(document.activeElement).toBe(refresh.element);
 });

@@ -1,5 +1,6 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { enclosingNodeOrSelfWithClass } from '../../foundation/page/nodes.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { offerFreeFocus } from '../input/typing.ts';
 import { StatusBarItem } from './status-bar-item.ts';
@@ -100,10 +101,12 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
     return this._visible;
   }
 
+  /** Whoever has pressed it away by key goes on where they were before. */
   set visible(visible: boolean) {
     if (this._visible === visible) return;
     this._visible = visible;
     this.element.classList.toggle('hidden', !visible);
+    if (!visible) restoreFocusFromElement(this.element);
   }
 
   makeLongClickEnabled(): void {
