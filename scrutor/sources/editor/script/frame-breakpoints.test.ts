@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { sourceMapPiece } from '../../../debugger/mappings/source-map-cache.ts';
 import { acceptBreakpoint, parseScript, reloadPage, startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
@@ -205,6 +206,32 @@ test('after a reload, which ends what was edited, each breakpoint is at its code
     ['1', '3?'],
     ['1', '3x'],
   ]);
+});
+
+test('a breakpoint that a source map shows in another file goes with its line in the compiled one', async () => {
+  await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));
+  const backend = startDebugger();
+  const url = `http://shop.test/${fileCount++}.js`;
+  const file = addFile(url, scriptSource);
+  parseScript(backend, '1', url, { sourceMapURL: `${url}.map` });
+  const map = { sources: [`${url}.ts`], sourcesContent: [scriptSource], mappings: 'AAAA;AACA;AACA;AACA' };
+  backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content: JSON.stringify(map) });
+  const frame = open(file);
+  Velsor.breakpointManager.setBreakpoint(file, 3, 'x', true);
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([[], ['3x']]);
+
+  insert(frame, '\n\n');
+  expect(shownMarks()).toEqual(['(5?)']);
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect(stored()).toEqual(['5x']);
+
+  file.addRevision(`\n${scriptSource}`);
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect(stored()).toEqual(['4x']);
 });
 
 test("a snippet's marks are never pale, and stand where its breakpoints are", () => {

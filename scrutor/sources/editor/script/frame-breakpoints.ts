@@ -66,6 +66,7 @@ export class FrameBreakpoints {
    */
   keepLines(showText: () => void): void {
     const { textEditor } = this._frame;
+    if (!this._isMuted) this._markAbsent();
     const [marks, oldText] = [this._marks.lines(), textEditor.text()];
     showText();
     const newLineOf = lineFollower(oldText, textEditor.text());
@@ -176,7 +177,26 @@ export class FrameBreakpoints {
   private _mute(): void {
     if (this._isMuted || this._isSnippet || !this._frame.loaded) return;
     this._isMuted = true;
+    this._markAbsent();
     this._marks.show(this._marks.lines(), true);
+  }
+
+  /**
+   * Breakpoints of this file that show in another, by a source map, have no marks here. They need them from the first
+   * edit on: without one, a breakpoint counts as gone with its line.
+   */
+  private _markAbsent(): void {
+    const marked = this._marks.lines();
+    const isMarked = new Set(marked.values());
+    const absent = this._manager.breakpointsSetIn(this._file).filter(breakpoint => !isMarked.has(breakpoint));
+    if (!absent.length) return;
+    const newLineOf = lineFollower(this._file.content() ?? '', this._frame.textEditor.text());
+    for (const breakpoint of absent) {
+      const line = breakpoint.primaryLine();
+      const newLine = newLineOf(line);
+      this._uneditedMarks.set(line, breakpoint);
+      if (newLine !== undefined && !marked.has(newLine)) this._marks.add(newLine, breakpoint, true);
+    }
   }
 
   /** The breakpoints show where their code is, and know their lines in the saved text, plain or pretty. */
