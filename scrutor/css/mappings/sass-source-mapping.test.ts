@@ -49,6 +49,14 @@ function addSheet(name: string): () => string | undefined {
   return () => link.dataset.uncopyable;
 }
 
+test('a sheet that no file shows, as in a folder that lacks it, has a link to its address', () => {
+  const sourceURL = `${site}a.css`;
+  addStyleSheet(backend, { styleSheetId: 'a', sourceURL });
+  const linkifier = new Linkifier(new Linkifier.DefaultCSSFormatter());
+  const link = linkifier.linkifyCSSLocation('a', new CSSLocation(sourceURL, 4))!;
+  expect([link.dataset.uncopyable, link.href, link.lineNumber]).toEqual(['/a.css:5', sourceURL, 4]);
+});
+
 /** By default the sheet begins with line 12 of a.scss. */
 function answerMap(mappings = 'AAWA'): void {
   backend.answer(load, { statusCode: 200, content: JSON.stringify({ sources: ['a.scss'], mappings }) });

@@ -3,6 +3,7 @@ import type { DebuggerLocation } from '../../debugger/debugger-location.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { sanitizeHref } from '../../host/links.ts';
+import { formatLinkText } from '../../network/page/url-display.ts';
 import type { LiveLocation, LiveLocationDelegate, UILocation } from '../../workspace/locations.ts';
 import { setWholeText } from '../text/whole-text.ts';
 import {
@@ -12,20 +13,25 @@ import {
   type ResourceLink,
 } from './links.ts';
 
+/** A `UILocation`, or the place of something that no file shows. */
+interface LinkTarget extends Pick<UILocation, 'linkText' | 'lineNumber'> {
+  uiSourceCode: Pick<UILocation['uiSourceCode'], 'originURL'>;
+}
+
 export interface LinkifierFormatter {
   /** Writes the link's text and tooltip. */
-  formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void;
+  formatLiveAnchor(anchor: ResourceLink, target: LinkTarget): void;
 }
 
 /** The file's name and the line; the tooltip has the whole address. */
 export class DefaultLinkFormatter implements LinkifierFormatter {
   constructor(private readonly _maxLength?: number) {}
 
-  formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
-    const text = uiLocation.linkText();
+  formatLiveAnchor(anchor: ResourceLink, target: LinkTarget): void {
+    const text = target.linkText();
     anchor.textContent = this._maxLength ? trimMiddle(text, this._maxLength) : text;
     setWholeText(anchor, text);
-    anchor.title = `${uiLocation.uiSourceCode.originURL()}:${uiLocation.lineNumber + 1}`;
+    anchor.title = `${target.uiSourceCode.originURL()}:${target.lineNumber + 1}`;
   }
 }
 
@@ -37,8 +43,8 @@ export class DefaultCSSFormatter extends DefaultLinkFormatter {
     super(DefaultCSSFormatter.MaxLengthForDisplayedURLs);
   }
 
-  override formatLiveAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
-    super.formatLiveAnchor(anchor, uiLocation);
+  override formatLiveAnchor(anchor: ResourceLink, target: LinkTarget): void {
+    super.formatLiveAnchor(anchor, target);
     anchor.dataset.uncopyable = anchor.textContent;
     anchor.textContent = '';
   }
@@ -79,9 +85,14 @@ export class Linkifier {
     rawLocation: CSSLocation | null | undefined,
     classes?: string,
   ): ResourceLink | null {
-    return this._linkify(classes, update =>
-      Velsor.cssModel.createLiveLocation(styleSheetId, rawLocation, update),
+    const { cssModel } = Velsor;
+    const link = this._linkify(classes, update =>
+      cssModel.createLiveLocation(styleSheetId, rawLocation, update),
     );
+    // A sheet may have no file: its address is mapped to a folder that lacks it.
+    const hasNoFile = !link?.uiSourceCode && cssModel.styleSheetHeaderForId(styleSheetId);
+    if (link && rawLocation && hasNoFile) this._linkToResource(link, rawLocation);
+    return link;
   }
 
   /** The links made so far stay as they are. */
@@ -101,12 +112,27 @@ export class Linkifier {
     return anchor;
   }
 
+  private _linkToResource(anchor: ResourceLink, { url, lineNumber }: CSSLocation): void {
+    setAddress(anchor, url);
+    anchor.lineNumber = lineNumber;
+    const linkText = () => formatLinkText(url, lineNumber);
+    this._formatter.formatLiveAnchor(anchor, {
+      linkText,
+      lineNumber,
+      uiSourceCode: { originURL: () => url },
+    });
+  }
+
   private _updateAnchor(anchor: ResourceLink, uiLocation: UILocation): void {
     const { uiSourceCode, lineNumber, columnNumber } = uiLocation;
-    const href = sanitizeHref(uiSourceCode.originURL());
-    if (href) anchor.setAttribute('href', href);
-    else anchor.removeAttribute('href');
+    setAddress(anchor, uiSourceCode.originURL());
     Object.assign(anchor, { preferredPanel: 'sources', uiSourceCode, lineNumber, columnNumber });
     this._formatter.formatLiveAnchor(anchor, uiLocation);
   }
+}
+
+function setAddress(anchor: ResourceLink, url: string): void {
+  const href = sanitizeHref(url);
+  if (href) anchor.setAttribute('href', href);
+  else anchor.removeAttribute('href');
 }
