@@ -116,8 +116,9 @@ test('a saved recording is the same with a backend that knows nothing of it', as
 test('a recording whose phone goes away shows all that had come', async ({ open, phone }) => {
   const timeline = await Timeline.show(await open(storedData));
   await timeline.recordButton.click();
-  const recorded = async () => Number(/of (\d+)/.exec((await timeline.counter())!)![1]);
-  await expect.poll(recorded).toBeGreaterThan(50);
+  const countIn = async (panel: Timeline) => Number(/of (\d+)/.exec((await panel.counter())!)![1]);
+  await expect.poll(() => countIn(timeline)).toBeGreaterThan(50);
+  const before = await countIn(timeline);
   for (let index = 0; index < 50; index++) {
     const startTime = Date.now() + index;
     const record = { type: 'FunctionCall', startTime, endTime: startTime + 1 };
@@ -126,10 +127,11 @@ test('a recording whose phone goes away shows all that had come', async ({ open,
   phone.disconnect();
   await timeline.page.locator('.help-window-main').waitFor();
   await timeline.page.keyboard.press('Escape');
-  const shown = await timeline.counter();
-  await timeline.load((await timeline.save()).text);
-  await timeline.rows.first().waitFor();
-  expect(await timeline.counter()).toBe(shown);
+  const loaded = await Timeline.show(await open());
+  await loaded.load((await timeline.save()).text);
+  await loaded.rows.first().waitFor();
+  expect(await countIn(loaded)).toBeGreaterThanOrEqual(before + 50);
+  await expect.poll(() => timeline.counter()).toBe(await loaded.counter());
 });
 
 test.for(['refuses', 'never answers'])(
