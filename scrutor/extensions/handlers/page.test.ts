@@ -205,6 +205,10 @@ test('an exchange has one id until the page navigates, and its body is encoded a
   expect((await page.ask('getRequestContent', { id: 3 })).code).toBe('E_FAILED');
   navigate(backend, 'http://shop.test/next');
   expect(await page.status('getRequestContent', { id: 1 })).toEqual(['E_NOTFOUND', 1]);
+  // What the page has gone to was numbered before.
+  backend.report('Network.loadingFinished', { requestId: 'c', timestamp: 2 });
+  expect((await page.notified('networkRequestFinished')).at(-1)).toMatchObject([3, {}]);
+  expect(await bodyOf(3, { body: '<p>', base64Encoded: false })).toEqual({ encoding: '', content: '<p>' });
 });
 
 test('resources are listed once and read; source files are edited', async () => {

@@ -11,8 +11,8 @@ export class RequestIds {
     if (id === undefined) {
       id = ++this._lastRequestId;
       this._ids.set(request, id);
-      this._requests.set(id, request);
     }
+    this._requests.set(id, request);
     return id;
   }
 
@@ -20,7 +20,10 @@ export class RequestIds {
     return this._requests.get(id);
   }
 
-  /** The numbers given so far lead nowhere from now on, and keep no exchange in memory. */
+  /**
+   * The numbers given so far lead nowhere from now on, and keep no exchange in memory. One that is named again leads
+   * to its exchange again: the document that the page goes to may have been numbered while it was on its way.
+   */
   expire(): void {
     this._requests.clear();
   }
