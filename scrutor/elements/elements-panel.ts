@@ -261,7 +261,11 @@ export class ElementsPanel extends Panel {
     const run = (step: 'undo' | 'redo') => (event: KeyboardEvent) => {
       // The panel sees the keys of every field in the window, and there they are about its text.
       if (this.treeOutline.editing() || isBeingEdited(event.target as Node)) return false;
-      Velsor.domAgent[step](() => this.sidebarPanes.updateAll());
+      const selectSuccessor = this.treeOutline.followUndo();
+      Velsor.domAgent[step](() => {
+        selectSuccessor();
+        this.sidebarPanes.updateAll();
+      });
       return true;
     };
     const redoKey = isMac() ? makeDescriptor('z', CtrlOrMeta | Shift) : makeDescriptor('y', CtrlOrMeta);

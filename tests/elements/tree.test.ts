@@ -100,6 +100,32 @@ describe("the tree of the shop's page", () => {
     expect(await tree.read('li.selected')).toMatch(/^<div class="column">/);
   });
 
+  test('keeps an element selected and open whose new name is taken back, and given again', async ({
+    open,
+  }) => {
+    const window = await open(shop);
+    const { keyboard } = window;
+    const tree = await Tree.open(window);
+    await tree.select('<section');
+    await keyboard.press('ArrowRight');
+    await tree.row('<article').waitFor();
+    await tree.row('<section').locator('.gravik-html-tag-name').first().dblclick();
+    await keyboard.type('aside');
+    await keyboard.press('Enter');
+    await expect.poll(() => tree.read('.editing')).toBe(' ');
+    await keyboard.press('Escape');
+
+    for (const [key, start] of [
+      ['z', '<section'],
+      ['y', '<aside'],
+    ]) {
+      await keyboard.press(`ControlOrMeta+${key}`);
+      await tree.row(start).waitFor();
+      await expect.poll(() => tree.read('li.selected')).toMatch(new RegExp(`^${start}`));
+      await tree.row('<article').waitFor();
+    }
+  });
+
   test('copies paths that find exactly their element, whatever its id', async ({ open }) => {
     const window = await open(shop);
     const tree = await Tree.open(window);

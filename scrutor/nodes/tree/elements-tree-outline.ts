@@ -301,6 +301,29 @@ export class ElementsTreeOutline extends TreeOutline {
     return true;
   }
 
+  /**
+   * To be called right before an undo or redo is sent; the result is to be called when it has been answered. It brings
+   * back another node for a renamed, moved or rewritten one, which is selected if that was. Were it the parent, the next
+   * key would move, hide or delete that.
+   */
+  followUndo(): () => void {
+    const node = this._selectedDOMNode;
+    if (!node) return () => {};
+    const expanded = Boolean(this.getCachedTreeElement(node)?.expanded);
+    const edited: EditedNode = { node, parentNode: node.parentNode, index: node.index, expanded };
+    const insertedNodes: DOMNode[] = [];
+    const note = ({ data }: { data: DOMNode }) => insertedNodes.push(data);
+    Velsor.domAgent.addEventListener('NodeInserted', note);
+    return () => {
+      Velsor.domAgent.removeEventListener('NodeInserted', note);
+      if (node.parentNode) return;
+      const successor = insertedNodes.find(
+        inserted => inserted.parentNode === edited.parentNode || inserted.nodeName() === node.nodeName(),
+      );
+      if (successor) this._selectNodeAfterEdit(successor, edited);
+    };
+  }
+
   // Pointer and keys
 
   /** Into the parent, before the anchor or last. */
