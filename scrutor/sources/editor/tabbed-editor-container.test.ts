@@ -66,6 +66,21 @@ test('files come back in any order, at their places, until the user takes a hand
   expect(arrive(d)).toHaveLength(5);
 });
 
+test('tabs keep their order when the page loads again', () => {
+  const { container } = createContainer();
+  const [a, b, c, d, e] = ['a.js', 'b.js', 'c.js', 'd.js', 'e.js'].map(script);
+  for (const file of [e, a, b, c, d]) container.showFile(file);
+  container.view.closeTab(container.view.allTabs()[0], true);
+  // The files of one frame after those of another, while `c` stays.
+  container.removeUISourceCodes([a, d]);
+  container.removeUISourceCodes([b]);
+  container.reset();
+  for (const file of [d, b, a]) container.addUISourceCode(file);
+  expect(tabTitles()).toEqual(['a.js', 'b.js', 'c.js', '[d.js]']);
+  container.showFile(e);
+  expect(tabTitles().at(-1)).toBe('[e.js]');
+});
+
 test('the history keeps a file that left, forgets one that was closed, and stores thirty', () => {
   const { container, written } = createContainer();
   const files = Array.from({ length: 33 }, (_, index) => script(`${index}.js`));

@@ -45,6 +45,8 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   private readonly _history: EditorHistory;
   private readonly _tabIds = new Map<UISourceCode, string>();
   private readonly _files = new Map<string, UISourceCode>();
+  /** The order of the tabs, by `uri`. Files that have left the workspace keep their places. */
+  private _places: string[] = [];
   private _currentFile: UISourceCode | undefined;
   private _currentView: SourceFrame | undefined;
   private _hasUserSelectedFiles = false;
@@ -111,7 +113,9 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   /** Closes their tabs without a question. They stay in the history. */
   removeUISourceCodes(uiSourceCodes: readonly UISourceCode[]): void {
     const ids = uiSourceCodes.flatMap(file => this._tabIds.get(file) ?? []);
-    if (ids.length) this.view.closeTabs(ids);
+    if (!ids.length) return;
+    this._notePlaces();
+    this.view.closeTabs(ids);
   }
 
   /** From now on files get their tabs back again. */
@@ -141,10 +145,27 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     const firstLine = this._history.scrollLineNumber(file.uri());
     if (firstLine) frame.scrollToLine(firstLine);
 
+    const next = this._tabAfterPlaceOf(file);
     this.view.appendTab(id, titleOf(file), frame, file.originURL(), userGesture);
+    if (next !== undefined) this.view.moveTabBefore(id, next);
     this._updateFileTitle(file);
     for (const type of eventsOfTitle) file.addEventListener(type, this._fileChanged, this);
     return id;
+  }
+
+  private _notePlaces(): void {
+    const places = this.view.allTabs().map(id => this._files.get(id)!.uri());
+    for (const [index, uri] of this._places.entries())
+      if (!places.includes(uri)) places.splice(places.indexOf(this._places[index - 1]) + 1, 0, uri);
+    this._places = places;
+  }
+
+  /** None for a file that had no tab before, or the last one. */
+  private _tabAfterPlaceOf(file: UISourceCode): string | undefined {
+    this._notePlaces();
+    const place = this._places.indexOf(file.uri());
+    if (place < 0) return undefined;
+    return this.view.allTabs().find(id => this._places.indexOf(this._files.get(id)!.uri()) > place);
   }
 
   private _fileChanged({ target, type }: VelsorEvent): void {
@@ -196,6 +217,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     for (const type of eventsOfTitle) file.removeEventListener(type, this._fileChanged, this);
     this.dispatchEventToListeners('EditorClosed', file);
     if (!isUserGesture) return;
+    this._places = this._places.filter(uri => uri !== file.uri());
     this._history.remove(file.uri());
     this._noteUserChoice();
   }

@@ -144,6 +144,17 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     this._updateTabElements();
   }
 
+  /** In display order. */
+  moveTabBefore(id: string, nextId: string): void {
+    const tab = this._tabsById.get(id)!;
+    const others = this._tabs.filter(other => other !== tab);
+    this._tabs = others.toSpliced(others.indexOf(this._tabsById.get(nextId)!), 0, tab);
+    // The strip puts in at its place what it does not show yet.
+    if (tab._shown) tab.tabElement.remove();
+    tab._shown = false;
+    this._updateTabElements();
+  }
+
   closeTab(id: string, userGesture?: boolean): void {
     this.closeTabs([id], userGesture);
   }
