@@ -124,6 +124,11 @@ describe("the tree of the shop's page", () => {
       await expect.poll(() => tree.read('li.selected')).toMatch(new RegExp(`^${start}`));
       await tree.row('<article').waitFor();
     }
+
+    await tree.select('<article');
+    await keyboard.press('ControlOrMeta+z');
+    await tree.row('<section').waitFor();
+    await expect.poll(() => tree.read('li.selected')).toMatch(/^<section/);
   });
 
   test('copies paths that find exactly their element, whatever its id', async ({ open }) => {

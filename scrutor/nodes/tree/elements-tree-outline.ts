@@ -303,24 +303,26 @@ export class ElementsTreeOutline extends TreeOutline {
 
   /**
    * To be called right before an undo or redo is sent; the result is to be called when it has been answered. It brings
-   * back another node for a renamed, moved or rewritten one, which is selected if that was. Were it the parent, the next
-   * key would move, hide or delete that.
+   * back another node for a renamed, moved or rewritten one. That is selected if the former was, or a node in it. Were it
+   * the parent, the next key would move, hide or delete that.
    */
   followUndo(): () => void {
-    const node = this._selectedDOMNode;
-    if (!node) return () => {};
-    const expanded = Boolean(this.getCachedTreeElement(node)?.expanded);
-    const edited: EditedNode = { node, parentNode: node.parentNode, index: node.index, expanded };
+    const path: EditedNode[] = [];
+    for (let node = this._selectedDOMNode; node?.parentNode; node = node.parentNode) {
+      const expanded = Boolean(this.getCachedTreeElement(node)?.expanded);
+      path.push({ node, parentNode: node.parentNode, index: node.index, expanded });
+    }
     const insertedNodes: DOMNode[] = [];
     const note = ({ data }: { data: DOMNode }) => insertedNodes.push(data);
     Velsor.domAgent.addEventListener('NodeInserted', note);
     return () => {
       Velsor.domAgent.removeEventListener('NodeInserted', note);
-      if (node.parentNode) return;
+      const former = path.find(({ node }) => !node.parentNode);
+      if (!former) return;
       const successor = insertedNodes.find(
-        inserted => inserted.parentNode === edited.parentNode || inserted.nodeName() === node.nodeName(),
+        node => node.parentNode === former.parentNode || node.nodeName() === former.node.nodeName(),
       );
-      if (successor) this._selectNodeAfterEdit(successor, edited);
+      if (successor) this._selectNodeAfterEdit(successor, former);
     };
   }
 
