@@ -58,6 +58,8 @@ export function contentHandlers(requestIds: RequestIds) {
           ? ExtensionStatus.E_NOTSUPPORTED('Resource is not editable')
           : ExtensionStatus.E_NOTFOUND(url);
       }
+      // The user must be able to go on with a draft, and to save it. A commit is formatted in its turn.
+      if (!commit) file.setFormatted(false);
       file.setWorkingCopy(content);
       return commit ? file.commitWorkingCopy(error => request.answer(statusOf(error))) : ExtensionStatus.OK();
     },

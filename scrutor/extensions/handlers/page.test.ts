@@ -235,7 +235,10 @@ test('resources are listed once and read; source files are edited', async () => 
   const { url: markup } = addFile('http://shop.test/bag.html', '<p>');
   expect(await write(markup, true)).toEqual(['E_NOTSUPPORTED', 'Resource is not editable']);
   expect(await write('none')).toEqual(['E_NOTFOUND', 'none']);
-  expect([await write(url), file.workingCopy()]).toEqual([['OK'], 'new']);
+  file.requestContent(() => file.setFormatted(true));
+  expect(file.formatted()).toBe(true);
+  // A file that is formatted cannot be saved.
+  expect([await write(url), file.workingCopy(), file.formatted()]).toEqual([['OK'], 'new', false]);
   expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'old' });
   expect([await write(url, true), file.isDirty(), file.content()]).toEqual([['OK'], false, 'new']);
 });
