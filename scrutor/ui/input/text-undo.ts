@@ -84,6 +84,8 @@ export class TextUndo {
     element.replaceChildren(...state.content.map(node => node.cloneNode(true)));
     const { container, offset } = rangeBoundaryForOffset(element, state.caret);
     element.ownerDocument.getSelection()!.collapse(container, offset);
+    // Until it has laid out the new content, Firefox hands keys to the page instead of the element.
+    element.getBoundingClientRect();
     element.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'historyUndo' }));
   }
 
