@@ -72,6 +72,13 @@ test('an order opens inside its row, and clearing the store empties its index to
   await rows.first().getByText('Object').click();
   const total = (await rows.first().getByText('total').boundingBox())!;
   expect((await rows.nth(1).boundingBox())!.y).toBeGreaterThanOrEqual(total.y + total.height);
+  await panel.page.keyboard.press('ControlOrMeta+A');
+  const copied = await panel.page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    document.activeElement!.dispatchEvent(new ClipboardEvent('copy', { clipboardData, bubbles: true }));
+    return clipboardData.getData('text/plain');
+  });
+  expect(copied.split('\n')[0]).toMatch(/^0\t1\tObject customer: ".*" id: 1 /);
 
   const field = panel.page.getByPlaceholder('Start from key');
   const lowerBound = () =>

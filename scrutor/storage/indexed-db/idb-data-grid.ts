@@ -6,6 +6,7 @@ import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import type { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { textToCopy } from '../../ui/text/selected-text.ts';
 import type { KeyPath } from '../model/indexed-db-keys.ts';
 import type { Entry, Index, ObjectStore } from '../model/indexed-db-model.ts';
 
@@ -27,6 +28,11 @@ export class IDBDataGridNode extends DataGridNode {
   constructor(number: number, { key, primaryKey, value }: Entry) {
     super({ number, key: formatValue(key), primaryKey: formatValue(primaryKey), value: formatValue(value) });
     this.selectable = false;
+  }
+
+  /** An object that is open has its properties in lines of their own. */
+  protected override cellTextToCopy(columnIdentifier: string): string {
+    return textToCopy(this.cellInPage(columnIdentifier)!);
   }
 }
 
