@@ -107,6 +107,16 @@ describe('console', () => {
     await counter.waitFor({ state: 'hidden' });
   });
 
+  test('lets the user type on after a choice from its menu', async ({ phone, open }) => {
+    const page = await open();
+    await openTab(page, 'console');
+    const panel = page.locator('.panel.console');
+    await panel.getByText(`The proxy listens on ${phone.proxyAddress}`).click({ button: 'right' });
+    await page.locator('.soft-context-menu').getByText('Clear Console').click();
+    await expect.poll(() => panel.locator('.console-message').count()).toBe(0);
+    expect(await focused(page)).toBe('console-prompt');
+  });
+
   test('takes the keys when it is asked for, also in a drawer that is open', async ({ open }) => {
     const page = await open();
     await page.locator('.panel.network').waitFor();

@@ -30,6 +30,8 @@ declare module '../foundation/velsor.ts' {
   }
 }
 
+const rightButton = 2;
+
 /**
  * The one console on screen, which moves between its panel and the drawer. Messages can be made as soon as it
  * exists.
@@ -79,7 +81,7 @@ export class ConsoleView extends View {
     this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
     this.messagesElement.addEventListener('click', event => this._clicked(event));
-    this.messagesElement.addEventListener('contextmenu', event => showConsoleMenu(this, event));
+    this.messagesElement.addEventListener('contextmenu', event => this._menuRequested(event));
 
     const model = Velsor.console;
     model.addEventListener('console-message-added', ({ data }) => this._messageAdded(data as ConsoleEntry));
@@ -188,11 +190,19 @@ export class ConsoleView extends View {
   private _clicked(event: MouseEvent): void {
     const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
     if (title && !hasSelectedText(event, title)) this._toggleGroup(title, event);
-    else if (document.getSelection()?.isCollapsed) {
-      this._moveCaretIntoPrompt();
-      // The list must not scroll to its end: the user may be reading older messages.
-      this.promptElement.focus({ preventScroll: true });
-    }
+    else if (document.getSelection()?.isCollapsed) this._returnToPrompt();
+  }
+
+  /** The press has taken the focus from the prompt. A menu gives it back to whoever had it when that opened. */
+  private _menuRequested(event: MouseEvent): void {
+    if (event.button === rightButton && document.getSelection()?.isCollapsed) this._returnToPrompt();
+    showConsoleMenu(this, event);
+  }
+
+  private _returnToPrompt(): void {
+    this._moveCaretIntoPrompt();
+    // The list must not scroll to its end: the user may be reading older messages.
+    this.promptElement.focus({ preventScroll: true });
   }
 
   private _toggleGroup(title: HTMLElement, event: MouseEvent): void {
