@@ -71,6 +71,19 @@ test.for([false, true])("a script's copy gives way to its file, unless it is dir
   expect([tabTitles().length, panel.currentUISourceCode() === file]).toEqual([1, !isDirty]);
 });
 
+test('after a reload with unsaved text in front, the other files are open again as well', () => {
+  const backend = startWindow();
+  const panel = showSources();
+  const load = () => ['a', 'b', 'c'].map(name => addFile(`http://shop.test/${name}.js`, 'text'));
+  for (const file of load().toReversed()) panel.showUISourceCode(file);
+  insert(panel.visibleView!, 'new ');
+  reloadPage(backend);
+  expect(tabTitles()).toEqual(['[a.js*]']);
+  load();
+  expect(tabTitles()).toEqual(['c.js', 'b.js', '[a.js*]']);
+  expect(panel.currentUISourceCode()?.workingCopy()).toBe('new text');
+});
+
 test('a file that comes while pretty print is on is formatted, and cannot be replaced in', async () => {
   startWindow();
   const panel = showSources();

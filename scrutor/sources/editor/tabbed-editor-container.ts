@@ -81,9 +81,9 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this.view.show(parentElement);
   }
 
-  /** Counts as the user's choice. */
-  showFile(uiSourceCode: UISourceCode): void {
-    this._innerShowFile(uiSourceCode, true);
+  /** Counts as the user's choice, unless it is told otherwise. */
+  showFile(uiSourceCode: UISourceCode, isChosen = true): void {
+    this._innerShowFile(uiSourceCode, isChosen);
   }
 
   /** The open files, the one viewed last first. */

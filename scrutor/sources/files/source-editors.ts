@@ -122,8 +122,11 @@ export class SourceEditors
     this._disposeFrame(uiSourceCode);
   }
 
-  /** Selects the file's tab and its row. Whether the editors are on screen is the caller's affair. */
-  showFile(uiSourceCode: UISourceCode): UISourceCodeFrame {
+  /**
+   * Selects the file's tab and its row. Whether the editors are on screen is the caller's affair. After the user's
+   * choice, files that arrive later get no tab by themselves.
+   */
+  showFile(uiSourceCode: UISourceCode, isChosen = true): UISourceCodeFrame {
     const frame = this.viewForFile(uiSourceCode);
     if (this._currentFile === uiSourceCode) return frame;
     this._currentFile = uiSourceCode;
@@ -131,7 +134,7 @@ export class SourceEditors
     const isNaming = this._navigator.view.element.querySelector('.being-edited');
     if (!uiSourceCode.project().isServiceProject() && !isNaming)
       this._navigator.revealUISourceCode(uiSourceCode, true);
-    this.container.showFile(uiSourceCode);
+    this.container.showFile(uiSourceCode, isChosen);
     return frame;
   }
 
@@ -207,7 +210,7 @@ export class SourceEditors
         file.setWorkingCopy(orphan.workingCopy()!);
       }
       const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
-      const frame = this.showFile(file);
+      const frame = this.showFile(file, false);
       if (hasFocus) frame.focus();
       this.container.removeUISourceCode(orphan);
     });
