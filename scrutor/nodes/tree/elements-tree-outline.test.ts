@@ -120,6 +120,21 @@ test('keys that are pressed again before a moved node is back leave its parent a
   expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
 });
 
+test('a moved node stays selected when its moves are undone faster than the backend answers', () => {
+  const { page, tree, select } = openTree(list);
+  select('#c');
+  const answerFirst = tree.followUndo();
+  page.remove('#c');
+  page.insert('ul', '<li id="c"></li>', '#a');
+  expect(tree.selectedDOMNode()).toBe(page.node('#c'));
+  const answerSecond = tree.followUndo();
+  page.remove('#c');
+  page.insert('ul', '<li id="c"></li>');
+  answerFirst();
+  answerSecond();
+  expect(tree.selectedDOMNode()).toBe(page.node('#c'));
+});
+
 test('Delete selects a neighbour, also when the page tells of it long before it answers; the root element stays', async () => {
   const { backend, page, tree, row, select } = openTree(list);
   select('#b');

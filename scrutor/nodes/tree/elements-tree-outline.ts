@@ -313,16 +313,32 @@ export class ElementsTreeOutline extends TreeOutline {
       path.push({ node, parentNode: node.parentNode, index: node.index, expanded });
     }
     const insertedNodes: DOMNode[] = [];
-    const note = ({ data }: { data: DOMNode }) => insertedNodes.push(data);
-    Velsor.domAgent.addEventListener('NodeInserted', note);
-    return () => {
-      Velsor.domAgent.removeEventListener('NodeInserted', note);
+    let successor: DOMNode | undefined;
+    // Not only when the answer comes: the next undo may be sent before.
+    const look = () => {
       const former = path.find(({ node }) => !node.parentNode);
-      if (!former) return;
-      const successor = insertedNodes.find(
-        node => node.parentNode === former.parentNode || node.nodeName() === former.node.nodeName(),
+      if (!former || successor?.parentNode) return;
+      successor = insertedNodes.find(
+        node =>
+          node.parentNode &&
+          (node.parentNode === former.parentNode || node.nodeName() === former.node.nodeName()),
       );
       if (successor) this._selectNodeAfterEdit(successor, former);
+    };
+    const { domAgent } = Velsor;
+    const note = ({ data }: { data: DOMNode }) => {
+      insertedNodes.push(data);
+      look();
+    };
+    const stop = () => {
+      clearTimeout(timer);
+      domAgent.removeEventListener('NodeInserted', note);
+    };
+    const timer = setTimeout(stop, longestWait);
+    domAgent.addEventListener('NodeInserted', note);
+    return () => {
+      stop();
+      look();
     };
   }
 
