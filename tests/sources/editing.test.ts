@@ -97,8 +97,9 @@ test('a reload of the page keeps the tabs, the caret and a breakpoint with its c
   await page.keyboard.press('Enter');
   await expect.poll(() => inBackend.size).toBe(1);
 
-  await load('c.js', 'a.js', 'b.js');
-  await expect.poll(() => desk.tabTitles()).toEqual(['c.js', 'a.js', '[b.js]']);
+  await load('c.js', 'a.js', 'b.js', 'new.js');
+  await page.getByText('new.js', { exact: true }).waitFor();
+  await expect.poll(() => desk.tabTitles()).toEqual(['a.js', '[b.js]', 'c.js']);
   await page.getByText('Line 40, Column 1').waitFor();
   await expect.poll(() => desk.marks()).toEqual(['38']);
   await expect.poll(() => [...inBackend]).toEqual([['http://site.test/b.js:37', 'n > 1']]);
