@@ -317,7 +317,7 @@ export class ElementsTreeOutline extends TreeOutline {
     // Not only when the answer comes: the next undo may be sent before.
     const look = () => {
       const former = path.find(({ node }) => !node.parentNode);
-      if (!former || successor?.parentNode) return;
+      if (!former) return;
       successor = insertedNodes.find(
         node =>
           node.parentNode &&
@@ -328,7 +328,7 @@ export class ElementsTreeOutline extends TreeOutline {
     const { domAgent } = Velsor;
     const note = ({ data }: { data: DOMNode }) => {
       insertedNodes.push(data);
-      look();
+      if (!successor?.parentNode) look();
     };
     const stop = () => {
       clearTimeout(timer);
