@@ -113,7 +113,7 @@ test('keys that are pressed again before a moved node is back leave its parent a
   tree._updateModifiedNodes();
   expect(tree.selectedDOMNode()).toBe(page.node('ul'));
   const count = backend.commands.length;
-  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}h{Delete}');
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}h{ArrowDown}{Delete}');
   expect(backend.commands.slice(count)).toEqual([]);
   backend.answer('DOM.moveTo', { nodeId: page.id('#a') });
   await userEvent.keyboard('{Delete}');

@@ -389,7 +389,8 @@ export class ElementsTreeOutline extends TreeOutline {
 
   /**
    * When the page tells that an edited node has gone, and not yet what has come instead, the parent is selected. The
-   * user still means the node: a key that is pressed again and again would move, hide or delete one parent after another.
+   * user still means the node: a key that is pressed again and again would move, hide or delete one parent after
+   * another, and an arrow would lead to a stranger among its children.
    */
   private _isParentInItsPlace(): boolean {
     if (!this._edited || performance.now() - this._edited.since > longestWait) return false;
@@ -398,7 +399,7 @@ export class ElementsTreeOutline extends TreeOutline {
 
   private _holdNodeCommand(event: KeyboardEvent): void {
     const isCommand =
-      /^(Delete|Backspace|Enter|h)$/i.test(event.key) && KeyboardShortcut.hasNoModifiers(event);
+      /^(Delete|Backspace|Enter|h|Arrow.*)$/i.test(event.key) && KeyboardShortcut.hasNoModifiers(event);
     if (isCommand && !isBeingEdited(event.target as Node) && this._isParentInItsPlace()) consume(event, true);
   }
 
