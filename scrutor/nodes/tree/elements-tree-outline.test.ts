@@ -212,7 +212,7 @@ test('each part of a row has its menu', () => {
   expect(labelsAt(comment, '.highlight')).toBe(nodeItems.replace('Copy CSS Path, ', ''));
   expect(labelsAt(row('li').parent!.children[500], 'button')).toBe('');
 
-  const copyText = vi.spyOn(ScrutorFrontendHost, 'copyText');
+  const copyText = vi.spyOn(ScrutorFrontendHost, 'copyText').mockReturnValue();
   openMenu(partOf(row('p'), '.gravik-html-text-node')).choose('Copy XPath');
   expect(copyText).toHaveBeenCalledWith('//*[@id="x"]');
   openMenu(partOf(row('ul').closingRow!, '.close')).choose('Add Attribute');
