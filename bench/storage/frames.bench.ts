@@ -32,6 +32,8 @@ export default async function frames({ browser }: Stage): Promise<Row[]> {
 async function measure(browser: Browser, fileCount: number) {
   const phone = new ScriptedPhone();
   phone.reply('Page.getResourceTree', { result: { frameTree: frameTree(fileCount) } });
+  // Refused ones would be asked for again.
+  phone.reply('Page.getResourceContent', { result: { content: '', base64Encoded: true } });
   await phone.start();
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } });
   const fetches = () => phone.received.filter(({ method }) => method === 'Page.getResourceContent').length;
