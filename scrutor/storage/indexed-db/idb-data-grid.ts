@@ -32,7 +32,8 @@ export class IDBDataGridNode extends DataGridNode {
 
   /** An object that is open has its properties in lines of their own. */
   protected override cellTextToCopy(columnIdentifier: string): string {
-    return textToCopy(this.cellInPage(columnIdentifier)!);
+    const cell = this.cellInPage(columnIdentifier);
+    return cell ? textToCopy(cell) : super.cellTextToCopy(columnIdentifier);
   }
 }
 
