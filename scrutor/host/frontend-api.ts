@@ -2,6 +2,7 @@ import type { ExtensionDescriptor } from '../extensions/extension-server.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { DockSide } from '../shell/dock-controller.ts';
 import type { GrantedFolder } from './folder-handle.ts';
+import { postTask } from './post-task.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -14,7 +15,10 @@ const dockSides: readonly string[] = ['bottom', 'right', 'undocked'] satisfies D
 /** The host's calls that came before start-up was complete; undefined from then on. */
 let earlyCalls: (() => void)[] | undefined = [];
 
-/** How a host answers the front-end. */
+/**
+ * How a host answers the front-end. It may do so before its operation has returned: what nobody is ready to hear by
+ * then gets a task of its own.
+ */
 export const ScrutorFrontendAPI = {
   /** For start-up, when everything has been created. */
   loadCompleted(): void {
@@ -60,19 +64,19 @@ export const ScrutorFrontendAPI = {
   },
 
   savedURL(url: string): void {
-    Velsor.fileManager.savedURL(url);
+    postTask(() => Velsor.fileManager.savedURL(url));
   },
 
   canceledSaveURL(url: string): void {
-    Velsor.fileManager.canceledSaveURL(url);
+    postTask(() => Velsor.fileManager.canceledSaveURL(url));
   },
 
   appendedToURL(url: string): void {
-    Velsor.fileManager.appendedToURL(url);
+    postTask(() => Velsor.fileManager.appendedToURL(url));
   },
 
   fileSystemsLoaded(fileSystems: GrantedFolder[]): void {
-    Velsor.isolatedFileSystemDispatcher.fileSystemsLoaded(fileSystems);
+    postTask(() => Velsor.isolatedFileSystemDispatcher.fileSystemsLoaded(fileSystems));
   },
 
   /** With an error text, or with the folder that the user has picked. */

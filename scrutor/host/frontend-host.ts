@@ -9,7 +9,6 @@ import { Download } from './files/download.ts';
 import type { FolderHandle } from './folder-handle.ts';
 import { ScrutorFrontendAPI } from './frontend-api.ts';
 import { openInNewTab } from './links.ts';
-import { postTask } from './post-task.ts';
 import { runInSlices } from './slices.ts';
 
 declare module '../foundation/velsor.ts' {
@@ -126,14 +125,14 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     const download = new Download();
     download.append(content);
     this._downloads.set(url, download);
-    postTask(() => ScrutorFrontendAPI.savedURL(url));
+    ScrutorFrontendAPI.savedURL(url);
   }
 
   append(url: string, content: string): void {
     const download = this._downloads.get(url);
     if (!download) throw new Error('File is not open for write yet.');
     download.append(content);
-    runInSlices(download.handOver(), () => postTask(() => ScrutorFrontendAPI.appendedToURL(url)));
+    runInSlices(download.handOver(), () => ScrutorFrontendAPI.appendedToURL(url));
   }
 
   close(url: string, extension?: string): void {

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendAPI } from '../frontend-api.ts';
 import { ScrutorFrontendHost } from '../frontend-host.ts';
 import { postTask } from '../post-task.ts';
 import { FileManager } from './file-manager.ts';
-import { FileOutputStream, type OutputStream } from './output-stream.ts';
+import { FileOutputStream, type OutputStream, writePieces } from './output-stream.ts';
 
 /** What the browser was asked to save. */
 let saved: { name: string; content: Promise<string> }[];
@@ -67,6 +68,29 @@ test('a refused save calls the last callback and leaves no mark', () => {
   Velsor.fileManager.canceledSaveURL('a');
   expect(answers).toEqual(['second false']);
   expect(Velsor.fileManager.isURLSaved('a')).toBe(false);
+});
+
+test('a host may answer before its operation has returned', async () => {
+  let written = '';
+  vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(url =>
+    url ? ScrutorFrontendAPI.savedURL(url) : ScrutorFrontendAPI.canceledSaveURL(url),
+  );
+  vi.spyOn(ScrutorFrontendHost, 'append').mockImplementation((url, text) => {
+    written += text;
+    ScrutorFrontendAPI.appendedToURL(url);
+  });
+  const refused = new Promise(answer => Velsor.fileManager.save('', 'text', true, answer));
+  expect(await refused).toBe(false);
+
+  const pieces = Array.from({ length: 20_000 }, () => 'x');
+  const stream = new FileOutputStream();
+  await new Promise(accepted => stream.open('capture.har', accepted));
+  const closed = new Promise<void>(resolve => {
+    vi.spyOn(ScrutorFrontendHost, 'close').mockImplementation(() => resolve());
+  });
+  writePieces(stream, pieces.values());
+  await closed;
+  expect(written).toBe(pieces.join(''));
 });
 
 test('one file at a time under one address', async () => {

@@ -41,6 +41,14 @@ const answerOf = <Answer>(ask: (callback: (answer: Answer) => void) => void) =>
   new Promise<Answer>(resolve => ask(resolve));
 const fileSystem = () => new IsolatedFileSystem(Velsor.isolatedFileSystemManager, folderPath, '', '');
 
+test('a host that lists its folders at once is heard when the start-up is through', async () => {
+  const folder = createTestFolder(() => ScrutorFrontendAPI, folderPath, texts);
+  const granted = { fileSystemPath: folderPath, fileSystemName: 'test', rootURL: '' };
+  folder.host.requestFileSystems = () => ScrutorFrontendAPI.fileSystemsLoaded([granted]);
+  startWorkspace(folder);
+  await expect.poll(() => Velsor.workspace.uiSourceCodes().length).toBe(folder.files.size);
+});
+
 test("a folder's files get their types and addresses, and stand in for those of the page", async () => {
   mappingSetting.set(mapped);
   const { backend, project } = await startWorkspaceWithFolder(texts);
