@@ -94,6 +94,8 @@ test('a button keeps what an update leaves out, and its icon lies within the ori
     ['a/./b/../c', '/a/c'],
     ['../../x', '/x'],
     ['//p//q/', '/p/q'],
+    ['../a?of=http://shop.test/../b/#/c/', '/a?of=http://shop.test/../b/#/c/'],
+    ['#//d', '/#//d'],
     ['a"),url("http:evil', '/a\\"),url(\\"http:evil'],
     ['', '/a\\"),url(\\"http:evil'],
   ]) {

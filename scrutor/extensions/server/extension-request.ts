@@ -31,14 +31,16 @@ export class ExtensionRequest extends Fields {
 
   /** The address of the path in that field, which never leads out of the extension's origin. */
   address(name: string): string | undefined {
-    const path = this.optional(name, 'string');
-    if (!path) return undefined;
+    const given = this.optional(name, 'string');
+    if (!given) return undefined;
+    // What follows the path is for the page, and may be an address itself.
+    const [path] = given.split(/[?#]/, 1);
     const components: string[] = [];
     for (const component of path.split('/')) {
       if (component === '..') components.pop();
       else if (component && component !== '.') components.push(component);
     }
-    return `${this.origin}/${components.join('/')}`;
+    return `${this.origin}/${components.join('/')}${given.slice(path.length)}`;
   }
 
   /** Goes nowhere unless the page wants a reply. */
