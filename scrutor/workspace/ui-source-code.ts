@@ -1,4 +1,5 @@
 import type { Events as ExtensionEvents } from '../extensions/messages.ts';
+import { CallbackBarrier } from '../foundation/callback-barrier.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
@@ -79,6 +80,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _textBeingSaved?: string;
   /** The last write that the project has not answered, with what the project holds meanwhile. */
   private _pendingWrite?: { storedContent: string | null };
+  /** Present while a commit is announced whose caller waits for the page. */
+  private _expectAnswer?: () => WriteCallback;
   private _isCheckingContent = false;
   /** A text on the disk that the user chose not to load. */
   private _lastAcceptedContent?: string;
@@ -314,6 +317,27 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     }
     this._commitAndWrite(this.workingCopy() ?? '', callback);
     this._recordAction(UserActionNames.FileSaved);
+  }
+
+  /**
+   * As `commitWorkingCopy`, but the callback also waits for the page, where the text is sent there, and receives why
+   * that has refused it. Such a text is committed all the same.
+   */
+  commitToPage(callback: WriteCallback): void {
+    const barrier = new CallbackBarrier();
+    let failure: string | null = null;
+    this._expectAnswer = () =>
+      barrier.createCallback(error => {
+        failure ??= error;
+      });
+    this.commitWorkingCopy(this._expectAnswer());
+    this._expectAnswer = undefined;
+    barrier.callWhenDone(() => callback(failure));
+  }
+
+  /** For who sends a commit to the page as it is announced: gives what is to be called with the page's answer. */
+  answerToCommit(): WriteCallback {
+    return this._expectAnswer?.() ?? (() => {});
   }
 
   /** For the user's save of a file without new edits: a page that has refused its text is asked once more. */

@@ -236,6 +236,24 @@ test('a pause leaves the keys to whoever types into a pane beside the debugger',
   expect(await note.inputValue()).toBe('kept');
 });
 
+test('a file that an extension saves is saved when the page has taken it', async ({ open, phone }) => {
+  const { site } = await openWithShopTools(open);
+  const startPage = await site.frame('start.html');
+  const save = (ending: string) =>
+    startPage.evaluate(`new Promise(resolve => velsor.inspectedWindow.getResources(resources => {
+      const file = resources.find(({ url }) => url.endsWith('${ending}'));
+      file.setContent('/* new */', true, ({ code, details }) => resolve([code, ...details]));
+    }))`);
+  for (const [ending, command] of [
+    ['/main.css', 'CSS.setStyleSheetText'],
+    ['/vendor.js', 'Debugger.setScriptSource'],
+  ]) {
+    expect(await save(ending)).toEqual(['OK']);
+    phone.refuse(command, 'Busy');
+    expect(await save(ending)).toEqual(['E_FAILED', 'Busy']);
+  }
+});
+
 test('"Open links in" offers the extension, which then gets the links', async ({ open }) => {
   const { page, said } = await openWithShopTools(open);
   await page.keyboard.press('F1');

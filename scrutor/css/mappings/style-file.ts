@@ -1,7 +1,7 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { projectTypes } from '../../workspace/project-delegate.ts';
+import { projectTypes, type WriteCallback } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 
 /** Makes the text that of the file's sheet, and answers with the error, if any. */
@@ -161,14 +161,14 @@ export class StyleFile {
   }
 
   private _workingCopyCommitted(): void {
-    if (!this._isTakingText) this._push(true);
+    if (!this._isTakingText) this._push(true, this._uiSourceCode.answerToCommit());
   }
 
   private _savedAgain(): void {
     if (!this._isTakenByPage && !this.isPushing) this._push(true);
   }
 
-  private _push(majorChange: boolean, callback?: () => void): void {
+  private _push(majorChange: boolean, callback?: WriteCallback): void {
     this._cancelPush();
     const file = this._uiSourceCode;
     const text = file.isDirty() ? file.workingCopy() : file.plainContent();
@@ -176,7 +176,7 @@ export class StyleFile {
     if (text === null) return;
     if (this._isOutdated && !this.isPushing && text === this._sheetText) {
       this._readAgain();
-      callback?.();
+      callback?.(null);
       return;
     }
     if (this._isOutdated) this._warnOfReplacement();
@@ -196,7 +196,7 @@ export class StyleFile {
         for (const former of this._ownTexts.keys()) if (former < push) this._ownTexts.delete(former);
       }
       if (error) Velsor.showErrorMessage(error);
-      callback?.();
+      callback?.(error);
     });
   }
 

@@ -82,6 +82,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
     // A file of a folder outlives the page, and the id may be another script's by now.
     const isRunning = () => Velsor.debuggerModel.scriptForId(script.scriptId) === script;
     if (!isRunning()) return;
+    const answer = this._uiSourceCode.answerToCommit();
     let source = this._uiSourceCode.plainContent() ?? '';
     // Without the comment the script would lose its name.
     if (script.hasSourceURL && !sourceURLLine.test(source)) source += `\n //# sourceURL=${script.sourceURL}`;
@@ -99,6 +100,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
         answered();
         if (error) LiveEditSupport.logDetailedError(error, errorData, script);
         else if (isNewest()) LiveEditSupport.logSuccess();
+        answer(error);
       });
 
     this._refusedEdits.delete(script);
@@ -114,8 +116,10 @@ export class ResourceScriptFile extends ComparingScriptFile {
       }
       this._refusedEdits.set(script, isUnseen);
       answered();
-      if (isRunning() && isNewest())
-        LiveEditSupport.logDetailedError(UIString('The text that the page runs is not known to this file.'));
+      const isMissed = isRunning() && isNewest();
+      const reason = isMissed ? UIString('The text that the page runs is not known to this file.') : null;
+      LiveEditSupport.logDetailedError(reason);
+      answer(reason);
     });
   }
 

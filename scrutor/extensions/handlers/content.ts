@@ -61,7 +61,7 @@ export function contentHandlers(requestIds: RequestIds) {
       // The user must be able to go on with a draft, and to save it. A commit is formatted in its turn.
       if (!commit) file.setFormatted(false);
       file.setWorkingCopy(content);
-      return commit ? file.commitWorkingCopy(error => request.answer(statusOf(error))) : ExtensionStatus.OK();
+      return commit ? file.commitToPage(error => request.answer(statusOf(error))) : ExtensionStatus.OK();
     },
   } satisfies Partial<Handlers>;
 }
