@@ -83,10 +83,12 @@ function* buildArchive(requestIds: RequestIds): Generator<void, Log> {
  */
 function sendContent(
   request: ExtensionRequest,
-  provider: ContentProvider & Partial<Pick<Body, 'contentEncoded'> & Pick<UISourceCode, 'plainContent'>>,
+  provider: ContentProvider &
+    Partial<Pick<Body, 'content' | 'contentEncoded'> & Pick<UISourceCode, 'plainContent'>>,
 ): void {
   provider.requestContent(shown => {
-    const content = provider.plainContent ? provider.plainContent() : shown;
+    // An exchange gives null for an empty body that it has already.
+    const content = provider.plainContent ? provider.plainContent() : (shown ?? provider.content ?? null);
     const encoding = content !== null && provider.contentEncoded ? 'base64' : '';
     request.answer({ encoding, content } satisfies ContentRecord);
   });

@@ -199,16 +199,19 @@ test('an exchange has one id until the page navigates, and its body is encoded a
     encoding: 'base64',
     content: 'AA==',
   });
+  exchange('empty', 'http://shop.test/nothing', 'XHR');
+  expect(await bodyOf(3, { body: '', base64Encoded: false })).toEqual({ encoding: '', content: '' });
+  expect(await page.ask('getRequestContent', { id: 3 })).toEqual({ encoding: '', content: '' });
   const request = { url: 'http://shop.test/events', method: 'GET', headers: {} };
   backend.report('Network.requestWillBeSent', { requestId: 'c', frameId: 'main', timestamp: 1, request });
   await page.ask('getHAR');
-  expect((await page.ask('getRequestContent', { id: 3 })).code).toBe('E_FAILED');
+  expect((await page.ask('getRequestContent', { id: 4 })).code).toBe('E_FAILED');
   navigate(backend, 'http://shop.test/next');
   expect(await page.status('getRequestContent', { id: 1 })).toEqual(['E_NOTFOUND', 1]);
   // What the page has gone to was numbered before.
   backend.report('Network.loadingFinished', { requestId: 'c', timestamp: 2 });
-  expect((await page.notified('networkRequestFinished')).at(-1)).toMatchObject([3, {}]);
-  expect(await bodyOf(3, { body: '<p>', base64Encoded: false })).toEqual({ encoding: '', content: '<p>' });
+  expect((await page.notified('networkRequestFinished')).at(-1)).toMatchObject([4, {}]);
+  expect(await bodyOf(4, { body: '<p>', base64Encoded: false })).toEqual({ encoding: '', content: '<p>' });
 });
 
 test('resources are listed once and read; source files are edited', async () => {
