@@ -90,7 +90,7 @@ test('a reply hands its fields over in their registered order', () => {
   ]);
 });
 
-test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not, nor what start-up waits for', () => {
+test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not, nor what start-up waits for or the phone takes for a sign', () => {
   const refusal = { error: { code: -32000, message: 'Busy' } };
   const callback = vi.fn();
   const methods = () => sent.splice(0).map(({ method }) => method);
@@ -106,7 +106,13 @@ test('what only asks is sent again when it is refused or its answer is empty, bu
   for (let attempt = 0; attempt < 4; attempt++) answer(refusal);
   expect([methods().length, callback.mock.lastCall]).toEqual([4, ['Busy']]);
 
-  for (const send of [PageAgent.reload, WorkerAgent.canInspectWorkers]) {
+  const { canClearBrowserCache, canClearBrowserCookies } = NetworkAgent;
+  for (const send of [
+    PageAgent.reload,
+    WorkerAgent.canInspectWorkers,
+    canClearBrowserCache,
+    canClearBrowserCookies,
+  ]) {
     callback.mockClear();
     send(callback);
     answer(refusal);

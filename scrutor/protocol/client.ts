@@ -59,11 +59,14 @@ const refusal = -32000;
 const repeatable = /^(can|enable$|get|has|load|request|resolve|search)/;
 
 /**
- * Start-up waits for the first. The next two are answered in pieces, by events, which must not come twice. For the last,
- * who asks knows how long the answer is wanted.
+ * Start-up waits for the first. To the phone, the next two say that a list has been opened: it may send its stored traffic
+ * for each of them. Two more are answered in pieces, by events, which must not come twice. For the last, who asks knows
+ * how long the answer is wanted.
  */
 const askedOnce = new Set([
   'canInspectWorkers',
+  'canClearBrowserCache',
+  'canClearBrowserCookies',
   'getHeapSnapshot',
   'getProcessMemoryDistribution',
   'getBoxModel',
