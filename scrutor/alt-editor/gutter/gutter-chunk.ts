@@ -17,6 +17,9 @@ export class TextEditorGutterChunk extends TextEditorChunk<GutterChunkOwner> {
     const numbers = Array.from({ length: this.linesCount }, (_, index) => startLine + index + 1).join('\n');
     if (this.linesCount > 1) {
       this.element.textContent = numbers;
+      // What is far from the view has its size all the same, and is laid out when it comes near.
+      this.element.style.contentVisibility = 'auto';
+      this.element.style.containIntrinsicSize = `${String(this.endLine).length}ch ${this.linesCount}lh`;
       return;
     }
     // The markers are drawn on these two: the element itself is as high as the line with all that hangs under it.

@@ -68,11 +68,16 @@ export class TextEditorHighlighter {
     this._textModel.removeAttributeEverywhere(outdatedAttribute);
   }
 
-  /** Asks for the lines above the end line. The first pass runs at once, unless one is waiting for its time. */
-  highlight(endLine: number, forceRun?: boolean): void {
-    if (!this._canHighlight() || this._isComplete(endLine - 1)) return;
+  /**
+   * Asks for the lines above the end line. The first pass runs at once, unless one is waiting for its time. True when
+   * they are complete.
+   */
+  highlight(endLine: number, forceRun?: boolean): boolean {
+    if (!this._canHighlight()) return false;
+    if (this._isComplete(endLine - 1)) return true;
     this._requestedEndLine = endLine;
     if (this._highlightTimer === undefined || forceRun) this._highlightInChunks(endLine);
+    return this._isComplete(endLine - 1);
   }
 
   /**

@@ -53,7 +53,9 @@ export abstract class PaintedPanel
 
   setMimeType(mimeType: string): void {
     this._highlighter.mimeType = mimeType;
-    this._updateHighlightsForRange(this._textModel.range());
+    // Colours change no height: the view shows the same rows, and need not be measured again.
+    const end = this._expandedEnd;
+    if (!this._highlighter.highlight(end, true)) this._paintLines(0, end);
   }
 
   /** The model has changed already. The changed lines lose their decorations, and the search mark goes. */
@@ -225,10 +227,13 @@ export abstract class PaintedPanel
     return chunks;
   }
 
-  /** The expanded chunks tell how far down the view reaches. To measure it here would lay the rows out twice. */
+  /** How far down the view reaches. To measure that after a change would lay the rows out twice. */
+  private get _expandedEnd(): number {
+    return this._textChunks.findLast(chunk => chunk.expanded())?.endLine ?? 0;
+  }
+
   private _updateHighlightsForRange(range: TextRange): void {
-    const shownEnd = this._textChunks.findLast(chunk => chunk.expanded())?.endLine ?? 0;
-    const endLine = Math.max(shownEnd, range.endLine + 1);
+    const endLine = Math.max(this._expandedEnd, range.endLine + 1);
     if (!this._highlighter.updateHighlight(range, endLine)) this._paintLines(range.startLine, endLine);
     this.repaintAll();
   }
