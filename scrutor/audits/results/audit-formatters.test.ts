@@ -18,6 +18,10 @@ test.for<[unknown, string]>([
     record('resourceLink', 'http://a/b', 9),
     '<a href="http://a/b" class="console-message-url gravik-html-resource-link" title="http://a/b">a/b:10</a>',
   ],
+  [
+    record('resourceLink', 'http://a/c', Number.NaN),
+    '<a href="http://a/c" class="console-message-url gravik-html-resource-link" title="http://a/c">a/c</a>',
+  ],
 ])('%j is shown as %s', ([value, markup]) => {
   startModels();
   const line = document.createElement('div');

@@ -1,6 +1,6 @@
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { isWebAddress, sanitizeHref } from '../../host/links.ts';
-import { isRecord } from '../../protocol/foreign.ts';
+import { isRecord, numberOf } from '../../protocol/foreign.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
 
 /** What a line of a report shows. */
@@ -49,11 +49,7 @@ export class AuditFormatters {
     },
 
     resourceLink: (url, line) =>
-      linkifyResourceAsNode(
-        String(url ?? ''),
-        typeof line === 'number' ? line : undefined,
-        'console-message-url',
-      ),
+      linkifyResourceAsNode(String(url ?? ''), numberOf(line, undefined), 'console-message-url'),
   };
 
   /** The node that shows an `AuditValue`. Throws for anything else. */

@@ -1,4 +1,5 @@
 import { Velsor } from '../../foundation/velsor.ts';
+import { numberOf } from '../../protocol/foreign.ts';
 import type { LinkRecord } from '../../ui/link/handler-registry.ts';
 import { linkifyResourceAsNode } from '../../ui/link/links.ts';
 import { Events } from '../messages.ts';
@@ -24,7 +25,8 @@ export function linkHandlers() {
   return {
     _onOpenResource(request) {
       const url = request.required('url', 'string');
-      const link = linkifyResourceAsNode(url, request.optional('lineNumber', 'number'));
+      const lineNumber = numberOf(request.optional('lineNumber', 'number'), undefined);
+      const link = linkifyResourceAsNode(url, lineNumber);
       return Velsor.showAnchorLocation(link) ? ExtensionStatus.OK() : ExtensionStatus.E_NOTFOUND(url);
     },
 

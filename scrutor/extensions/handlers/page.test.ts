@@ -166,6 +166,11 @@ test('a resource is opened where a panel takes it', async () => {
   Velsor.showAnchorLocation = link => link.getAttribute('href') === 'known' && link.lineNumber === 3;
   expect(await page.status('openResource', { url: 'known', lineNumber: 3 })).toEqual(['OK']);
   expect(await page.status('openResource', { url: 'other' })).toEqual(['E_NOTFOUND', 'other']);
+
+  // An editor that is led to no number cannot be used any more.
+  const shown = vi.spyOn(Velsor, 'showAnchorLocation');
+  await page.send('openResource', { url: 'known', lineNumber: Number.NaN });
+  expect(shown.mock.lastCall![0].lineNumber).toBeUndefined();
 });
 
 test('messages of the console are read, heard and added', async () => {
