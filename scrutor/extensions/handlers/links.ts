@@ -10,14 +10,15 @@ import { contentProviderFor, resourceRecord } from '../server/records.ts';
 
 /** Links that an extension has the front-end open, and those that it opens for the front-end. */
 export function linkHandlers() {
-  /** By origin, the name under which it opens links, and the page that does. */
-  const handlers = new Map<string, { name: string; port: ExtensionPort }>();
+  /** By origin, the name under which it opens links, and the pages that do. The one that came last gets them. */
+  const handlers = new Map<string, { name: string; ports: ExtensionPort[] }>();
 
   const withdraw = (port: ExtensionPort) => {
     const { origin } = port.extension;
     const own = handlers.get(origin);
-    // Another page of the extension may have taken over, and goes on.
-    if (own?.port !== port) return;
+    if (!own) return;
+    own.ports = own.ports.filter(other => other !== port);
+    if (own.ports.length) return;
     handlers.delete(origin);
     Velsor.openAnchorLocationRegistry.unregisterHandler(own.name);
   };
@@ -36,9 +37,10 @@ export function linkHandlers() {
         withdraw(port);
         return;
       }
-      const name = handlers.get(origin)?.name ?? freeNameFor(port.extension);
-      handlers.set(origin, { name, port });
-      Velsor.openAnchorLocationRegistry.registerHandler(name, link => offerLink(port, link));
+      const own = handlers.get(origin) ?? { name: freeNameFor(port.extension), ports: [] };
+      own.ports = [...own.ports.filter(other => other !== port), port];
+      handlers.set(origin, own);
+      Velsor.openAnchorLocationRegistry.registerHandler(own.name, link => offerLink(own.ports.at(-1)!, link));
       port.whenGone(() => withdraw(port));
     },
   } satisfies Partial<Handlers>;

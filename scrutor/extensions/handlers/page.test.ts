@@ -5,6 +5,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { addFile, navigate } from '../../workspace/testing.ts';
+import { pageHasGone } from '../messages.ts';
 import type { ExtensionService } from '../server/extension-service.ts';
 import { origins, RawPage, spyOnLog, startService } from '../testing.ts';
 
@@ -160,6 +161,24 @@ test('a link handler gets the page’s files, under a name that it takes from no
   const message = { command: 'open-resource', resource: { url, type: 'script' } };
   expect(page.heard).toStrictEqual([{ ...message, lineNumber: 10 }, message]);
   expect(registry.handlerNames).toEqual(['auto', `Extension ${origins[1]}`]);
+});
+
+test('of an extension’s pages that open links, the last that is there gets them', async () => {
+  const registry = Velsor.openAnchorLocationRegistry;
+  const { url } = addFile('http://shop.test/cart.js');
+  const second = new RawPage(service);
+  for (const opener of [page, second, page, second])
+    await opener.send('setOpenResourceHandler', { handlerPresent: true });
+  const openLink = async (opener: RawPage) => {
+    registry.dispatchToHandler('First', { url });
+    await opener.settle();
+    return opener.heard.length;
+  };
+  expect([await openLink(second), page.heard.length]).toEqual([1, 0]);
+  second.post(pageHasGone);
+  await expect.poll(() => openLink(page)).toBeGreaterThan(0);
+  await page.send('setOpenResourceHandler', { handlerPresent: false });
+  expect(registry.handlerNames).toEqual(['auto']);
 });
 
 test('a resource is opened where a panel takes it', async () => {
