@@ -8,11 +8,8 @@ import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { HeapSnapshotRealWorker } from './channel/real-worker.ts';
 import type { HeapSnapshotWorkerWrapper } from './channel/worker-wrapper.ts';
 import { HeapProfileHeader, type HeapProfileType } from './heap-profile-header.ts';
-import type {
-  HeapProfilerReceiver,
-  SnapshotRecord,
-  SnapshotRequest,
-} from './model/heap-profiler-dispatcher.ts';
+import type { HeapProfilerReceiver } from './model/heap-profiler-dispatcher.ts';
+import type { SnapshotRecord, SnapshotRequest } from './model/snapshot-requests.ts';
 import { HeapObjectRevealer } from './object-revealer.ts';
 import type { HeapTrackingSamples } from './tracking/tracking-samples.ts';
 
