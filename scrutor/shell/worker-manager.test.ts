@@ -20,6 +20,40 @@ test('a worker without an id is dropped, and an address of any kind becomes a te
   expect(added).toEqual([{ workerId: 3, url: '{"toString":0}', scrutorConnected: false }]);
 });
 
+test('a worker is let go with its window, and connected again only when that is loaded anew', () => {
+  const frame = document.createElement('iframe');
+  frame.srcdoc = 'The window of the worker';
+  document.body.append(frame);
+  const opened = frame.contentWindow!;
+  vi.spyOn(window, 'open').mockReturnValue(opened);
+  const send = vi.spyOn(ScrutorBackend, 'sendMessageObjectToBackend').mockReturnValue();
+  onTestFinished(() => {
+    frame.remove();
+    vi.restoreAllMocks();
+  });
+  new WorkerManager().openWorkerScrutor(3);
+  const post = (id: number) => {
+    const data = { workerId: '3', command: 'sendMessageToBackend', message: { id, method: 'Page.enable' } };
+    window.dispatchEvent(new MessageEvent('message', { data, source: opened, origin: location.origin }));
+  };
+  post(1);
+  post(2);
+  const leaving = new Event('pagehide');
+  Object.defineProperty(leaving, 'target', { value: { location: { href: location.href } } });
+  opened.dispatchEvent(leaving);
+  post(3);
+  const sent = () => send.mock.calls.map(([{ method }]) => method.replace('Worker.', ''));
+  const untilClosed = [
+    'connectToWorker',
+    'sendMessageToWorker',
+    'sendMessageToWorker',
+    'disconnectFromWorker',
+  ];
+  expect(sent()).toEqual(untilClosed);
+  post(1);
+  expect(sent()).toEqual([...untilClosed, 'connectToWorker', 'sendMessageToWorker']);
+});
+
 test("a reply without the worker's address leaves the title as it is", () => {
   const send = vi.spyOn(ScrutorBackend, 'sendMessageObjectToBackend');
   const logged = vi.spyOn(console, 'error').mockReturnValue();

@@ -47,6 +47,9 @@ interface ConnectionClosedMessage {
 /** In ms. A window counts as closed only some time after its document has gone. */
 const closingTime = 1000;
 
+/** Of a front-end that has just been loaded. */
+const firstCommandId = 1;
+
 /** Keeps the front-end windows of the page's workers and carries their messages. */
 export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
   static readonly Events = {
@@ -221,7 +224,9 @@ export class WorkerManager extends VelsorObject<WorkerManagerEvents> {
       return;
     }
     if (!this._connectedWorkers.has(workerId)) {
-      // The window has been loaded again.
+      // What the window has sent right before it was closed comes afterwards, and must not connect the worker again.
+      if (data.message.id !== firstCommandId) return;
+      // It has been loaded again.
       this._listenTo(opened, workerId);
       this._connect(workerId);
     }
