@@ -65,3 +65,28 @@ test('the page around the front-end closes a menu by a click, and scrolls for no
   await selected.waitFor();
   expect(await page.evaluate(() => scrollY)).toBe(500);
 });
+
+/** Runs in the front-end's page before its scripts: a host that has the socket, and hands the messages on. */
+const carryMessages = `{
+  const socket = new WebSocket('ws://' + location.host + '/mirvash/page/1');
+  const opened = new Promise(resolve => socket.addEventListener('open', resolve));
+  socket.addEventListener('message', ({ data }) => ScrutorFrontendAPI.dispatchMessage(data));
+  window.ScrutorFrontendHost = {
+    sendMessageToBackend: message => opened.then(() => socket.send(message)),
+    sendMessageToEmbedder() {},
+  };
+}`;
+
+test('a host may carry the messages; after the backend has taken leave nobody waits for it', async ({
+  open,
+  phone,
+}) => {
+  const page = await open('index.html');
+  await page.addInitScript(carryMessages);
+  await page.goto(new URL('scrutor.html', page.url()).href);
+  await phone.show({ url: 'http://h/article', contentType: 'text/plain', body: 'x' });
+  await page.locator('.network-item', { hasText: 'article' }).waitFor();
+  phone.push({ method: 'Scrutor.detached', params: { reason: 'replaced' } });
+  await page.locator('.help-window-main .error-message', { hasText: 'replaced' }).waitFor();
+  await page.locator('.network-summary-bar', { hasText: 'The connection is closed.' }).waitFor();
+});

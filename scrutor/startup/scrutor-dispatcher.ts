@@ -2,6 +2,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { registerScrutorDispatcher } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { isRecord, recordOf, textOf } from '../protocol/foreign.ts';
 import { RemoteObject } from '../runtime/objects/remote-object.ts';
 import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
@@ -60,7 +61,13 @@ function inspect(payload: unknown, hints: unknown): void {
 
 function detached(payload: unknown): void {
   const reason = textOf(payload);
-  if (Velsor.socket) Velsor.socket._detachReason = reason;
+  if (Velsor.socket) {
+    Velsor.socket._detachReason = reason;
+  } else {
+    // Where the host carries the messages, no closing socket follows.
+    ScrutorBackend.connectionClosed();
+    Velsor.workerManager?.connectionClosed(reason);
+  }
   new RemoteDebuggingTerminatedScreen(reason).showModal();
 }
 
