@@ -302,6 +302,8 @@ export class ProfilesPanel extends Panel {
     this.visibleView = view;
     setItems(this._profileViewStatusBarItemsContainer, statusBarItems);
     view.show(this.profileViews);
+    // The matches were another view's. Enter looks for the text in this one.
+    this._search.view.resetSearch();
   }
 
   private _selectLauncher(): void {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { Random } from '../../../phone/recording/random.ts';
 import { parseScript } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
@@ -339,6 +340,20 @@ describe('the search', () => {
     bar.cancelSearch();
     present('Tree');
     expect(marks()).toEqual([]);
+  });
+
+  test('begins anew in another profile, with Enter', async () => {
+    const panel = show(sample, 'Tree');
+    const profiles = view.profile.profileType() as CPUProfileType;
+    type('parse');
+    await expect.poll(counter).toBe('1 of 2');
+    profiles.consoleProfileFinished({ uid: 2, title: 'two', profile: profileOf(['parse', 'load']) });
+    view = profiles.getProfile(2)!.view(panel);
+    panel.showView(view);
+    expect(counter()).toBe('');
+    await userEvent.type(document.querySelector('.profiles .search-replace')!, '{Enter}');
+    await expect.poll(counter).toBe('1 of 1');
+    expect(view.dataGrid.selectedNode).toBe(rowAt('parse'));
   });
 
   test('of a large tree rests in between, and the next letter cancels it', async () => {
