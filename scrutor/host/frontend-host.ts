@@ -32,7 +32,8 @@ export interface ScrutorFrontendHostAPI {
   requestSetDockSide(side: string): void;
   setContentsInsets(top: number, left: number, bottom: number, right: number): void;
   moveWindowBy(x: number, y: number): void;
-  setZoomFactor(zoom: number): void;
+  /** Absent in a host that leaves zooming to the browser, as an ordinary page does. */
+  setZoomFactor?(zoom: number): void;
 
   /** Start-up is complete. */
   loaded(): void;
@@ -156,7 +157,6 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   closeWindow(): void {}
   setContentsInsets(): void {}
   moveWindowBy(): void {}
-  setZoomFactor(): void {}
   loaded(): void {}
   setInjectedScriptForOrigin(): void {}
   sendMessageToBackend(_message: string): void {}

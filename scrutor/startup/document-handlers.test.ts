@@ -79,8 +79,11 @@ test.for<[string, number]>([
   }
 });
 
-test('in a host the keys zoom on every layout', () => {
-  const isStub = vi.spyOn(ScrutorFrontendHost, 'isStub', 'get').mockReturnValue(false);
+test('where the host zooms, the keys do so on every layout; elsewhere they are left to the browser', () => {
+  expect(press({ key: '+', code: 'NumpadAdd', ctrlKey: true })).toBe(true);
+  expect(settings.zoomLevel.get()).toBe(0);
+  const factors: number[] = [];
+  ScrutorFrontendHost.setZoomFactor = zoom => factors.push(zoom);
   const levels = [
     { key: '+', code: 'BracketRight' },
     { key: '+', code: 'NumpadAdd' },
@@ -90,8 +93,11 @@ test('in a host the keys zoom on every layout', () => {
     press({ ...init, ctrlKey: true });
     return settings.zoomLevel.get();
   });
-  expect(levels).toEqual([1, 2, 1, 0]);
-  isStub.mockRestore();
+  delete ScrutorFrontendHost.setZoomFactor;
+  expect([levels, factors]).toEqual([
+    [1, 2, 1, 0],
+    [1.1, 1.25, 1.1, 1],
+  ]);
 });
 
 test('the menu key opens the menu of the selected row, not of what lies in the middle of the list', () => {

@@ -73,7 +73,7 @@ function documentKeyDown(event: KeyboardEvent): void {
     consume(event, true);
     if (mayLeavePage()) Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
   }
-  if (hasCommandKey && !event.altKey && !ScrutorFrontendHost.isStub) zoomByKey(event);
+  if (hasCommandKey && !event.altKey && ScrutorFrontendHost.setZoomFactor) zoomByKey(event);
 }
 
 /** By key number: the digit row's 0 types another character on some layouts. */

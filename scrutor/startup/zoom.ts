@@ -3,7 +3,7 @@ import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
-    /** The front-end's own zoom, 1 at level 0. */
+    /** The front-end's own zoom, 1 at level 0 and wherever the browser zooms. */
     zoomFactor(): number;
   }
 }
@@ -12,11 +12,12 @@ const factors = [0.25, 0.33, 0.5, 0.66, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2
 const defaultPosition = factors.indexOf(1);
 
 export function zoomFactor(): number {
+  if (!ScrutorFrontendHost.setZoomFactor) return 1;
   return factors[defaultPosition + settings.zoomLevel.get()] ?? 1;
 }
 
 export function applyStoredZoom(): void {
-  if (settings.zoomLevel.get()) ScrutorFrontendHost.setZoomFactor(zoomFactor());
+  if (settings.zoomLevel.get()) ScrutorFrontendHost.setZoomFactor?.(zoomFactor());
 }
 
 /** One step in or out, or back to 1. */
@@ -24,5 +25,5 @@ export function zoom(step: 1 | -1 | 'reset'): void {
   const level = step === 'reset' ? 0 : settings.zoomLevel.get() + step;
   if (!(defaultPosition + level in factors)) return;
   settings.zoomLevel.set(level);
-  ScrutorFrontendHost.setZoomFactor(zoomFactor());
+  ScrutorFrontendHost.setZoomFactor?.(zoomFactor());
 }
