@@ -304,7 +304,7 @@ export class DataGridNode extends VelsorObject implements ListedRow {
 
   /** For the grid: the row takes the place of one that leaves, if it can use its cells. */
   _replaceInPage(row: DataGridNode): void {
-    if (row.depth !== this.depth || row.ownHeight !== this.ownHeight || !this.takeCells(row)) return;
+    if (row._drawnDepth !== this.depth || row.ownHeight !== this.ownHeight || !this.takeCells(row)) return;
     this._takeElement(row._element!);
     row._element = undefined;
   }

@@ -92,12 +92,21 @@ test('rows above the view come and go without moving it', async () => {
   expect(topRow(grid)).toBe('2000');
   expect(grid.scrollContainer.scrollTop).toBe(4020);
 
+  // So many at once that the whole list is sorted. The topmost row in view goes up with them, and the one below it stays.
+  const burst = upTo(500).map(number => new NumberNode(number));
+  for (const node of burst) grid.rootNode.appendChild(node);
+  nodes[200].number = 5;
+  grid.sortNodes(byNumber, false, [...burst, nodes[200]]);
+  await settle();
+  expect(grid.scrollContainer.scrollTop).toBe(14_020);
+  expect(topRow(grid)).toBe('1990');
+
   // Every row is new, as with a snapshot: the offset stays.
   grid.rootNode.removeChildren();
   for (const number of upTo(1000)) grid.rootNode.appendChild(new NumberNode(number));
   await settle();
-  expect(grid.scrollContainer.scrollTop).toBe(4020);
-  expect(topRow(grid)).toBe('201');
+  expect(grid.scrollContainer.scrollTop).toBe(14_020);
+  expect(topRow(grid)).toBe('701');
 });
 
 test('following the end, and only when it was in view', async () => {

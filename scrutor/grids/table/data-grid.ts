@@ -303,6 +303,11 @@ export class DataGrid extends View<DataGridEvents> {
     this._window.markStale();
   }
 
+  /** For the sort: these rows are about to get other places, and the rest stays in its order. */
+  rowsMove(moving: readonly DataGridNode[]): void {
+    this._window.rowsMove(moving);
+  }
+
   /** For the sort and the root: the whole list has a new order. */
   rowsReordered(): void {
     this._comparator = undefined;

@@ -47,6 +47,7 @@ export function sortRows(
       placeRows(grid, changed, compareWithSummaries(comparator, reverseMode));
       return;
     }
+    if (isSameOrder) grid.rowsMove(changed);
   }
   if (isFlat && comparator.key) {
     const { children } = rootNode;
@@ -67,7 +68,8 @@ export function sortRows(
     const listed = isFlat ? sorted : sorted.flatMap(row => collect(row, []));
     rows.reorder(listed, Uint32Array.from(listed.keys()));
   }
-  grid.rowsReordered();
+  if (changedRows && isSameOrder) grid.rowsChanged();
+  else grid.rowsReordered();
 }
 
 /** The places of the children in their new order. */

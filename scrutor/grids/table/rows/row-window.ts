@@ -180,6 +180,16 @@ export class RowWindow {
     if (this._anchor && leaves(this._anchor)) this._anchor = behind(1) ?? behind(-1);
   }
 
+  /** Keeps the view's place by the first row in view that stays where it is among the others. */
+  rowsMove(moving: readonly DataGridNode[]): void {
+    if (!this._anchor) return;
+    const { rows } = this._grid;
+    const top = rows.offsetOf(this._anchor);
+    const others = new Set(moving);
+    this._anchor = rows.between(top, top + this._viewHeight).rows.find(row => !others.has(row));
+    if (this._anchor) this._anchorTop += rows.offsetOf(this._anchor) - top;
+  }
+
   /**
    * For a change that takes all rows out of the list and puts those back that have stayed: the first of them in view
    * keeps its place there. At the very top, new rows are to be seen.
