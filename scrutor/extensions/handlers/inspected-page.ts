@@ -34,7 +34,10 @@ export function inspectedPageHandlers() {
       const ignoreCache = options.flag('ignoreCache');
       const script = options.optional('injectedScript', 'string');
       const preprocessor = options.optional('preprocessingScript', 'string');
-      NetworkAgent.setUserAgentOverride(userAgent ?? Velsor.overridesSupport.userAgentInForce());
+      NetworkAgent.setUserAgentOverride(
+        userAgent ?? Velsor.overridesSupport.userAgentInForce(),
+        logFailure('the user agent could not be changed'),
+      );
       // The script may end in a line comment.
       const onLoad = script ? `(function(){${script}\n})()` : undefined;
       Velsor.resourceTreeModel.reloadPage(ignoreCache, onLoad, preprocessor);
@@ -51,8 +54,10 @@ export function inspectedPageHandlers() {
       const own = extraHeaders.get(request.origin) ?? new Map();
       extraHeaders.set(request.origin, own);
       for (const header of headers) own.set(header[0].toLowerCase(), header);
-      // The extension hears of no refusal.
-      askAgain(reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply));
+      askAgain(
+        reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
+        logFailure('the request headers could not be changed'),
+      );
       return undefined;
     },
 
@@ -79,4 +84,11 @@ export function inspectedPageHandlers() {
       ExtensionView.frameWithFocus(request.origin)?.dispatchEvent(event);
     },
   } satisfies Partial<Handlers>;
+}
+
+/** For the reply to an order of which the extension hears nothing. */
+function logFailure(failure: string) {
+  return (error: string | null) => {
+    if (error) ExtensionStatus.E_FAILED(`${failure}: ${error}`);
+  };
 }

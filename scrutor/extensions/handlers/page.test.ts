@@ -134,6 +134,17 @@ test('headers that are refused once are sent again, with those that have come si
   expect(backend.sent('Network.setExtraHTTPHeaders')).toHaveLength(2);
 });
 
+test('headers and a user agent that the page goes without are logged', async () => {
+  await page.send('addRequestHeaders', { extensionId: 'x', headers: { A: '1' } });
+  backend.answerAlways('Network.setExtraHTTPHeaders', 'Busy');
+  await page.ask('reload', { options: { userAgent: 'Own' } });
+  backend.refuse('Network.setUserAgentOverride', 'Busy');
+  expect(vi.mocked(console.log).mock.calls.flat()).toEqual([
+    'Extension server error: Operation failed: the request headers could not be changed: Busy',
+    'Extension server error: Operation failed: the user agent could not be changed: Busy',
+  ]);
+});
+
 test('a style sheet applies only under its experiment', async () => {
   const mark = () => getComputedStyle(document.body).getPropertyValue('--mark');
   const styleSheet = 'body { --mark: themed }';
