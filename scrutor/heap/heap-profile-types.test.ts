@@ -175,6 +175,21 @@ describe('when the backend falls silent', () => {
     expect(sent('removeProfile')).toEqual([]);
   });
 
+  test('a snapshot that no answer follows goes to the first request that waits', () => {
+    const recording = startRecording();
+    panel.toggleRecordButton();
+    panel._showLauncherView();
+    chooseType('Take');
+    panel.toggleRecordButton();
+    reportTaken(1);
+    expect(recording.title).toBe('Recording…');
+    vi.advanceTimersByTime(6000);
+    expect([recording.title, snapshots.profileBeingRecorded()?.title]).toEqual([
+      'Snapshot 1',
+      'Snapshotting…',
+    ]);
+  });
+
   test('a recording whose stop is never answered keeps no statistics from the next one', () => {
     panel._removeProfileHeader(startRecording());
     backend.commands.length = 0;
