@@ -9,17 +9,10 @@ import { ChildRows } from './child-rows.ts';
 import { NodeEditor } from './editing/node-editor.ts';
 import type { ElementsTreeOutline } from './elements-tree-outline.ts';
 import { hasChildRows } from './listed-children.ts';
+import type { EditedNode } from './node-successors.ts';
 import { createDecoration } from './title/decoration.ts';
 import { createTitle, isShadowRoot } from './title/markup.ts';
 import { SearchMarks } from './title/search-marks.ts';
-
-/** A node as it stood before an edit that puts another in its place. */
-export interface EditedNode {
-  node: DOMNode;
-  parentNode: DOMNode | undefined;
-  index: number | undefined;
-  expanded: boolean;
-}
 
 /**
  * The row of a node, or the closing tag of an element whose children are listed: both represent the node. A list
@@ -61,10 +54,11 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     return Boolean(this._editor?.isOpen);
   }
 
+  /** To be called before an edit after which another node takes the place of this one. */
   beforeEdit(): EditedNode {
     const { node, expanded } = this;
     const edited = { node, parentNode: node.parentNode, index: node.index, expanded };
-    this.treeOutline?._noteEdit(edited);
+    this.treeOutline?._successors.expect(edited);
     return edited;
   }
 

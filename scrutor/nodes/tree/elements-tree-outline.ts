@@ -1,6 +1,5 @@
 import './elements-tree.css';
 import type { DOMNode } from '../../dom/dom-node.ts';
-import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
@@ -14,10 +13,11 @@ import { dropSoftBreaks } from '../../ui/text/whole-text.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
 import { treeElementOf } from '../../ui/tree/tree-node.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
-import { type EditedNode, ElementsTreeElement } from './elements-tree-element.ts';
+import { ElementsTreeElement } from './elements-tree-element.ts';
 import { ElementsTreeUpdater } from './elements-tree-updater.ts';
 import { NodeDragging } from './node-dragging.ts';
 import { type ContextMenuCallback, NodeMenu, type SetPseudoClassCallback } from './node-menu.ts';
+import { NodeSuccessors } from './node-successors.ts';
 import { toggleHiddenInPage } from './page-actions.ts';
 
 export interface ElementsTreeEvents {
@@ -44,13 +44,12 @@ export class ElementsTreeOutline extends TreeOutline {
   /** The editor of "Edit as HTML", while one is open. */
   _multilineEditing: EditingSession | undefined;
   _visibleWidth: number | undefined;
+  readonly _successors = new NodeSuccessors(this);
 
   private readonly _menu: NodeMenu;
   private _updater: ElementsTreeUpdater | undefined;
   private _rootDOMNode: DOMNode | undefined;
   private _selectedDOMNode: DOMNode | undefined;
-  /** Until another node has taken its place. */
-  private _edited: (EditedNode & { since: number }) | undefined;
   private _hoveredRow: TreeElement | undefined;
   private _visible = false;
 
@@ -251,44 +250,6 @@ export class ElementsTreeOutline extends TreeOutline {
     this._events.dispatchEventToListeners('SelectedNodeChanged', node);
   }
 
-  /** To be called before an edit after which another node takes the place of this one. */
-  _noteEdit(edited: EditedNode): void {
-    this._edited = { ...edited, since: performance.now() };
-  }
-
-  /** As `_selectNodeAfterEdit`, for a node that the backend may tell of only after its reply. */
-  _selectNodeOnceThere(find: () => DOMNode | undefined, edited: EditedNode): void {
-    const look = () => {
-      const node = find();
-      if (!node) return;
-      stop();
-      this._selectNodeAfterEdit(node, edited);
-    };
-    const { domAgent } = Velsor;
-    const stop = () => {
-      clearTimeout(timer);
-      domAgent.removeEventListener('NodeInserted', look);
-    };
-    const timer = setTimeout(stop, longestWait);
-    domAgent.addEventListener('NodeInserted', look);
-    look();
-  }
-
-  /**
-   * For the node that an edit has put in the place of another. A user who has selected something else meanwhile keeps
-   * that, and one who types elsewhere keeps the focus.
-   */
-  _selectNodeAfterEdit(node: DOMNode | undefined, edited: EditedNode): void {
-    this._updateModifiedNodes();
-    this._edited = undefined;
-    if (!node) return;
-    // When a node goes, its selection passes to the parent.
-    if ([undefined, edited.node, edited.parentNode].includes(this._selectedDOMNode)) {
-      this.selectDOMNode(node, true);
-    }
-    if (edited.expanded) this.getCachedTreeElement(node)?.expand();
-  }
-
   /** False for a node that can have no row. */
   private _revealAndSelect(node: DOMNode, focus: boolean): boolean {
     const row = this.createTreeElementFor(node);
@@ -302,44 +263,11 @@ export class ElementsTreeOutline extends TreeOutline {
   }
 
   /**
-   * To be called right before an undo or redo is sent; the result is to be called when it has been answered. It brings
-   * back another node for a renamed, moved or rewritten one. That is selected if the former was, or a node in it. Were it
-   * the parent, the next key would move, hide or delete that.
+   * To be called right before an undo or redo is sent; the result is to be called when it has been answered. If that
+   * replaces the selected node, or one around it, the new one is selected.
    */
   followUndo(): () => void {
-    const path: EditedNode[] = [];
-    for (let node = this._selectedDOMNode; node?.parentNode; node = node.parentNode) {
-      const expanded = Boolean(this.getCachedTreeElement(node)?.expanded);
-      path.push({ node, parentNode: node.parentNode, index: node.index, expanded });
-    }
-    const insertedNodes: DOMNode[] = [];
-    let successor: DOMNode | undefined;
-    // Not only when the answer comes: the next undo may be sent before.
-    const look = () => {
-      const former = path.find(({ node }) => !node.parentNode);
-      if (!former) return;
-      successor = insertedNodes.find(
-        node =>
-          node.parentNode &&
-          (node.parentNode === former.parentNode || node.nodeName() === former.node.nodeName()),
-      );
-      if (successor) this._selectNodeAfterEdit(successor, former);
-    };
-    const { domAgent } = Velsor;
-    const note = ({ data }: { data: DOMNode }) => {
-      insertedNodes.push(data);
-      if (!successor?.parentNode) look();
-    };
-    const stop = () => {
-      clearTimeout(timer);
-      domAgent.removeEventListener('NodeInserted', note);
-    };
-    const timer = setTimeout(stop, longestWait);
-    domAgent.addEventListener('NodeInserted', note);
-    return () => {
-      stop();
-      look();
-    };
+    return this._successors.followUndo();
   }
 
   // Pointer and keys
@@ -348,7 +276,7 @@ export class ElementsTreeOutline extends TreeOutline {
   _moveNode(row: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
     const edited = row.beforeEdit();
     row.node.moveTo(parent, anchor, (error, nodeId) => {
-      if (!error) this._selectNodeOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
+      if (!error) this._successors.selectOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
       // A second press of the key may have asked for what the first has done.
       else if (row.node.parentNode) Velsor.showErrorMessage(error);
     });
@@ -358,7 +286,7 @@ export class ElementsTreeOutline extends TreeOutline {
   handleShortcut(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
     if (event.key === 'F2' && this._multilineEditing) this._multilineEditing.commit();
-    else if (!row || isBeingEdited(event.target as Node) || this._isParentInItsPlace()) return;
+    else if (!row || isBeingEdited(event.target as Node) || this._successors.isParentSelectedInstead) return;
     else if (event.key === 'F2') row.editor.editAsHTML();
     else if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || !this._moveByKey(row, event.key)) return;
     consume(event, true);
@@ -387,20 +315,11 @@ export class ElementsTreeOutline extends TreeOutline {
     contextMenu.show();
   }
 
-  /**
-   * When the page tells that an edited node has gone, and not yet what has come instead, the parent is selected. The
-   * user still means the node: a key that is pressed again and again would move, hide or delete one parent after
-   * another, and an arrow would lead to a stranger among its children.
-   */
-  private _isParentInItsPlace(): boolean {
-    if (!this._edited || performance.now() - this._edited.since > longestWait) return false;
-    return !this._edited.node.parentNode && this._selectedDOMNode === this._edited.parentNode;
-  }
-
   private _holdNodeCommand(event: KeyboardEvent): void {
     const isCommand =
       /^(Delete|Backspace|Enter|h|Arrow.*)$/i.test(event.key) && KeyboardShortcut.hasNoModifiers(event);
-    if (isCommand && !isBeingEdited(event.target as Node) && this._isParentInItsPlace()) consume(event, true);
+    if (!isCommand || isBeingEdited(event.target as Node)) return;
+    if (this._successors.isParentSelectedInstead) consume(event, true);
   }
 
   private _onKeyDown(event: KeyboardEvent): void {

@@ -112,10 +112,10 @@ export class HTMLEditor {
       if (unsentMarkup.get(originalMarkup) === markup) unsentMarkup.delete(originalMarkup);
       const successor = () =>
         (index === undefined ? undefined : parentNode?.children()?.[index]) ?? parentNode;
-      outline._selectNodeAfterEdit(successor(), edited);
+      outline._successors.select(successor(), edited);
       // The old node may be there until the backend tells that it has gone.
       if (node.parentNode)
-        outline._selectNodeOnceThere(() => (node.parentNode ? undefined : successor()), edited);
+        outline._successors.selectOnceThere(() => (node.parentNode ? undefined : successor()), edited);
     });
   }
 }
