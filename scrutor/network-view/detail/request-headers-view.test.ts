@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
+import { textToCopy } from '../../ui/text/selected-text.ts';
 import { RequestHeadersView } from './request-headers-view.ts';
 import { requestWith, showAlone, textsOf } from './testing.ts';
 
@@ -35,6 +37,7 @@ test('headers are sorted, counted, and shown as they were sent on demand', () =>
 
   request.setRequestHeadersText('GET /a HTTP/1.1\r\nb: 2\r\n\r\n');
   expect(title('Request Headers')).toBe('Request Headers (2)view source');
+  expect(textToCopy(view.element)).toContain('\nRequest Headers (2)\nA: <b>1</b>\nb: 2');
   toggle('Request Headers', 'view source');
   expect(title('Request Headers')).toBe('Request Headers (2)view parsed');
   expect(rows('Request Headers')).toEqual(['GET /a HTTP/1.1\r\nb: 2']);
@@ -42,6 +45,18 @@ test('headers are sorted, counted, and shown as they were sent on demand', () =>
   view.detach();
   request.setRequestHeaders([]);
   expect(rows('Request Headers')).toEqual([]);
+});
+
+test('a section opens and closes with each click, also while all is selected', async () => {
+  const { view } = show(requestWith({}, 'http://shop.test/?a=1'));
+  const title = [...view.element.querySelectorAll<HTMLElement>('.headers-section')].find(
+    row => row.offsetParent,
+  )!;
+  for (const isOpen of [false, true]) {
+    getSelection()!.selectAllChildren(view.element);
+    await userEvent.click(title, { position: { x: 60, y: 8 } });
+    expect(title.classList.contains('expanded')).toBe(isOpen);
+  }
 });
 
 test('parameters are decoded together, and each section has its own source', () => {
