@@ -2,6 +2,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { enclosingNodeOrSelfWithNodeName } from '../../foundation/page/nodes.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { oneOf } from '../../protocol/foreign.ts';
+import { hasSelectedText } from '../../ui/text/text-selecting.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { TreeNode } from '../../ui/tree/tree-node.ts';
 import { auditFormatters } from './audit-formatters.ts';
@@ -62,7 +63,7 @@ class ResultRow extends TreeElement {
 
   /** The whole line opens and closes the row, but for its links and trees, and not when its text was selected. */
   private _clicked(event: MouseEvent): void {
-    if (window.getSelection()?.isCollapsed === false) return;
+    if (hasSelectedText(event)) return;
     const isOnTheLine = enclosingNodeOrSelfWithNodeName(event.target, 'li') === this.listItemElement;
     if (!isOnTheLine || enclosingNodeOrSelfWithNodeName(event.target, 'a')) return;
     if (this.isEventWithinDisclosureTriangle(event)) return;
