@@ -125,7 +125,10 @@ export class Project {
   }
 
   deleteFile(path: string): void {
-    this._delegate.deleteFile(path);
+    const remove = () => this._delegate.deleteFile(path);
+    const file = this.uiSourceCode(path);
+    if (file) file.whenWritten(remove);
+    else remove();
   }
 
   remove(): void {

@@ -15,7 +15,12 @@ import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
 import { extensionOf, joinPath } from './paths.ts';
 import type { Project } from './project.ts';
-import { type MetadataCallback, projectTypes, type WriteCallback } from './project-delegate.ts';
+import {
+  type MetadataCallback,
+  projectTypes,
+  type RenameCallback,
+  type WriteCallback,
+} from './project-delegate.ts';
 import { StaticContentProvider } from './providers/static-content-provider.ts';
 import { Revision } from './revisions/revision.ts';
 import type { ScriptFile } from './script-file.ts';
@@ -80,6 +85,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _textBeingSaved?: string;
   /** The last write that the project has not answered, with what the project holds meanwhile. */
   private _pendingWrite?: { storedContent: string | null };
+  private _waitingForWrite?: (() => void)[];
   /** Present while a commit is announced whose caller waits for the page. */
   private _expectAnswer?: () => WriteCallback;
   private _isCheckingContent = false;
@@ -169,7 +175,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   rename(newName: string, callback: (success: boolean) => void): void {
-    this._project.rename(this, newName, (success, name, url, originURL, contentType) => {
+    const take: RenameCallback = (success, name, url, originURL, contentType) => {
       if (success) {
         const oldURI = this.uri();
         this._name = name ?? this._name;
@@ -179,7 +185,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
         this.dispatchEventToListeners('TitleChanged', oldURI);
       }
       callback(success);
-    });
+    };
+    this.whenWritten(() => this._project.rename(this, newName, take));
   }
 
   // Content
@@ -236,9 +243,10 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (!this._project.canSetFileContent() || this._isCheckingContent) return;
     this._isCheckingContent = true;
     const lastRevision = this.history.at(-1);
+    const path = this.path();
     this._project.requestFileContent(this, stored => {
-      // What was read before a commit says nothing about the text after it.
-      if (lastRevision === this.history.at(-1)) this._takeStoredContent(stored);
+      // What was read before a commit says nothing about the text after it, nor does the place that a renamed file has left.
+      if (lastRevision === this.history.at(-1) && path === this.path()) this._takeStoredContent(stored);
       this._isCheckingContent = false;
       callback?.();
     });
@@ -425,7 +433,17 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
         this._pendingWrite.storedContent = content;
       }
       callback(error || null);
+      if (this._pendingWrite) return;
+      const waiting = this._waitingForWrite ?? [];
+      this._waitingForWrite = undefined;
+      for (const next of waiting) next();
     });
+  }
+
+  /** For what takes the file from its place: a write that is under way would create it there again. */
+  whenWritten(callback: () => void): void {
+    if (!this._pendingWrite) callback();
+    else this._waitingForWrite = [...(this._waitingForWrite ?? []), callback];
   }
 
   /** Another program may have written a folder's file since it was last looked at. */

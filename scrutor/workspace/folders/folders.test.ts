@@ -287,6 +287,21 @@ test.each(['/site', '/'])('what is found in %s is named from there', async folde
   expect(await answerOf(answer => index.search('a', answer))).toEqual(['src/a.js']);
 });
 
+test('a file that is renamed or deleted while the host still writes it leaves nothing at its old place', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ 'a.js': 'old', 'b.js': 'old' });
+  const [renamed, deleted] = ['a.js', 'b.js'].map(path => project.uiSourceCode(path)!);
+  for (const file of [renamed, deleted]) {
+    await answerOf(callback => file.requestContent(callback));
+    file.setWorkingCopy('new');
+  }
+  const saved = [renamed, deleted].map(file => answerOf(callback => file.commitWorkingCopy(callback)));
+  project.deleteFile('b.js');
+  expect(await answerOf(callback => renamed.rename('c.js', callback))).toBe(true);
+  expect(await Promise.all(saved)).toEqual([null, null]);
+  await expect.poll(() => pathsOf(project)).toEqual(['c.js']);
+  expect([...folder.files]).toEqual([['c.js', 'new']]);
+});
+
 test('a cancelled indexing is stopped and never answers; one of a removed folder ends', async () => {
   const { folder, project } = await startWorkspaceWithFolder(texts);
   const indexPath = vi.spyOn(ScrutorFrontendHost, 'indexPath').mockImplementation(() => {});
