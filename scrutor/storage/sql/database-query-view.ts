@@ -49,7 +49,7 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
     createChild(field, 'br');
     this.prompt.renderAsBlock();
     this.prompt.attach(field).addEventListener('keydown', event => this._promptKeyDown(event));
-    this.element.addEventListener('click', () => this._returnCaret());
+    this.element.addEventListener('click', () => this._clicked());
     this.element.addEventListener('selectstart', () => this._selectStart());
   }
 
@@ -73,6 +73,12 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
       this._returnCaret();
       this.prompt.autoCompleteSoon();
     }, selectionCheckDelay);
+  }
+
+  private _clicked(): void {
+    this._returnCaret();
+    // In Firefox a click beside the prompt puts the caret into it, but leaves the focus where it was.
+    if (getSelection()?.isCollapsed) this._field.focus({ preventScroll: true });
   }
 
   /** Unless the user is selecting text. */

@@ -41,6 +41,15 @@ test('a database that is opened twice has one row, which lists its tables once; 
   expect(row.children).toEqual([]);
 });
 
+test('a click beside the prompt leads into it, also where the caret is there already', () => {
+  const { prompt, panel } = showDatabase();
+  panel.element.tabIndex = -1;
+  getSelection()!.collapse(prompt, 0);
+  panel.element.focus();
+  prompt.closest<HTMLElement>('.database-query-view')!.click();
+  expect(prompt.matches(':focus')).toBe(true);
+});
+
 test('a half-typed statement outlasts a load of the page, and runs in the database that the new page opens', () => {
   const shown = showDatabase();
   shown.enter('first');
