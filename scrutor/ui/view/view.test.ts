@@ -66,6 +66,21 @@ describe('showing and hiding', () => {
     expect(calls).toEqual(['parent shown', 'parent resized', 'child shown', 'child resized']);
   });
 
+  test.for(['leaves', 'hides in place'])('what comes after a selected view that %s is not selected', how => {
+    const [selected, next] = [new View(), new View()];
+    if (how === 'hides in place') selected.setHideOnDetach();
+    selected.element.textContent = 'selected';
+    next.element.textContent = 'next';
+    const place = createChild(root.element, 'pre', 'source-code');
+    root.show(document.body);
+    selected.show(place);
+    const selection = getSelection()!;
+    selection.selectAllChildren(root.element);
+    selected.detach();
+    next.show(place);
+    expect(String(selection)).toBe('');
+  });
+
   test('a view that hides in place comes back without moving', () => {
     const view = new RecordingView('view');
     view.setHideOnDetach();

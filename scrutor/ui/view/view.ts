@@ -121,7 +121,10 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
   }
 
   private _hide(): void {
-    if (this._visible && this._parentIsShowing()) this._processWillHide();
+    if (this._visible && this._parentIsShowing()) {
+      if (!this._isMoving) endSelectionAround(this.element);
+      this._processWillHide();
+    }
     this._visible = false;
   }
 
@@ -269,6 +272,14 @@ export class View<Events extends EventTable = object> extends VelsorObject<Event
     this._notify(this.willHide);
     this._isShowing = false;
   }
+}
+
+/** "Select all" may reach beyond a view on both sides. What comes in its place has not been selected. */
+function endSelectionAround(element: HTMLElement): void {
+  const selection = getSelection();
+  if (selection?.isCollapsed !== false || !selection.containsNode(element, true)) return;
+  const { anchorNode, focusNode } = selection;
+  if (!element.contains(anchorNode) && !element.contains(focusNode)) selection.removeAllRanges();
 }
 
 /** Calls back whenever its size may have changed. */
