@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import type { View } from '../../ui/view/view.ts';
 import { nextFrame, showRoot } from '../testing.ts';
 import { ComponentTextEditor } from './component-text-editor.ts';
@@ -36,6 +37,19 @@ describe('beyond that', () => {
 
   const textOf = (selector: string) =>
     [...editor.element.querySelectorAll(`.cm-content ${selector}`)].map(({ textContent }) => textContent);
+
+  test('selected text has the colours of the host', () => {
+    vi.spyOn(ScrutorFrontendHost, 'getSelectionBackgroundColor').mockReturnValueOnce('rgb(1, 2, 3)');
+    vi.spyOn(ScrutorFrontendHost, 'getSelectionForegroundColor').mockReturnValueOnce('rgb(4, 5, 6)');
+    const inHost = new ComponentTextEditor(undefined, delegate);
+    inHost.show(root.element);
+    inHost.setText('text');
+    const { backgroundColor, color } = getComputedStyle(
+      inHost.element.querySelector('.cm-line')!,
+      '::selection',
+    );
+    expect([backgroundColor, color]).toEqual(['rgb(1, 2, 3)', 'rgb(4, 5, 6)']);
+  });
 
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');

@@ -8,6 +8,7 @@ import { consume } from '../../foundation/page/events.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isMac } from '../../host/platform.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
@@ -85,6 +86,8 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     const { element } = this;
     element.classList.add('text-editor', 'fill');
     element.style.setProperty('--position-highlight-time', `${positionHighlightTime}ms`);
+    element.style.setProperty('--text-selection', ScrutorFrontendHost.getSelectionBackgroundColor());
+    element.style.setProperty('--text-selection-ink', ScrutorFrontendHost.getSelectionForegroundColor());
     // The text inside is reached by the Tab key.
     element.tabIndex = -1;
     this._component = new EditorComponent(element, this._extensions(), update => this._updated(update));
