@@ -13,32 +13,43 @@ export type ReadText = (callback: (text: string | null) => void) => void;
 const replacementQuestion =
   'The file %s is not what the page has loaded. Would you like to replace it by the style sheet that was edited?';
 
-/** Sends what is typed into the file of a style sheet to the page. */
+/** A text that has been sent to the sheet. The answer may come late, after that to a newer one, or never. */
+interface Push {
+  readonly text: string;
+  readonly sentAt: number;
+  isAnswered: boolean;
+}
+
+/**
+ * Keeps a file and its style sheet in step: what is typed into the file goes to the page, and the file gets what has
+ * changed the sheet elsewhere, unless that would cost the user an edit.
+ */
 export class StyleFile {
   /** From the last key to the push, in milliseconds. */
   static readonly updateTimeout = 200;
   /** The backend adds such a comment to a sheet's text; it does not belong into a file on the disk. */
   static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
 
+  /** Tells who asks for the sheet's text whether the answer may lack what was pushed meanwhile. */
   pushCount = 0;
-  /** The newest that the page has taken; an older one may be answered after it. */
-  private _lastTakenPush = 0;
+  /** Oldest first, without those that a newer one has replaced: what the sheet has from here, or is to get. */
+  private readonly _pushes: Push[] = [];
+  /** Runs until the typing rests. */
   private _pushTimer: number | undefined;
-  /** Until it is answered. */
-  private _latestPush: { sentAt: number } | undefined;
-  /** Whether the sheet has had the file's text, or the file the sheet's. */
-  private _isTakenByPage = true;
-  private _isTakingText = false;
-  /** The text that the sheet had last, as far as it is known. That of a file on the disk may differ. */
-  private _sheetText?: string;
-  /** Waits until the file's own text is there to be compared. */
-  private _textForDisk?: string;
-  /** The user keeps the file's own text, until that is pushed. */
-  private _isKeptApart = false;
+
+  /** The page has not taken the file's text: it is under way, was refused, or was edited before this sheet came. */
+  private _isSheetBehind = false;
   /** The sheet has been changed elsewhere, and the file does not show that yet. */
-  private _isOutdated = false;
-  /** By the number of their push: what the sheet has from here, or gets when the pushes under way are taken. */
-  private readonly _ownTexts = new Map<number, string>();
+  private _isFileBehind = false;
+  /** What the sheet had last, as far as it is known. */
+  private _sheetText?: string;
+  /** While the file takes a text that the page has: what it reports then is no edit. */
+  private _isTakingText = false;
+
+  /** For a file on the disk, whose own text has yet to be loaded and compared. */
+  private _textForDisk?: string;
+  /** The user has chosen to keep the own text of a file on the disk. That holds until it is pushed. */
+  private _isKeptApart = false;
 
   constructor(
     private readonly _uiSourceCode: UISourceCode,
@@ -54,14 +65,15 @@ export class StyleFile {
   /** Another sheet stands for the file, such as that of a frame's next page: it knows nothing of earlier edits. */
   sheetReplaced(): void {
     const file = this._uiSourceCode;
-    this._isTakenByPage = !file.isDirty() && !file.hasUnsavedCommittedChanges();
+    this._isSheetBehind = file.isDirty() || file.hasUnsavedCommittedChanges();
     this._sheetText = undefined;
     this._isKeptApart = false;
   }
 
   /** The page has yet to answer, and still may. */
   get isPushing(): boolean {
-    return this._latestPush !== undefined && performance.now() - this._latestPush.sentAt < longestWait;
+    const latest = this._pushes.at(-1);
+    return latest !== undefined && !latest.isAnswered && performance.now() - latest.sentAt < longestWait;
   }
 
   get isOnDisk(): boolean {
@@ -79,7 +91,7 @@ export class StyleFile {
    */
   addRevision(text: string): void {
     const file = this._uiSourceCode;
-    if (this._isWaiting || (!this._isTakenByPage && file.isDirty())) return;
+    if (this._isWaiting || (this._isSheetBehind && file.isDirty())) return;
     if (this.isOnDisk) {
       this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
       return;
@@ -91,12 +103,12 @@ export class StyleFile {
 
   /** Until the file gets the sheet's present text, a push would take back what has changed it. */
   markOutdated(): void {
-    this._isOutdated = true;
+    this._isFileBehind = true;
   }
 
   /** For a text that is the page's own doing: it replaces no edit that the page has not taken, saved or not. */
   followPage(text: string): void {
-    if (this._isWaiting || !this._isTakenByPage) return;
+    if (this._isWaiting || this._isSheetBehind) return;
     this._sheetText = text;
     this._takeQuietly(() => this._uiSourceCode.followPage(text));
   }
@@ -114,8 +126,15 @@ export class StyleFile {
     this._uiSourceCode.removeEventListener('SavedAgain', this._savedAgain, this);
   }
 
+  /** A text of the file is about to be pushed, or may still be taken. */
   private get _isWaiting(): boolean {
     return this._pushTimer !== undefined || this.isPushing;
+  }
+
+  /** As the user sees it, saved or not; null while it is not loaded. */
+  private get _fileText(): string | null {
+    const file = this._uiSourceCode;
+    return file.isDirty() ? file.workingCopy() : file.plainContent();
   }
 
   /** The server may send the file in another form, and the user may have worked on it since the page has loaded. */
@@ -128,7 +147,7 @@ export class StyleFile {
     file.requestContent(() => {
       const newText = this._textForDisk!;
       this._textForDisk = undefined;
-      const ownText = file.isDirty() ? file.workingCopy() : file.plainContent();
+      const ownText = this._fileText;
       // Where the page has not told what it had loaded, the user decides.
       const isSame =
         ownText === null || (this._sheetText !== undefined && isSameText(ownText, this._sheetText));
@@ -144,8 +163,7 @@ export class StyleFile {
 
   /** The page has the text already. */
   private _takeQuietly(take: () => void): void {
-    this._isOutdated = false;
-    this._isTakenByPage = true;
+    this._isSheetBehind = this._isFileBehind = false;
     this._isTakingText = true;
     try {
       take();
@@ -165,42 +183,48 @@ export class StyleFile {
   }
 
   private _savedAgain(): void {
-    if (!this._isTakenByPage && !this.isPushing) this._push(true);
+    if (this._isSheetBehind && !this.isPushing) this._push(true);
   }
 
   private _push(majorChange: boolean, callback?: WriteCallback): void {
     this._cancelPush();
-    const file = this._uiSourceCode;
-    const text = file.isDirty() ? file.workingCopy() : file.plainContent();
+    const text = this._fileText;
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
-    if (this._isOutdated && !this.isPushing && text === this._sheetText) {
-      this._readAgain();
-      callback?.(null);
-      return;
+    if (this._isFileBehind) {
+      // The file has what the sheet had before that change: there is nothing to push, but to follow.
+      if (text === this._sheetText && !this.isPushing) {
+        this._readAgain();
+        callback?.(null);
+        return;
+      }
+      this._warnOfReplacement();
     }
-    if (this._isOutdated) this._warnOfReplacement();
-    this._latestPush = { sentAt: performance.now() };
-    const push = ++this.pushCount;
-    this._ownTexts.set(push, text);
-    this._isTakenByPage = false;
+    const push = { text, sentAt: performance.now(), isAnswered: false };
+    this._pushes.push(push);
+    this.pushCount++;
+    this._isSheetBehind = true;
     this._send(text, majorChange, error => {
-      if (push === this.pushCount) {
-        this._latestPush = undefined;
-        this._isTakenByPage = !error;
-      }
-      if (!error && push > this._lastTakenPush) {
-        this._lastTakenPush = push;
-        this._sheetText = text;
-        this._isKeptApart = false;
-        for (const former of this._ownTexts.keys()) if (former < push) this._ownTexts.delete(former);
-      }
-      if (error) Velsor.showErrorMessage(error);
+      this._answered(push, error);
       callback?.(error);
     });
   }
 
-  /** The file was saved as the sheet had it, which has been changed since: there is nothing to push, but to follow. */
+  private _answered(push: Push, error: string | null): void {
+    push.isAnswered = true;
+    if (push === this._pushes.at(-1)) this._isSheetBehind = Boolean(error);
+    if (error) {
+      Velsor.showErrorMessage(error);
+      return;
+    }
+    const index = this._pushes.indexOf(push);
+    // The page has taken a newer one before.
+    if (index === -1) return;
+    this._pushes.splice(0, index);
+    this._sheetText = push.text;
+    this._isKeptApart = false;
+  }
+
   private _readAgain(): void {
     const { pushCount } = this;
     this._read(text => {
@@ -210,8 +234,8 @@ export class StyleFile {
 
   /** To be called before the push. The page may have told of an earlier one twice, or late. */
   private _warnOfReplacement(): void {
-    this._isOutdated = false;
-    const ownTexts = [...this._ownTexts.values()];
+    this._isFileBehind = false;
+    const ownTexts = this._pushes.map(({ text }) => text);
     const warnUnlessOwn = (text: string | null) => {
       if (text !== null && ownTexts.some(own => isSameText(own, text))) return;
       const warning =
