@@ -187,12 +187,18 @@ describe('runs', () => {
     expect(texts('.children .audit-row')).toEqual([invalid, `a ${invalid}1`, invalid, invalid, 'b']);
   });
 
-  test('have texts to select, and a click that ends with a selection opens nothing', () => {
+  test('have texts to select: a drag over a row opens nothing, but a click does, whatever is selected', () => {
     showRun(ruleResult('A', 'info'));
     const [line] = all('.audit-result');
+    const press = (distance: number) => {
+      line.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+      line.dispatchEvent(new MouseEvent('click', { bubbles: true, clientX: distance, detail: 1 }));
+    };
     window.getSelection()!.selectAllChildren(line);
-    line.click();
+    press(40);
     expect([window.getSelection()!.toString(), all('.audit-row')]).toEqual(['A', [line]]);
+    press(0);
+    expect(all('.audit-row').length).toBeGreaterThan(1);
     window.getSelection()!.removeAllRanges();
   });
 
