@@ -82,9 +82,7 @@ function nameOf(row: DataGridNode): string {
 /** The texts of a row's cells after the first, with "|" between them and without thin spaces. */
 export function numbersOf(row: DataGridNode): string {
   const cells = row.dataGrid!.columnsArray.slice(1).map(({ identifier }) => row.createCell(identifier));
-  const texts = cells.map(cell =>
-    [...(cell.firstChild?.childNodes ?? [])].map(part => part.textContent).join(' '),
-  );
+  const texts = cells.map(cell => cell.textContent);
   return texts.join('|').replaceAll('\u2009', '');
 }
 

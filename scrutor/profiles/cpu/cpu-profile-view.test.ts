@@ -281,6 +281,7 @@ describe('the cells', () => {
     expect(rowAt('own').element!.offsetHeight).toBe(16);
     sortBy('function');
     expect(find('own', 'a')).toBe(link);
+    expect(rowAt('own').cellsToCopy().at(-1)).toBe(`${link.textContent} own`);
   });
 });
 

@@ -26,7 +26,7 @@ test('a function opens its chain of single callers at once, and keeps its link',
   showGrid(grid);
   grid.setDataSource(await loadSnapshot(tracedSnapshot(), worker));
   await settle(worker);
-  const top = rowNamed(grid, 'shop.example/app.js:12make');
+  const top = rowNamed(grid, 'shop.example/app.js:12 make');
   top.refresh();
   const link = top.element!.querySelector('.profile-node-file');
   expect([...top.element!.cells].slice(0, 2).map(cell => cell.textContent)).toEqual(['2', '400']);

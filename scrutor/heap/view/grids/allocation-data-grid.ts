@@ -77,7 +77,7 @@ class AllocationGridNode extends DataGridNode {
       columnNumber - 1,
       'profile-node-file',
     );
-    cell.prepend(this._link);
+    cell.prepend(this._link, ' ');
     return cell;
   }
 }

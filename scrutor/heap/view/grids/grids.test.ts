@@ -283,6 +283,7 @@ test('a long string is drawn in part and copied whole; gigabytes leave room for 
   });
   const [number, percent] = rowNamed(grid, 'Big').element!.querySelectorAll('.retainedSize-column span');
   expect(percent.getBoundingClientRect().bottom).toBeCloseTo(number.getBoundingClientRect().bottom, -1);
+  expect(rowNamed(grid, 'Big').cellsToCopy().at(-1)).toBe(`${number.textContent} ${percent.textContent}`);
 
   await open(grid, '(string)');
   const rows = [...grid.displayedNodes()];

@@ -158,6 +158,8 @@ export abstract class HeapSnapshotGridNode<Item = unknown> extends DataGridNode 
     createChild(content, 'span').textContent = value.text;
     if (value.percent === undefined) return;
     content.className = 'heap-snapshot-multiple-values';
+    // Not drawn, but copied: two numbers would read as one.
+    content.append(' ');
     createChild(content, 'span', 'percent-column').textContent = `${Math.round(value.percent)}\u2009%`;
   }
 }

@@ -69,7 +69,7 @@ export abstract class ProfileDataGridNode extends DataGridNode implements RowPar
     if (column !== 'function') return cell;
     if (this.profileNode.deoptReason) cell.classList.add('not-optimized');
     this._link ??= linkToSource(this.profileNode, this.tree.linkifier);
-    if (this._link) cell.prepend(this._link);
+    if (this._link) cell.prepend(this._link, ' ');
     return cell;
   }
 
