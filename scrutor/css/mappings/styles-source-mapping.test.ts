@@ -267,6 +267,19 @@ test('a text that the page has refused stays when it takes the one before only a
   expect(main.workingCopy()).toBe('a { top: 2px }');
 });
 
+test('of two pushes the sheet has the newer text, whichever is answered last', () => {
+  main.requestContent(() => {});
+  for (const text of ['older', 'newer']) {
+    main.setWorkingCopy(text);
+    vi.advanceTimersByTime(200);
+  }
+  backend.commands.reverse();
+  for (let push = 0; push < 2; push++) backend.answer('CSS.setStyleSheetText');
+  editStyleSheet(backend, 'main', true);
+  main.commitWorkingCopy(() => {});
+  expect(pushed()).toEqual([]);
+});
+
 test('what was typed before a navigation is not pushed into the next page', () => {
   main.setWorkingCopy('typed');
   navigate(backend);
@@ -310,25 +323,53 @@ test.each([
 ])(
   'a file on the disk with a text of its own is not replaced unasked when the loaded one %s',
   async (_, lose) => {
-    vi.useRealTimers();
-    const mapping = new FileSystemMapping();
-    mapping.addFileSystem(folderPath);
-    mapping.addFileMapping(folderPath, 'http://shop.test/', '/');
-    onTestFinished(() => mapping.removeFileSystem(folderPath));
-    const started = await startWorkspaceWithFolder({ 'main.css': 'worked on' });
-    backend = started.backend;
-    startStyleSheetMapping();
-    loadPage(backend);
-    addStyleSheet(backend);
+    const { files, confirm } = await openMappedFile('worked on');
     lose();
     if (backend.sent('CSS.getStyleSheetText').length)
       backend.answer('CSS.getStyleSheetText', { text: 'a {}' });
 
-    const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
-    onTestFinished(() => confirm.mockRestore());
     editStyleSheet(backend, 'main', true);
     backend.answer('CSS.getStyleSheetText', { text: 'a { top: 0 }' });
     await expect.poll(() => confirm.mock.calls.length).toBe(1);
-    expect(started.folder.files.get('main.css')).toBe('worked on');
+    expect(files.get('main.css')).toBe('worked on');
   },
 );
+
+test('a file on the disk that keeps its own text asks once, and follows again when that has been pushed', async () => {
+  const { files, confirm } = await openMappedFile('worked on');
+  const edit = (text: string) => {
+    editStyleSheet(backend, 'main', true);
+    backend.answer('CSS.getStyleSheetText', { text });
+  };
+  backend.answer('CSS.getStyleSheetText', { text: 'a {}' });
+  edit('a { top: 0 }');
+  await expect.poll(() => confirm.mock.calls.length).toBe(1);
+  edit('a { top: 1px }');
+
+  const file = Velsor.workspace.uiSourceCodeForURL(sheetURL)!;
+  file.setWorkingCopy('mine');
+  await new Promise(resolve => file.commitWorkingCopy(resolve));
+  backend.answer('CSS.setStyleSheetText');
+  edit('mine, edited');
+  await expect.poll(() => files.get('main.css')).toBe('mine, edited');
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
+/** The sheet's file lies in a folder, and the user keeps its text when asked. */
+async function openMappedFile(text: string) {
+  vi.useRealTimers();
+  const mapping = new FileSystemMapping();
+  mapping.addFileSystem(folderPath);
+  mapping.addFileMapping(folderPath, 'http://shop.test/', '/');
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  onTestFinished(() => {
+    mapping.removeFileSystem(folderPath);
+    confirm.mockRestore();
+  });
+  const started = await startWorkspaceWithFolder({ 'main.css': text });
+  backend = started.backend;
+  startStyleSheetMapping();
+  loadPage(backend);
+  addStyleSheet(backend);
+  return { files: started.folder.files, confirm };
+}
