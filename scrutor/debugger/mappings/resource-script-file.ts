@@ -15,7 +15,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
   /** The text of the last script, once it is known. */
   private _source: string | undefined;
   private _checkedScript: Script | undefined;
-  /** All that were saved over: an edit replaces nothing else, since nobody has seen it here. */
+  /** All that were saved over, or are meant to be: an edit replaces nothing else, since nobody has seen it here. */
   private readonly _shownTexts = new Set<string>();
   /** The newest of each script: the page may have lost an earlier one. */
   private readonly _unansweredEdits = new Map<Script, object>();
@@ -106,6 +106,8 @@ export class ResourceScriptFile extends ComparingScriptFile {
     this._refusedEdits.delete(script);
     this._unansweredEdits.set(script, edit);
     if (isUnseen) {
+      // The next edit finds it still running where the page refuses this one, or takes long.
+      script.requestContent(running => running !== null && this._shownTexts.add(running));
       send();
       return;
     }

@@ -191,6 +191,26 @@ describe('editing the file of a script', () => {
   });
 });
 
+test('a text for a file that nobody has read replaces what runs, also when an earlier one was refused', () => {
+  const script = parseScript(backend, '1', url);
+  const { uiSourceCode: file } = script.rawLocationToUILocation(0, 0)!;
+  const answerSources = () => {
+    while (backend.sent('Debugger.getScriptSource').length)
+      backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
+  };
+  commit(file, 'b(');
+  answerSources();
+  backend.refuse('Debugger.setScriptSource', 'No');
+  for (const text of ['b();', 'c();']) {
+    commit(file, text);
+    answerSources();
+  }
+  expect(backend.sent('Debugger.setScriptSource').map(({ params }) => params!.scriptSource)).toEqual([
+    'b();',
+    'c();',
+  ]);
+});
+
 describe('a script that runs again under its address with another text', () => {
   /** The tab of the file has its text, and the text of the second run is on its way. */
   function runTwice(): UISourceCode {
