@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ResourceTiming } from '../../network/request/request-payloads.ts';
+import { textToCopy } from '../../ui/text/selected-text.ts';
 import { RequestTimingView } from './request-timing-view.ts';
 import { requestWith, showAlone, textsOf } from './testing.ts';
 
@@ -63,4 +64,12 @@ test('the table takes the place of the message, and grows at the end', () => {
   request.endTime = 1001;
   request.finished = true;
   expect(textsOf(view, 'tr')).toHaveLength(4);
+});
+
+test('the times can be copied, without the bars', () => {
+  const view = showAlone(new RequestTimingView(requestWith({ timing: timingWith({}), endTime: 1000.4 })));
+  expect(textToCopy(view.element).split('\n').slice(0, 2)).toEqual([
+    'Blocking\t100.000\u2009ms',
+    'Sending\t200.000\u2009ms',
+  ]);
 });
