@@ -13,6 +13,7 @@ import type { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { FileText, type FormattingChange, identity } from './file-text.ts';
 import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
+import { isWholeText, mayHaveLostCharacters } from './lost-characters.ts';
 import { extensionOf, joinPath } from './paths.ts';
 import type { Project } from './project.ts';
 import {
@@ -223,6 +224,13 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   requestMetadata(callback: MetadataCallback): void {
     this._project.requestMetadata(this, callback);
+  }
+
+  /** Whether a copy of the text would have every character of the stored file. Calls back at once where it is plain. */
+  isWhole(callback: (isWhole: boolean) => void): void {
+    const text = this.plainContent();
+    if (text === null || !mayHaveLostCharacters(text)) callback(true);
+    else this.requestMetadata((_time, size) => callback(size === null || isWholeText(text, size)));
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
@@ -506,6 +514,16 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   private _saveWithFileManager(content: string, forceSaveAs: boolean): void {
+    this.isWhole(isWhole => {
+      if (isWhole) this._handToFileManager(content, forceSaveAs);
+      else
+        Velsor.showErrorMessage(
+          UIString('%s was not saved: it is not written in UTF-8, and would lose characters.', this._name),
+        );
+    });
+  }
+
+  private _handToFileManager(content: string, forceSaveAs: boolean): void {
     // Hosts remember by it where a file has gone, so no two files may share one.
     const url = this._url || this._originURL;
     Velsor.fileManager.save(url, content, forceSaveAs, accepted => {

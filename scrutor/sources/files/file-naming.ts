@@ -1,3 +1,5 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { CreationRequest } from '../navigator/navigator-menus.ts';
 import type { SourcesNavigator } from '../navigator/sources-navigator.ts';
@@ -13,8 +15,8 @@ export class FileNaming {
 
   /** A file that gets no name is deleted again. */
   create({ project, path, uiSourceCode: original }: CreationRequest): void {
-    const create = (content: string | null) =>
-      project.createFile(path, null, content ?? '', newPath => {
+    const create = (content: string) =>
+      project.createFile(path, null, content, newPath => {
         const file = newPath && project.uiSourceCode(newPath);
         if (!file) return;
         this._editors.showLocation(file);
@@ -24,9 +26,29 @@ export class FileNaming {
           else project.deleteFile(file.path());
         });
       });
-    // The copy is of the file, not of what pretty-printing makes of it.
-    if (original) original.requestContent(() => create(original.plainContent()));
+    if (original) this._requestCopy(original, create);
     else create('');
+  }
+
+  /** The copy is of the file, not of what pretty-printing makes of it. Without all of its text there is none. */
+  private _requestCopy(file: UISourceCode, callback: (content: string) => void): void {
+    file.requestContent((_shown, refusal) => {
+      const content = file.plainContent();
+      if (content === null) {
+        Velsor.showErrorMessage(UIString('Could not copy %s: %s', file.displayName(), refusal));
+        return;
+      }
+      file.isWhole(isWhole => {
+        if (isWhole) callback(content);
+        else
+          Velsor.showErrorMessage(
+            UIString(
+              '%s was not copied: it is not written in UTF-8, and would lose characters.',
+              file.displayName(),
+            ),
+          );
+      });
+    });
   }
 
   rename(file: UISourceCode): void {

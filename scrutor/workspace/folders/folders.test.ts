@@ -232,12 +232,19 @@ test('a text with characters that could not be read does not replace their bytes
   });
   vi.spyOn(ScrutorFrontendHost, 'isolatedFileSystem').mockReturnValue(root);
   const file = project.uiSourceCode('a.css')!;
+  await answerOf(answer => file.requestContent(answer));
   const save = (text: string) => {
     file.setWorkingCopy(text);
     return answerOf(answer => file.commitWorkingCopy(answer));
   };
   expect(await save('/* M\ufffdller */ a {}')).toMatch(/^a\.css was not saved: it is not written in UTF-8/);
   expect([file.isDirty(), folder.files.get('a.css')]).toEqual([true, '/* M\ufffdller */']);
+  const saveElsewhere = vi.spyOn(Velsor.fileManager, 'save');
+  file.saveToFileSystem(true);
+  await expect
+    .poll(() => vi.mocked(Velsor.showErrorMessage).mock.lastCall?.[0])
+    .toMatch(/^a\.css was not saved/);
+  expect(saveElsewhere).not.toHaveBeenCalled();
   expect(await save('/* Müller */ a {}')).toBe(null);
 
   // A file that holds the character itself.

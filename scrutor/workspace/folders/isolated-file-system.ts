@@ -1,6 +1,7 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { FolderEntry, FolderError, FolderFile, FolderHandle } from '../../host/folder-handle.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
+import { isWholeText, mayHaveLostCharacters } from '../lost-characters.ts';
 import { joinPath, splitPath } from '../paths.ts';
 import type { MetadataCallback, WriteCallback } from '../project-delegate.ts';
 import type { IsolatedFileSystemManager } from './isolated-file-system-manager.ts';
@@ -12,11 +13,6 @@ const errorNames = new Map<FolderError['kind'] | undefined, string>([
   ['invalid-modification', 'INVALID_MODIFICATION_ERR'],
   ['invalid-state', 'INVALID_STATE_ERR'],
 ]);
-
-/** Stands in a text for every byte that is no UTF-8. What it was is lost when the text is written. */
-const unreadable = '\ufffd';
-
-const byteOrderMarkLength = 3;
 
 /**
  * The file operations of one granted folder. Paths may come with or without a leading "/", and are answered
@@ -113,7 +109,7 @@ export class IsolatedFileSystem {
     const write = async () => {
       try {
         const file = await this._file(path, { create: true });
-        if (content.includes(unreadable) && !(await isUTF8(file)))
+        if (mayHaveLostCharacters(content) && !(await isUTF8(file)))
           return UIString(
             '%s was not saved: it is not written in UTF-8, and would lose characters.',
             file.name,
@@ -222,11 +218,9 @@ export class IsolatedFileSystem {
   }
 }
 
-/** A file may also hold that character itself. Hosts need not report a byte order mark. */
 async function isUTF8(file: FolderFile): Promise<boolean> {
   const text = await file.readText();
-  const { size } = await file.getMetadata();
-  return [0, byteOrderMarkLength].includes(size - new Blob([text]).size);
+  return isWholeText(text, (await file.getMetadata()).size);
 }
 
 function withoutRoot(path: string): string {
