@@ -111,7 +111,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
       send();
       return;
     }
-    script.requestContent(running => {
+    const sendIfShown = (running: string | null) => {
       if (isRunning() && this._hasShown(running)) {
         send();
         return;
@@ -122,6 +122,19 @@ export class ResourceScriptFile extends ComparingScriptFile {
       const reason = isMissed ? UIString('The text that the page runs is not known to this file.') : null;
       LiveEditSupport.logDetailedError(reason);
       answer(reason);
+    };
+    script.requestContent(running => {
+      if (this._hasShown(running)) sendIfShown(running);
+      else this._rememberEarlierTexts(() => sendIfShown(running));
+    });
+  }
+
+  /** Of a file that was edited before this window was opened. The page may not have taken the last of them. */
+  private _rememberEarlierTexts(callback: () => void): void {
+    this._uiSourceCode.requestUneditedContent(unedited => {
+      for (const text of [unedited, ...this._uiSourceCode.history.map(revision => revision._text)])
+        if (text !== null) this._shownTexts.add(text);
+      callback();
     });
   }
 

@@ -182,6 +182,31 @@ describe('editing the file of a script', () => {
     expect(file.scriptFile()!.hasDivergedFromVM()).toBe(false);
   });
 
+  test.for([
+    ['the first text', []],
+    ['an earlier edit', ['a(1);']],
+  ] as const)(
+    'a refused edit can be put right after the window was opened again, while %s runs',
+    async ([, accepted]) => {
+      for (const text of accepted) {
+        commit(file, text);
+        backend.answer('Debugger.setScriptSource');
+      }
+      commit(file, 'b(');
+      backend.refuse('Debugger.setScriptSource', 'No');
+      await expect.poll(() => JSON.stringify(localStorage)).toContain('b(');
+      backend = startDebugger({ keepStored: true });
+      const reopened = parseScript(backend, '1', url).rawLocationToUILocation(0, 0)!.uiSourceCode;
+      onTestFinished(() => Velsor.workspace.storedRevisions.clear(reopened));
+      expect(reopened.content()).toBe('b(');
+
+      commit(reopened, 'b();');
+      while (backend.sent('Debugger.getScriptSource').length)
+        backend.answer('Debugger.getScriptSource', { scriptSource: accepted.at(-1) ?? 'a();' });
+      expect(backend.sent('Debugger.setScriptSource')[0]?.params).toMatchObject({ scriptSource: 'b();' });
+    },
+  );
+
   test('a file that has outlived its page edits no script that has the same id now', () => {
     parseScript(backend, '2', url);
     backend.report('Debugger.globalObjectCleared');
