@@ -1,5 +1,6 @@
 import { intersectOrdered, naturalOrderComparator } from '../../foundation/lists.ts';
 import type { Progress } from '../../foundation/progress.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import {
@@ -131,6 +132,7 @@ export class FileSystemProjectDelegate
   ): void {
     this._fileSystem.createFile(folderPath, name, path => {
       if (path === null) {
+        Velsor.showErrorMessage(UIString('No file could be created in %s.', this.fileSystemPath()));
         callback(null);
         return;
       }
@@ -147,6 +149,7 @@ export class FileSystemProjectDelegate
   deleteFile(path: string): void {
     this._fileSystem.deleteFile(path, isGone => {
       if (isGone) this.dispatchEventToListeners('FileRemoved', path);
+      else Velsor.showErrorMessage(UIString('%s could not be deleted.', path));
     });
   }
 

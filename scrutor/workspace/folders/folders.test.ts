@@ -176,6 +176,9 @@ test('new files take the first free name', async () => {
   expect(logged).toEqual([
     "File system error: NOT_FOUND_ERR when getting content for file '/home/u/site/missing'",
   ]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
+    'No file could be created in /home/u/site.',
+  );
 });
 
 test('a renaming gives new addresses and a new type, and never overwrites', async () => {
@@ -214,6 +217,7 @@ test('a file leaves the project only when it has left the disk', async () => {
     ['a', 'b'],
     ["File system error: SECURITY_ERR when deleting file '/home/u/site/a'"],
   ]);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('a could not be deleted.');
   folder.failures = {};
   folder.files.delete('b');
   for (const path of ['a', 'b']) project.deleteFile(path);
