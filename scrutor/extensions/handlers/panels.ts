@@ -10,6 +10,13 @@ import { ExtensionPanel } from '../views/extension-panel.ts';
 
 /** Tabs of the main window, and the buttons in their status bars. */
 export function panelHandlers(objects: ClientObjects, subscriptions: Subscriptions) {
+  /** Another load of a page chooses other ids. Panels with one title are told apart by their order. */
+  const lastingNames = new Set<string>();
+  const freeLastingName = (name: string, number = 1): string => {
+    const numbered = `${name} ${number}`;
+    return lastingNames.has(numbered) ? freeLastingName(name, number + 1) : numbered;
+  };
+
   return {
     _onCreatePanel(request) {
       const { scrutorView } = Velsor;
@@ -18,10 +25,14 @@ export function panelHandlers(objects: ClientObjects, subscriptions: Subscriptio
       const page = { origin: request.origin, url: request.address('page') };
       if (objects.has(id) || scrutorView.panelDescriptor(id)) return ExtensionStatus.E_EXISTS(id);
       const panel = objects.createFor(request, id, () => new ExtensionPanel(id, page, subscriptions));
+      const lastingName = freeLastingName(`${request.origin} ${title}`);
+      lastingNames.add(lastingName);
       const piece = Piece.of(() => panel);
-      // Another load of the page chooses another id.
-      scrutorView.addPanel(new PanelDescriptor(id, title, piece, `${request.origin} ${title}`));
-      request.port.whenGone(() => scrutorView.removePanel(id));
+      scrutorView.addPanel(new PanelDescriptor(id, title, piece, lastingName));
+      request.port.whenGone(() => {
+        lastingNames.delete(lastingName);
+        scrutorView.removePanel(id);
+      });
       return ExtensionStatus.OK();
     },
 

@@ -69,6 +69,12 @@ test('no page takes over a tab, or touches what another origin has made', async 
   expect(find('button.extension').title).toBe('Mine');
 });
 
+test('a panel does not take the place of its namesake, which the user works in', async () => {
+  await showPanel();
+  await page.ask('createPanel', { id: 'second', title: 'Mine' });
+  expect(Velsor.scrutorView.currentPanel()!.name).toBe('panel');
+});
+
 test('what a page has made is kept no longer than the page', async () => {
   await showPanel();
   await showPane();
