@@ -137,6 +137,11 @@ test("a worker's window says that the phone has gone, also when it is loaded aft
   await notice.waitFor();
 });
 
+test("a worker's window that no page has opened says so", async ({ open }) => {
+  const page = await open('scrutor.html?dedicatedWorkerId=3');
+  await page.getByText('a worker is only reached through the window of its page').waitFor();
+});
+
 test("a page of another origin cannot play a worker's backend", async ({ phone, open }) => {
   const stranger = await open('');
   const address = new URL('scrutor.html?dedicatedWorkerId=3', stranger.url()).href;

@@ -263,7 +263,7 @@ function postConnectionClosed(opened: Window, reason: string): void {
 function connectThroughOpener(workerId: string): void {
   const opener = window.opener as Window | null;
   let isClosed = false;
-  const connectionClosed = ({ reason }: ConnectionClosedMessage) => {
+  const connectionClosed = (reason: string) => {
     if (isClosed) return;
     isClosed = true;
     ScrutorBackend.connectionClosed();
@@ -273,7 +273,7 @@ function connectThroughOpener(workerId: string): void {
     'message',
     ({ data, source, origin }) => {
       if (!source || source !== opener || origin !== location.origin) return;
-      if (data?.command === 'connectionClosed') connectionClosed(data);
+      if (data?.command === 'connectionClosed') connectionClosed(data.reason);
       else ScrutorBackend.dispatch(data);
     },
     true,
@@ -282,6 +282,8 @@ function connectThroughOpener(workerId: string): void {
     const wrapped: WorkerWindowMessage = { workerId, command: 'sendMessageToBackend', message };
     opener?.postMessage(wrapped, location.origin);
   };
+  // A copy of the tab, say, or one that the browser has restored.
+  if (!opener) connectionClosed(UIString('a worker is only reached through the window of its page'));
 }
 
 function showWorkerTitle(): void {
