@@ -157,6 +157,7 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   closeWindow(): void {}
   setContentsInsets(): void {}
   moveWindowBy(): void {}
+  setZoomFactor(): void {}
   loaded(): void {}
   setInjectedScriptForOrigin(): void {}
   sendMessageToBackend(_message: string): void {}
@@ -181,7 +182,7 @@ export function fileName(url: string, extension = 'html'): string {
 }
 
 /** Of these operations the absence itself says something. */
-const meantToBeAbsent = ['sendMessageToEmbedder', 'discard', 'showContextMenu'];
+const meantToBeAbsent = ['sendMessageToEmbedder', 'setZoomFactor', 'discard', 'showContextMenu'];
 
 /** A browser that embeds the front-end provides its own host before the page's scripts run. */
 export const ScrutorFrontendHost: ScrutorFrontendHostAPI = installHost(

@@ -80,7 +80,11 @@ test.for<[string, number]>([
 });
 
 test('where the host zooms, the keys do so on every layout; elsewhere they are left to the browser', () => {
-  expect(press({ key: '+', code: 'NumpadAdd', ctrlKey: true })).toBe(true);
+  const isLeftToBrowser = () => press({ key: '+', code: 'NumpadAdd', ctrlKey: true });
+  expect(isLeftToBrowser()).toBe(true);
+  const isStub = vi.spyOn(ScrutorFrontendHost, 'isStub', 'get').mockReturnValue(false);
+  ScrutorFrontendHost.setZoomFactor = undefined;
+  expect(isLeftToBrowser()).toBe(true);
   expect(settings.zoomLevel.get()).toBe(0);
   const factors: number[] = [];
   ScrutorFrontendHost.setZoomFactor = zoom => factors.push(zoom);
@@ -94,6 +98,7 @@ test('where the host zooms, the keys do so on every layout; elsewhere they are l
     return settings.zoomLevel.get();
   });
   delete ScrutorFrontendHost.setZoomFactor;
+  isStub.mockRestore();
   expect([levels, factors]).toEqual([
     [1, 2, 1, 0],
     [1.1, 1.25, 1.1, 1],

@@ -2,7 +2,6 @@ import { consume, isHandled } from '../foundation/page/events.ts';
 import { keyCodeOf } from '../foundation/page/keys.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { isMac } from '../host/platform.ts';
 import { SourcesPanelDescriptor } from '../shell/descriptors/sources-panel-descriptor.ts';
 import { Dialog } from '../ui/dialogs/dialog.ts';
@@ -18,7 +17,7 @@ import { mayLeavePage } from '../workspace/unsaved-edits.ts';
 import { openConsole } from './frontend-console.ts';
 import { documentClick, documentMiddleClick } from './links.ts';
 import { reload } from './reload.ts';
-import { zoom } from './zoom.ts';
+import { isZoomedByHost, zoom } from './zoom.ts';
 
 /** What the front-end does for the whole document. Panels and focused controls come first. */
 export function addMainEventListeners(doc: Document): void {
@@ -73,7 +72,7 @@ function documentKeyDown(event: KeyboardEvent): void {
     consume(event, true);
     if (mayLeavePage()) Velsor.resourceTreeModel.reloadPage(event.ctrlKey || event.shiftKey);
   }
-  if (hasCommandKey && !event.altKey && ScrutorFrontendHost.setZoomFactor) zoomByKey(event);
+  if (hasCommandKey && !event.altKey && isZoomedByHost()) zoomByKey(event);
 }
 
 /** By key number: the digit row's 0 types another character on some layouts. */

@@ -11,8 +11,13 @@ declare module '../foundation/velsor.ts' {
 const factors = [0.25, 0.33, 0.5, 0.66, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5];
 const defaultPosition = factors.indexOf(1);
 
+/** Whether the zoom is the front-end's own. */
+export function isZoomedByHost(): boolean {
+  return !ScrutorFrontendHost.isStub && ScrutorFrontendHost.setZoomFactor !== undefined;
+}
+
 export function zoomFactor(): number {
-  if (!ScrutorFrontendHost.setZoomFactor) return 1;
+  if (!isZoomedByHost()) return 1;
   return factors[defaultPosition + settings.zoomLevel.get()] ?? 1;
 }
 
