@@ -143,9 +143,28 @@ test('unsaved text outlives its folder, and can be saved when that is there agai
   await editor.getByText('fir();', { exact: true }).waitFor();
   expect(await tabs.allTextContents()).toEqual(['cart.js']);
 
-  // The user who gives the folder back agrees to lose it.
+  // The host keeps a folder that the user wanted to give back. What is typed afterwards was not meant.
   await editor.click();
   await page.keyboard.insertText('elm();');
+  const takeBack = await page.evaluateHandle(() => {
+    const { removeFileSystem } = folder.host;
+    folder.host.removeFileSystem = () => {};
+    return removeFileSystem!;
+  });
+  await choose(page, 'site', 'Remove Folder from Workspace');
+  await editor.click();
+  await page.keyboard.insertText('yew();');
+  await takeBack.evaluate(takeBack => {
+    folder.host.removeFileSystem = takeBack;
+    takeBack('/home/u/site');
+  });
+  await row(page, 'site').waitFor({ state: 'detached' });
+  expect(await tabs.allTextContents()).toEqual(['cart.js*']);
+  await page.evaluate(() => folder.host.addFileSystem!());
+  await row(page, '*cart.js').waitFor();
+
+  // The user who gives the folder back agrees to lose it.
+  await editor.click();
   await choose(page, 'site', 'Remove Folder from Workspace');
   await tabs.waitFor({ state: 'detached' });
 });

@@ -3,7 +3,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { FolderHandle, GrantedFolder } from '../../host/folder-handle.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { discardEditsInFolder, mayLeaveFolder } from '../unsaved-edits.ts';
+import { mayLeaveFolder } from '../unsaved-edits.ts';
 import { FileSystemMapping } from './file-system-mapping.ts';
 import { IsolatedFileSystem } from './isolated-file-system.ts';
 
@@ -30,8 +30,6 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
 
   private readonly _mapping = new FileSystemMapping();
   private readonly _fileSystems = new Map<string, IsolatedFileSystem>();
-  /** By their path, the folders that the user gives back together with what is unsaved in them. */
-  private readonly _givenBack = new Set<string>();
   private readonly _listing = new AskedOnce<true>(reply => {
     this._listed = reply;
     ScrutorFrontendHost.requestFileSystems();
@@ -59,7 +57,6 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
   /** The folder goes when the host confirms. False when the user keeps it for what is unsaved in its files. */
   removeFileSystem(fileSystemPath: string): boolean {
     if (!mayLeaveFolder(fileSystemPath)) return false;
-    this._givenBack.add(fileSystemPath);
     ScrutorFrontendHost.removeFileSystem(fileSystemPath);
     return true;
   }
@@ -87,7 +84,6 @@ export class IsolatedFileSystemManager extends VelsorObject<IsolatedFileSystemMa
     this._mapping.removeFileSystem(fileSystemPath);
     const fileSystem = this._fileSystems.get(fileSystemPath);
     this._fileSystems.delete(fileSystemPath);
-    if (this._givenBack.delete(fileSystemPath)) discardEditsInFolder(fileSystemPath);
     if (fileSystem) this.dispatchEventToListeners('FileSystemRemoved', fileSystem);
   }
 
