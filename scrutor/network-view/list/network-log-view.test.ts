@@ -559,6 +559,25 @@ test('the row that was pressed is meant, whatever has come into its place since'
   expect(selected.map(request => `${request.name()} ${request.path()}`)).toEqual([pressed]);
 });
 
+test('a double click means the row of its first press, whatever the second one meets', async () => {
+  const selected: string[] = [];
+  list.addEventListener('RequestSelected', ({ data }) => selected.push(data.url));
+  const openWindow = vi.spyOn(window, 'open').mockReturnValue(null);
+  onTestFinished(() => openWindow.mockRestore());
+  for (const name of ['b', 'a']) receive(`http://a.test/${name}`);
+  await refresh();
+  const click = (detail: number, ...types: string[]) => {
+    const name = rows()[0].querySelector('td')!;
+    for (const type of types) name.dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+  };
+  click(1, 'mousedown', 'click');
+  await sortBy('name');
+  await frame();
+  click(2, 'mousedown', 'click', 'dblclick');
+  expect(openWindow.mock.calls.map(([url]) => url)).toEqual(['http://a.test/b']);
+  expect(selected).toEqual(['b', 'a', 'b'].map(name => `http://a.test/${name}`));
+});
+
 test('beside details only the names are left, and then the chosen columns come back', () => {
   const shown = () =>
     [...list.element.querySelectorAll<HTMLElement>('th:not(.corner)')]

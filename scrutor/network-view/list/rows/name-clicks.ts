@@ -10,17 +10,21 @@ export function listenToNameClicks(grid: DataGrid, onClick: (row: NetworkDataGri
   // New traffic may move the rows before the button comes up again, so the row that was pressed counts.
   const press = (event: MouseEvent) => ({ x: event.clientX, y: event.clientY, row: rowAtName(grid, event) });
   let pressed: ReturnType<typeof press> | undefined;
+  /** Where a double click began: its second press may already meet another row. */
+  let firstPressed: NetworkDataGridNode | undefined;
   grid.dataTable.addEventListener('mousedown', event => {
     pressed = press(event);
+    if (event.detail < 2) firstPressed = pressed.row;
   });
   grid.dataTable.addEventListener('click', event => {
     const { x, y, row } = pressed ?? press(event);
     pressed = undefined;
     if (row && Math.hypot(event.clientX - x, event.clientY - y) <= longestClick) onClick(row);
   });
-  grid.dataTable.addEventListener('dblclick', event => {
-    const row = rowAtName(grid, event);
-    if (row) openInNewTab(row.request.url);
+  grid.dataTable.addEventListener('dblclick', () => {
+    if (!firstPressed) return;
+    if (firstPressed.dataGrid && !firstPressed.selected) firstPressed.select();
+    openInNewTab(firstPressed.request.url);
   });
 }
 
