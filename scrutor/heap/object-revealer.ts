@@ -59,7 +59,7 @@ export function showObject(
   if (!header.profileType().holds(header) || !panel._showProfile(header)) return;
   const view = header.view(panel);
   view.changeView(viewTitle, () =>
-    view.dataGrid.highlightObjectByHeapSnapshotId(snapshotObjectId, found => {
+    view.revealObject(snapshotObjectId, found => {
       if (!found) Velsor.showErrorMessage(UIString('Cannot find corresponding heap snapshot node'));
     }),
   );

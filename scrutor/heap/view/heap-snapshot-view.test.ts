@@ -196,6 +196,23 @@ test('a row of a file is revealed in that file, and the backend hears nothing of
   expect(namesOf(retainmentDataGrid)).toEqual([]);
 });
 
+test('the summary shows all objects again for one to reveal that the chosen ones leave out, and only then', async () => {
+  await takeSnapshot(1, { A: 11 });
+  await takeSnapshot(2, { A: 11, B: 21 });
+  await choose('filter', 'Objects allocated between S1 and S2');
+  await choose('view', 'Dominators');
+  rowNamed(view().dataGrid, 'Owner @5').expand();
+  await idle();
+  const reveal = async (grid: DataGrid, row: string) => {
+    menuOf(grid, row).choose('Reveal in Summary View');
+    await idle();
+    return [highlightedName(view().dataGrid), selectOf('filter').value];
+  };
+  expect(await reveal(view().dataGrid, 'B @21')).toEqual(['B @21', 'Objects allocated between S1 and S2']);
+  await selectObject('B', 21);
+  expect(await reveal(view().retainmentDataGrid, 'B in Owner @5')).toEqual(['Owner @5', 'All objects']);
+});
+
 test('an object of the page is looked for in the first snapshot that may hold it, and in no file', async () => {
   const target = document.createElement('div');
   target.addEventListener('contextmenu', event => {

@@ -197,6 +197,12 @@ export class HeapSnapshotView extends View implements ProfileView {
     this._current.view.show(this.viewsContainer);
   }
 
+  /** In the current grid; the summary shows all objects again when the chosen ones leave this one out. */
+  revealObject(id: number, callback: (found: boolean) => void): void {
+    if (this.dataGrid === this.constructorsDataGrid) this._filterSelector.include(id);
+    this.dataGrid.highlightObjectByHeapSnapshotId(id, callback);
+  }
+
   // Snapshots
 
   /** For the type, when the snapshot that was being taken is complete. */

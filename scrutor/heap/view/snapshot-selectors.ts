@@ -47,7 +47,7 @@ export class AllocationFilterSelector {
   /** Chosen in the strip above the summary, and has an option of its own while it holds. */
   private _window: NodeIdRange | undefined;
 
-  /** `chosenHere` tells that the user has chosen an option, so that a window elsewhere no longer holds. */
+  /** `chosenHere` tells that an option has taken the place of a window elsewhere. */
   constructor(
     private readonly _profile: HeapProfileHeader,
     private readonly _changed: (range: NodeIdRange | undefined) => void,
@@ -75,6 +75,13 @@ export class AllocationFilterSelector {
     this._changed(range);
   }
 
+  /** Goes back to all objects when the choice leaves this one out. */
+  include(objectId: number): void {
+    const range = this._range();
+    if (!range || (objectId > range.minNodeId && objectId <= range.maxNodeId)) return;
+    this._show(undefined);
+  }
+
   private _updateOptions(): void {
     const { _headers: headers } = this;
     const labels = headers.map(({ title }, index) =>
@@ -89,15 +96,19 @@ export class AllocationFilterSelector {
 
   private _choose(): void {
     const { text } = this.comboBox.selectedOption()!;
-    this._chosen = this._headers[this.comboBox.selectedIndex() - 1];
-    this._window = undefined;
-    this._updateOptions();
-    this._changed(this._range());
-    this._chosenHere();
+    this._show(this._headers[this.comboBox.selectedIndex() - 1]);
     notifications.dispatchEventToListeners(userMetrics.UserAction, {
       action: UserActionNames.HeapSnapshotFilterChanged,
       label: text,
     });
+  }
+
+  private _show(chosen: HeapProfileHeader | undefined): void {
+    this._chosen = chosen;
+    this._window = undefined;
+    this._updateOptions();
+    this._changed(this._range());
+    this._chosenHere();
   }
 
   private _index(): number {
