@@ -109,6 +109,25 @@ test('"Select all" in a request\'s headers leaves the list beside them out', asy
   expect(await selectAll()).toBe(selected);
 });
 
+test('a double click in a long request body selects its word, a triple click its line, as far as they go', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  const word = 'x'.repeat(40_000);
+  await phone.show({ url: 'http://h/upload', method: 'POST', postData: `one ${word}\nnext line` });
+  await page.locator('td.name-column', { hasText: 'upload' }).click();
+  await page.locator('#tab-headers').click();
+  const body = page.locator('.header-value', { hasText: 'next line' });
+  for (const [clickCount, expected] of [
+    [2, word],
+    [3, `one ${word}`],
+  ] as const) {
+    await body.click({ clickCount, position: { x: 200, y: 8 } });
+    expect((await page.evaluate(() => String(getSelection()))).trim()).toBe(expected);
+  }
+});
+
 test('what was pasted into the console comes back with the caret behind it', async ({ open }) => {
   const page = await open();
   await page.locator('.toolbar #tab-console').click();

@@ -120,7 +120,13 @@ const pieces = /[\s\S]{1,10000}[^\n]{0,1000}\n?/gu;
 /** An upload has megabytes. The browser lays out only those of its pieces that are in view. */
 export function setLongText(element: HTMLElement, text: string): void {
   const parts = text.match(pieces) ?? [];
-  if (parts.length > 1)
-    for (const part of parts) createChild(element, 'span', 'text-piece').textContent = part;
-  else element.textContent = text;
+  if (parts.length < 2) {
+    element.textContent = text;
+    return;
+  }
+  for (const part of parts) createChild(element, 'span', 'text-piece').textContent = part;
+  // A double click selects the word, and a triple click the line, only as far as they are laid out.
+  element.addEventListener('mousedown', ({ detail }) => {
+    element.classList.toggle('wholly-laid-out', detail > 1);
+  });
 }
