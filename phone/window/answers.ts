@@ -39,8 +39,14 @@ const recorders = new Set([
   'Canvas.enable',
 ]);
 
-/** Refused though they ask for no data. A proxy has no screen, and the emulation tells the user of this "no". */
-export const refusedCommands = new Set([...recorders, 'Page.setDeviceMetricsOverride']);
+/** Refused though they ask for no data. A proxy has no screen and sends nothing itself, and the user is told of the "no". */
+export const refusedCommands = new Set([
+  ...recorders,
+  'Page.setDeviceMetricsOverride',
+  'Network.replayXHR',
+  'Network.clearBrowserCache',
+  'Network.clearBrowserCookies',
+]);
 
 /** Every command that the front-end knows gets its answer, so that nothing in it waits for ever. */
 export function answer(session: Session, { method, params }: Command): Reply {
