@@ -116,7 +116,8 @@ export class HAREntry {
   private _estimateTimings(): Timings {
     const duration = Math.max(HAREntry._toMilliseconds(this._request.duration), 0);
     const latency = HAREntry._toMilliseconds(this._request.latency);
-    const wait = latency === -1 ? duration : latency;
+    // Unknown, or useless, since the phone's clock was set back meanwhile.
+    const wait = latency < 0 ? duration : latency;
     const receive = Math.max(duration - wait, 0);
     return { blocked: -1, dns: -1, connect: -1, send: 0, wait, receive, ssl: -1 };
   }

@@ -220,6 +220,8 @@ test('times and sizes', () => {
   expect([build().time, build().timings.wait, build().timings.receive]).toEqual([500, 500, 0]);
   request.responseReceivedTime = 10.125;
   expect([build().time, build().timings.wait, build().timings.receive]).toEqual([500, 125, 375]);
+  request.responseReceivedTime = 5;
+  expect([build().time, build().timings.wait, build().timings.receive]).toEqual([500, 500, 0]);
   request.endTime = -1;
 
   const bodySize = (name: string, value: string) => {
