@@ -120,6 +120,21 @@ test('keys that are pressed again before a moved node is back leave its parent a
   expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
 });
 
+test('where a page draws a moved node anew before the reply, that one is selected, and the keys work on', async () => {
+  const { backend, page, tree, select } = openTree(list);
+  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  select('#a');
+  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
+  page.remove('#a');
+  const moved = page.insert('ul', '<li id="a"></li>', '#b');
+  page.remove(moved);
+  page.insert('ul', '<li id="a"></li>');
+  backend.answer('DOM.moveTo', { nodeId: page.id(moved) });
+  expect(tree.selectedDOMNode()).toBe(page.node('#a'));
+  await userEvent.keyboard('{ArrowDown}');
+  expect(tree.selectedDOMNode()).toBe(page.node('#b'));
+});
+
 test('a moved node stays selected when its moves are undone faster than the backend answers', () => {
   const { page, tree, select } = openTree(list);
   select('#c');

@@ -19,12 +19,17 @@ export interface EditedNode {
 export class NodeSuccessors {
   /** The last edit whose successor has not come. */
   private _pendingEdit: { edited: EditedNode; since: number } | undefined;
+  /** What the page has inserted since the edit was sent. */
+  private readonly _insertedNodes = new WeakMap<EditedNode, DOMNode[]>();
 
   constructor(private readonly _outline: ElementsTreeOutline) {}
 
   /** To be called before the edit is sent. */
   expect(edited: EditedNode): void {
     this._pendingEdit = { edited, since: performance.now() };
+    const insertedNodes: DOMNode[] = [];
+    this._insertedNodes.set(edited, insertedNodes);
+    watchInsertions(node => insertedNodes.push(node));
   }
 
   /**
@@ -46,6 +51,20 @@ export class NodeSuccessors {
     const isStillMeant = [undefined, edited.node, edited.parentNode].includes(outline.selectedDOMNode());
     if (isStillMeant) outline.selectDOMNode(successor, true);
     if (edited.expanded) outline.getCachedTreeElement(successor)?.expand();
+  }
+
+  /**
+   * For the id with which a renaming or moving has been answered. A page that draws its nodes anew after each change may
+   * have put yet another in that one's place.
+   */
+  selectAnswered(nodeId: number | undefined, edited: EditedNode): void {
+    const insertedNodes = this._insertedNodes.get(edited) ?? [];
+    const find = () => {
+      const hasGone = insertedNodes.some(node => node.id === nodeId && !node.parentNode);
+      if (!hasGone) return Velsor.domAgent.nodeForId(nodeId);
+      return insertedNodes.findLast(node => maySucceed(node, edited)) ?? edited.parentNode;
+    };
+    this.selectOnceThere(find, edited);
   }
 
   /** For a successor that the backend may tell of only after its reply. */

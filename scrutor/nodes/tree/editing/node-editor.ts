@@ -215,7 +215,7 @@ export class NodeEditor {
         giveUp();
       } else {
         const renamed = Velsor.domAgent.nodeForId(nodeId);
-        treeOutline?._successors.selectOnceThere(() => Velsor.domAgent.nodeForId(nodeId), edited);
+        treeOutline?._successors.selectAnswered(nodeId, edited);
         if (isMoveWanted) treeOutline?.getCachedTreeElement(renamed)?.editor._moveFromTagName(direction);
       }
       typeKeptKeys();
