@@ -234,6 +234,37 @@ test('a breakpoint that a source map shows in another file goes with its line in
   expect(stored()).toEqual(['4x']);
 });
 
+test('a page that is loaded with a newer text than the file shows leaves each breakpoint at its code, once', async () => {
+  await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));
+  const backend = startDebugger();
+  const url = `http://shop.test/${fileCount++}.ts`;
+  const file = addFile(url, scriptSource);
+  const load = (sourcesContent: string, firstMapping: string) => {
+    parseScript(backend, '1', `${url}.js`, { sourceMapURL: `${url}.map` });
+    const location = { scriptId: '1', lineNumber: 1, columnNumber: 0 };
+    backend.report('Debugger.breakpointResolved', { breakpointId: `${url}.js:1:0`, location });
+    const map = {
+      sources: [url],
+      sourcesContent: [sourcesContent],
+      mappings: `${firstMapping};AACA;AACA;AACA`,
+    };
+    backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content: JSON.stringify(map) });
+  };
+  load(scriptSource, 'AAAA');
+  open(file);
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  settle(backend);
+
+  // The file stays, as a folder's does.
+  backend.report('Debugger.globalObjectCleared');
+  load(`\n${scriptSource}`, 'AACA');
+  settle(backend);
+  expect(shownMarks()).toEqual(['(1)']);
+  file.addRevision(`\n${scriptSource}`);
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([['2'], ['2']]);
+});
+
 test("a snippet's marks are never pale, and stand where its breakpoints are", () => {
   startDebugger();
   const model = Velsor.scriptSnippetModel;

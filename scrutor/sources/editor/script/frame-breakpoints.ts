@@ -176,6 +176,11 @@ export class FrameBreakpoints {
   /** A frame without a text has no marks by which it could restore anything. */
   private _mute(): void {
     if (this._isMuted || this._isSnippet || !this._frame.loaded) return;
+    // Nobody has typed: the page has been loaded with another text, and marks may already stand on lines of that.
+    if (!this._file.isDirty()) {
+      this._muteSaved();
+      return;
+    }
     this._isMuted = true;
     this._markAbsent();
     this._marks.show(this._marks.lines(), true);
