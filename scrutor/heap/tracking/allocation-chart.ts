@@ -20,12 +20,13 @@ export class AllocationChart {
   /** The canvas fills its parent. */
   constructor(private readonly _canvas: HTMLCanvasElement) {}
 
-  draw(samples: HeapTrackingSamples): void {
+  /** Returns false while its scales are on their way: the bars stand beside their times until it is drawn again. */
+  draw(samples: HeapTrackingSamples): boolean {
     const box = this._canvas.parentElement!;
     const { clientWidth: width, clientHeight: height } = box;
     fitCanvas(this._canvas, box);
     const start = startTimeOf(samples);
-    if (start === undefined) return;
+    if (start === undefined) return true;
 
     const pixelsPerMs = this._xScale.nextScale(width / samples.totalTime);
     const xOf = (time: number) => (time - start) * pixelsPerMs;
@@ -48,6 +49,7 @@ export class AllocationChart {
     stroke(context, 2, peakColor, columnsOf(samples.max, samples, xOf).map(barOf));
     stroke(context, 2, aliveColor, alive.map(barOf));
     if (mark) drawLabel(context, bytesToString(mark.bytes), mark.y - 0.5, getComputedStyle(box).fontFamily);
+    return this._xScale.hasArrived && this._yScale.hasArrived;
   }
 }
 
@@ -109,6 +111,12 @@ function drawLabel(
 export class SmoothScale {
   private _currentScale = 0;
   private _lastUpdate = 0;
+  private _hasArrived = true;
+
+  /** Whether the last redraw had the scale that it asked for. */
+  get hasArrived(): boolean {
+    return this._hasArrived;
+  }
 
   /** A target of 0 keeps the scale. */
   nextScale(target: number): number {
@@ -119,7 +127,13 @@ export class SmoothScale {
     const now = Date.now();
     const limit = maxChangePerSecond ** ((now - this._lastUpdate) / 1000);
     this._lastUpdate = now;
-    if (target) this._currentScale *= constrain(target / this._currentScale, 1 / limit, limit);
+    this._hasArrived = true;
+    if (target) {
+      const change = target / this._currentScale;
+      const possible = constrain(change, 1 / limit, limit);
+      this._hasArrived = possible === change;
+      this._currentScale *= possible;
+    }
     return this._currentScale;
   }
 }

@@ -125,3 +125,18 @@ test('the strip follows a recording until it stops, and has no range before the 
   vi.runAllTimers();
   expect(ranges.mock.calls).toEqual([[{ minId: 0, maxId: 13, size: 400 }]]);
 });
+
+test('a bar reaches its place on the axis also when the recording stops right after that has grown', () => {
+  const { type, strip } = startRecording();
+  for (const [index, seconds] of [0, 15, 29, 100].entries()) {
+    type.heapStatsUpdate([{ index, size: index === 1 ? 100 : 0 }]);
+    type.lastSeenObjectId(10 + index, 1000 * (1 + seconds));
+    if (seconds < 30) vi.runAllTimers();
+  }
+  type.buttonClicked();
+  vi.runAllTimers();
+  const canvas = strip.element.querySelector('canvas')!;
+  const { data } = canvas.getContext('2d')!.getImageData(0, canvas.height - 5, canvas.width, 1);
+  const bar = data.findIndex((blue, at) => at % 4 === 2 && blue > 150 && data[at - 2] < 80) / 4;
+  expect(bar / canvas.width).toBeCloseTo(15 / 120, 2);
+});

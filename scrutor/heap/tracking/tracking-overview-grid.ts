@@ -60,7 +60,7 @@ export class HeapTrackingOverviewGrid extends View<Events> {
     if (!this.isShowing()) return;
     const { clientWidth } = this._overviewContainer;
     this._overviewGrid.updateDividers(wholeTimeCalculator(this._profileSamples.totalTime, clientWidth));
-    this._chart.draw(this._profileSamples);
+    if (!this._chart.draw(this._profileSamples)) this._scheduleUpdate();
   }
 
   /** The window goes over the whole recording again. */

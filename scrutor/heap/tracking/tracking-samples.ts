@@ -14,7 +14,7 @@ export interface HeapTrackingSamples {
   ids: (number | undefined)[];
   /** When that was, in ms on the backend's clock. */
   timestamps: (number | undefined)[];
-  /** The length of the time axis, in ms. It doubles whenever the recording outgrows it. */
+  /** The length of the time axis, in ms. It doubles until the recording fits, which may have slept for hours. */
   totalTime: number;
 }
 
@@ -50,7 +50,7 @@ export function closeInterval(
   samples.timestamps[index] = timestamp;
   samples.sizes[index] ??= 0;
   samples.max[index] ??= 0;
-  if (samples.totalTime < durationOf(samples)!) samples.totalTime *= 2;
+  while (samples.totalTime < durationOf(samples)!) samples.totalTime *= 2;
 }
 
 /** None until an interval has been closed. */
