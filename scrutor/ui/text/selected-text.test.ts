@@ -62,6 +62,8 @@ test('texts that are drawn short are copied whole, or the part that is selected'
   expect(select(drawn, 7, drawn, 15)).toBe('shop.test/a/cart');
   expect([select(drawn, 0, drawn, 4), select(drawn, 11, drawn, 15)]).toEqual(['http', 'cart']);
   expect(select(drawn, 10, drawnLines, 3)).toBe('/cart "x\n');
+  // A double click selects the drawn part of a word that is cut off.
+  expect([select(drawn, 7, drawn, 9), select(drawn, 7, drawn, 8)]).toEqual(['shop', 's']);
   // Typed over, it is a text of its own.
   address.textContent = 'http://sh…/other';
   expect(wholeTextOf(address)).toBe('http://sh…/other');

@@ -55,10 +55,21 @@ function* piecesOf(node: Node): Generator<ShortForm> {
   else for (let child = node.firstChild; child; child = child.nextSibling) yield* piecesOf(child);
 }
 
-/** What an element with a whole text stands for between two places in the drawn one. */
+/**
+ * What an element with a whole text stands for between two places in the drawn one. A word that is selected up to the
+ * sign that cuts it off is meant whole: a double click reaches no further.
+ */
 export function wholeTextBetween(element: Element, start = 0, end?: number): string {
   const form = shortFormOf(element)!;
-  return form.whole.slice(wholeOffset(form, start), end === undefined ? undefined : wholeOffset(form, end));
+  const isCutOff = end !== undefined && end < form.drawn.length && end === lengthInCommon(form);
+  const wholeEnd = end === undefined ? undefined : wholeOffset(form, end);
+  return form.whole.slice(wholeOffset(form, start), isCutOff ? endOfWord(form.whole, end) : wholeEnd);
+}
+
+function endOfWord(text: string, offset: number): number {
+  const word = /(?<=[\p{L}\p{N}_])[\p{L}\p{N}_]*/uy;
+  word.lastIndex = offset;
+  return offset + (word.exec(text)?.[0].length ?? 0);
 }
 
 function wholeOffset({ drawn, whole }: ShortForm, offset: number): number {
