@@ -326,13 +326,13 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
 
   private _followModels(): void {
     const { cssModel, domAgent, resourceTreeModel } = Velsor;
-    const sheetEvents = [
-      'StyleSheetAdded',
-      'StyleSheetChanged',
-      'StyleSheetRemoved',
-      'MediaQueryResultChanged',
-    ] as const;
-    for (const type of sheetEvents) cssModel.addEventListener(type, () => this._stylesChanged());
+    cssModel.addEventListener('StyleSheetChanged', () => this._stylesChanged(true));
+    // The first new rule brings a sheet of its own.
+    cssModel.addEventListener('StyleSheetAdded', ({ data }) =>
+      this._stylesChanged(data.origin === 'scrutor'),
+    );
+    for (const type of ['StyleSheetRemoved', 'MediaQueryResultChanged'] as const)
+      cssModel.addEventListener(type, () => this._stylesChanged(false));
     // A file's text is sent by an extension, or after another program's save, also while a field is open here.
     for (const type of ['StyleSheetChangedByPage', 'StyleSheetTextReplaced'] as const) {
       cssModel.addEventListener(type, ({ data: styleSheetId }) => {
@@ -345,7 +345,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
         if (!this._canAffectCurrentStyles(data.node)) return;
         // An edit in this pane changes no other attribute, and the inline style only of its own element.
         if (data.name === 'style' && this._sections.isInlineStyleBeingEdited(data.node))
-          this._stylesChanged();
+          this._stylesChanged(true);
         else this._pacer.request();
       });
     }
@@ -356,8 +356,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   }
 
   /** An edit shows its own changes. Those of the page are shown as soon as nothing is being edited. */
-  private _stylesChanged(): void {
-    const isOwnChange = this.marks.isBusy && Velsor.cssModel.isEditUnderWay;
+  private _stylesChanged(mayBeEdit: boolean): void {
+    const isOwnChange = mayBeEdit && this.marks.isBusy && Velsor.cssModel.isEditUnderWay;
     if (this.node && !isOwnChange) this._pacer.request();
   }
 

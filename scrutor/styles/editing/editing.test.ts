@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { matchPayloads, rulePayload } from '../../css/testing.ts';
+import { addStyleSheet, matchPayloads, rulePayload } from '../../css/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -94,14 +94,20 @@ describe('journeys with the keyboard', () => {
 });
 
 describe('changes', () => {
-  test.each(['class', 'style'])(
-    'a %s that the page changes while a preview is on its way is followed after the edit',
-    async attribute => {
+  test.each<[string, () => unknown]>([
+    ['a class', () => panes.page.setAttribute('div', 'class', 'a')],
+    ['an inline style', () => panes.page.setAttribute('div', 'style', 'top: 1px')],
+    ['a new sheet', () => addStyleSheet(panes.backend, { styleSheetId: 'late' })],
+    ['a sheet taken away', () => panes.backend.report('CSS.styleSheetRemoved', { styleSheetId: 'main' })],
+    ['another medium', () => panes.backend.report('CSS.mediaQueryResultChanged')],
+  ])(
+    'what the page does while a preview is on its way is followed after the edit: %s',
+    async (_name, change) => {
       panes = new PaneFixture('p { top: 0; }');
       await userEvent.click(panes.row('top', value));
       await userEvent.keyboard('5');
       await untilPreviewed();
-      panes.page.setAttribute('div', attribute, 'top: 1px');
+      change();
       panes.answerAll();
       panes.answered.length = 0;
       await type('{Escape}');
