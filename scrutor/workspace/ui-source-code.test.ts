@@ -311,6 +311,21 @@ describe('on a disk', () => {
     expect([folder.files.get('a.js'), question.mock.calls.length]).toEqual(['three', 2]);
   });
 
+  test('saves that come while an earlier one is being written are no change from outside', async () => {
+    const { folder, file } = await fileOnDisk();
+    const question = vi.spyOn(window, 'confirm');
+    const duringTheWrite: Promise<string | null>[] = [];
+    const put = folder.files.set.bind(folder.files);
+    vi.spyOn(folder.files, 'set').mockImplementation((path, text) => {
+      if (text === 'one' && !duringTheWrite.length)
+        duringTheWrite.push(...['two', 'three'].map(next => save(file, next)));
+      return put(path, text);
+    });
+    await save(file, 'one');
+    expect(await Promise.all(duringTheWrite)).toEqual([null, null]);
+    expect([folder.files.get('a.js'), question.mock.calls]).toEqual(['three', []]);
+  });
+
   test('neither pretty-printing nor a commit during the check counts as a change from outside', async () => {
     const { file, check } = await fileOnDisk();
     await Promise.all([check(), save(file, 'a=2')]);

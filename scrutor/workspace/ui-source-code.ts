@@ -52,6 +52,11 @@ export const reloadQuestion = 'This file was changed externally. Would you like 
 
 const maxDisplayNameLength = 100;
 
+/** What the project holds, as far as is known; null while that has not been loaded. */
+interface StoredText {
+  content: string | null;
+}
+
 /**
  * One file as the user sees and edits it: its content, the working copy that an editor makes of it, the
  * revisions committed so far, and the hooks by which the debugger binds it to scripts. Only its project makes one.
@@ -84,8 +89,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _isSavedWithFileManager = false;
   /** Handed to the file manager, which has not answered yet. */
   private _textBeingSaved?: string;
-  /** The last write that the project has not answered, with what the project holds meanwhile. */
-  private _pendingWrite?: { storedContent: string | null };
+  /** The last write that the project has not answered. Those before it share what the project holds meanwhile. */
+  private _pendingWrite?: { stored: StoredText };
   private _waitingForWrite?: (() => void)[];
   /** Present while a commit is announced whose caller waits for the page. */
   private _expectAnswer?: () => WriteCallback;
@@ -428,17 +433,15 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   private _commitAndWrite(content: string, callback: WriteCallback): void {
-    const write = {
-      storedContent: this._pendingWrite ? this._pendingWrite.storedContent : this.plainContent(),
-    };
+    const stored = this._pendingWrite?.stored ?? { content: this.plainContent() };
+    const write = { stored };
     this._pendingWrite = write;
     this._commit(content);
-    this._writeUnlessChanged(content, write, error => {
+    this._writeUnlessChanged(content, stored, error => {
+      if (!error) stored.content = content;
       if (this._pendingWrite === write) {
         this._pendingWrite = undefined;
-        if (error) this._takeBackCommit(content, write.storedContent);
-      } else if (this._pendingWrite && !error) {
-        this._pendingWrite.storedContent = content;
+        if (error) this._takeBackCommit(content, stored.content);
       }
       callback(error || null);
       if (this._pendingWrite) return;
@@ -455,18 +458,14 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   /** Another program may have written a folder's file since it was last looked at. */
-  private _writeUnlessChanged(
-    content: string,
-    write: { storedContent: string | null },
-    callback: WriteCallback,
-  ): void {
+  private _writeUnlessChanged(content: string, known: StoredText, callback: WriteCallback): void {
     const setContent = () => this._project.setFileContent(this, content, callback);
-    if (this._project.type() !== projectTypes.FileSystem || write.storedContent === null) {
+    if (this._project.type() !== projectTypes.FileSystem || known.content === null) {
       setContent();
       return;
     }
     this._project.requestFileContent(this, stored => {
-      const isChanged = stored !== null && stored !== write.storedContent && stored !== content;
+      const isChanged = stored !== null && stored !== known.content && stored !== content;
       const question = 'This file was changed externally. Would you like to overwrite it?';
       if (!isChanged || window.confirm(UIString(question))) {
         setContent();
