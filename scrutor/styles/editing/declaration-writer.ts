@@ -5,11 +5,17 @@ import { NewestOnly } from '../../foundation/newest-only.ts';
 import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
 
 /**
+ * In ms. The next text of a new row replaces the first, which may have reached the page although nothing is heard of it:
+ * sent without its answer, it would become a second declaration.
+ */
+const longestWaitOfNewRow = 600_000;
+
+/**
  * Takes the changes of one row to the backend, one at a time. Previews leave the row as the user has it; every
  * other change ends with the section showing what the page has. What the page itself has set meanwhile stays.
  */
 export class DeclarationWriter {
-  private readonly _queue = new EditQueue();
+  private readonly _queue: EditQueue;
   private readonly _replies = new NewestOnly();
   /** From before the first preview that the page may have taken; empty for a new row. None without such a preview. */
   private _originalPropertyText: string | undefined;
@@ -18,6 +24,7 @@ export class DeclarationWriter {
 
   constructor(private readonly _row: StylePropertyTreeElement) {
     this._isInStyle = !_row.isNew;
+    this._queue = new EditQueue(_row.isNew ? longestWaitOfNewRow : undefined);
   }
 
   /** Tries the text out in the page. A refusal changes nothing: the user is still typing. */

@@ -339,6 +339,22 @@ test('what was tried out without an answer does not hold the commit back for eve
   expect([panes.texts, panes.declarations()]).toEqual([['top: 0;'], 'top: 0;']);
 });
 
+test('a new declaration that the page takes without answering in time is not added twice', async () => {
+  panes = new PaneFixture('p { top: 0; }');
+  await clickBeside('top');
+  await userEvent.keyboard('left{Tab}');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const field = document.activeElement!;
+  for (const text of ['1', '12']) {
+    field.textContent = text;
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    vi.advanceTimersByTime(longestWait + 200);
+  }
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  panes.answerAll();
+  expect(panes.declarations()).toBe('top: 0; left: 12;');
+});
+
 describe('the mouse', () => {
   test('a click beside a row adds a declaration, unless it ends an edit', async () => {
     panes = new PaneFixture('p { top: 0; left: 0; }');
