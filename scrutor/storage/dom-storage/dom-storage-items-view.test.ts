@@ -211,6 +211,20 @@ test('a new name that is never answered costs no value either', async () => {
   expect(shown.errorMessages).toEqual(['"a" could not be put back. Its value was: 1']);
 });
 
+test('an item that is renamed while the phone sleeps has one name afterwards', async () => {
+  const shown = await showItems({ a: '1' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shown.edit(0, 0);
+  await userEvent.keyboard('b{Enter}');
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(shown.writes()).toEqual(['-a', 'b=1']);
+  shown.backend.answer('DOMStorage.removeDOMStorageItem');
+  shown.backend.answer('DOMStorage.setDOMStorageItem');
+  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', { entries: [['b', '1']] });
+  expect([await shown.gridRows(), shown.writes()]).toEqual([['b|1', '|'], []]);
+});
+
 test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 1);

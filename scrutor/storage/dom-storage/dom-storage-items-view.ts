@@ -2,7 +2,7 @@ import { inTime } from '../../foundation/in-time.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { DOMStorage, StorageItem } from '../model/dom-storage-model.ts';
+import type { DOMStorage } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageTableView } from '../storage-view.ts';
 import { ItemChanges } from './item-changes.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
@@ -85,13 +85,11 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     this.domStorage.setItem(newKey, value, inTime(answered, lost));
   }
 
-  /** For a value whose new key was never confirmed. */
+  /** For a value whose new key is not confirmed yet. A phone that was asleep will still write it, and then tells so. */
   private _putBackIfGone(oldKey: string, newKey: string, value: string): void {
-    const putBack = () => this._putBack(oldKey, value);
-    const answered = (error: string | null, items: StorageItem[]) => {
-      if (error || !items.some(([key]) => key === oldKey || key === newKey)) putBack();
-    };
-    this.domStorage.getItems(inTime(answered, putBack));
+    this.domStorage.getItems((error, items) => {
+      if (error || !items.some(([key]) => key === oldKey || key === newKey)) this._putBack(oldKey, value);
+    });
   }
 
   private _putBack(key: string, value: string): void {
