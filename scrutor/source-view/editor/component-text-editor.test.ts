@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
@@ -98,6 +99,25 @@ describe('beyond that', () => {
     expect(field.isConnected).toBe(true);
     editor.editRange(caret(1, 0), 'x');
     expect(field.isConnected).toBe(false);
+  });
+
+  test.for([
+    ['x', 'abx\ncd\nef'],
+    ['{Enter}', 'ab\n\ncd\nef'],
+    ['{ArrowDown}{Home}x', 'ab\nxcd\nef'],
+    ['{ArrowDown}{Home}{Backspace}', 'abcd\nef'],
+    ['{Backspace}', 'a\ncd\nef'],
+    ['{Delete}', 'abcd\nef'],
+    ['{Shift>}{ArrowDown}{/Shift}x', 'abx\nef'],
+    ['{ArrowDown}{ArrowDown}x', 'ab\ncd\nefx'],
+  ])('typing %s beside an element under a line changes nothing else', async ([keys, text]) => {
+    editor.setText('ab\ncd\nef');
+    editor.focus();
+    editor.setSelection(caret(0, 2));
+    for (const line of [0, 2]) editor.addDecoration(line, createElementWithClass('div', 'bubble'));
+    await nextFrame();
+    await userEvent.keyboard(keys);
+    expect(editor.text()).toBe(text);
   });
 
   test('no token for a blank; tokens in long texts and in languages that come late', async () => {

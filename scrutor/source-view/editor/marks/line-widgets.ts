@@ -5,7 +5,7 @@ import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
 import { newText } from './line-values.ts';
 
-const add = StateEffect.define<{ position: number; element: Element }>();
+const add = StateEffect.define<{ position: number; side: number; element: Element }>();
 const remove = StateEffect.define<Element>();
 
 /** Elements of others that stand under a line. Every change of the text takes them all away. */
@@ -17,8 +17,8 @@ export const lineWidgets = StateField.define<DecorationSet>({
     let result = isOtherText ? Decoration.none : widgets;
     for (const effect of effects) {
       if (effect.is(add)) {
-        const { position, element } = effect.value;
-        const widget = Decoration.widget({ widget: new ForeignElement(element), block: true, side: 1 });
+        const { position, side, element } = effect.value;
+        const widget = Decoration.widget({ widget: new ForeignElement(element), block: true, side });
         result = result.update({ add: [widget.range(position)] });
       } else if (effect.is(remove)) {
         result = result.update({ filter: (_from, _to, { spec }) => spec.widget.element !== effect.value });
@@ -29,9 +29,17 @@ export const lineWidgets = StateField.define<DecorationSet>({
   provide: field => EditorView.decorations.from(field),
 });
 
+/**
+ * The element stands before the next line, if there is one. Behind its own it would stand between the text and the
+ * line break, and the component would take that break for deleted at the next letter typed there.
+ */
 export function addLineWidget(editor: EditorTarget, line: number, element: Element): void {
-  if (hasLine(editor.doc, line))
-    editor.dispatch({ effects: add.of({ position: editor.doc.line(line + 1).to, element }) });
+  const { doc } = editor;
+  if (!hasLine(doc, line)) return;
+  const place = hasLine(doc, line + 1)
+    ? { position: doc.line(line + 2).from, side: -1 }
+    : { position: doc.length, side: 1 };
+  editor.dispatch({ effects: add.of({ ...place, element }) });
 }
 
 export function removeLineWidget(editor: EditorTarget, element: Element): void {
