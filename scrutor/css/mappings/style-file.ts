@@ -153,7 +153,7 @@ export class StyleFile {
         ownText === null || (this._sheetText !== undefined && isSameText(ownText, this._sheetText));
       this._sheetText = newText;
       this._isKeptApart = !isSame && !window.confirm(UIString(replacementQuestion, file.displayName()));
-      if (!this._isKeptApart) this._addQuietly(newText);
+      if (!this._isKeptApart) this._addQuietly(withLineEndsOf(ownText ?? '', newText));
     });
   }
 
@@ -250,6 +250,13 @@ export class StyleFile {
     clearTimeout(this._pushTimer);
     this._pushTimer = undefined;
   }
+}
+
+/** Where the file has one kind of line end, that stays: the server may send another. */
+function withLineEndsOf(ownText: string, text: string): string {
+  const lineEnds = /\r\n?|\n/g;
+  const [lineEnd, ...others] = new Set(ownText.match(lineEnds));
+  return lineEnd && !others.length ? text.replace(lineEnds, lineEnd) : text;
 }
 
 /** The page may give a text without its byte order mark, and with other line ends. */

@@ -355,6 +355,17 @@ test('a file on the disk that keeps its own text asks once, and follows again wh
   expect(confirm).toHaveBeenCalledOnce();
 });
 
+test('a file on the disk keeps its line ends when the server sends others', async () => {
+  const { files, confirm } = await openMappedFile('a {\r\n}\r\n');
+  backend.answer('CSS.getStyleSheetText', { text: 'a {\n}\n' });
+  for (const value of [0, 1]) {
+    editStyleSheet(backend, 'main', true);
+    backend.answer('CSS.getStyleSheetText', { text: `a {\n  top: ${value};\n}\n` });
+    await expect.poll(() => files.get('main.css')).toBe(`a {\r\n  top: ${value};\r\n}\r\n`);
+  }
+  expect(confirm).not.toHaveBeenCalled();
+});
+
 /** The sheet's file lies in a folder, and the user keeps its text when asked. */
 async function openMappedFile(text: string) {
   vi.useRealTimers();
