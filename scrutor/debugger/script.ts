@@ -1,3 +1,4 @@
+import { movedLines } from '../foundation/text/moved-lines.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import {
   type ContentCallback,
@@ -136,13 +137,24 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
         const isAccepted = !error && edit > this._lastAcceptedEdit;
         if (isAccepted) {
           this._lastAcceptedEdit = edit;
-          this._source = newSource;
+          this._takeSource(newSource);
         }
         const needsStepIn = recordOf<StackChange>(change).stack_update_needs_step_in === true;
         callback(error, errorData, callFrames, asyncStackTrace, needsStepIn);
-        if (isAccepted) this.dispatchEventToListeners('ScriptEdited', newSource);
+        if (!isAccepted) return;
+        this.dispatchEventToListeners('ScriptEdited', newSource);
+        this.updateLocations();
       },
     );
+  }
+
+  /** Places that were taken in the old text stay at their code. Those of the reply are in the new one. */
+  private _takeSource(newSource: string): void {
+    if (this._source !== undefined && this._liveLocations?.size) {
+      const lineOf = movedLines(this._source, newSource);
+      for (const liveLocation of this._liveLocations) liveLocation._moveTo(lineOf);
+    }
+    this._source = newSource;
   }
 
   /** Whether it stands inside a document. */
@@ -214,8 +226,10 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
   }
 }
 
-/** Follows a position of a script through every change of its mappings. */
+/** Follows a position of a script through every change of its mappings, and through edits of its text. */
 export class ScriptLocation extends LiveLocation<DebuggerLocation> {
+  private _lineNumber: number;
+
   constructor(
     private readonly _script: Script,
     rawLocation: DebuggerLocation,
@@ -223,11 +237,17 @@ export class ScriptLocation extends LiveLocation<DebuggerLocation> {
     private readonly _isExact: boolean,
   ) {
     super(rawLocation, updateDelegate);
+    this._lineNumber = rawLocation.lineNumber;
   }
 
   uiLocation(): UILocation | null {
-    const { lineNumber, columnNumber } = this.rawLocation();
-    return this._script.rawLocationToUILocation(lineNumber, columnNumber, this._isExact);
+    const { columnNumber } = this.rawLocation();
+    return this._script.rawLocationToUILocation(this._lineNumber, columnNumber, this._isExact);
+  }
+
+  /** For the script, which tells the delegate. */
+  _moveTo(lineOf: (line: number) => number): void {
+    this._lineNumber = lineOf(this._lineNumber);
   }
 
   override dispose(): void {

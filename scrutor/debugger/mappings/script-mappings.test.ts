@@ -134,6 +134,20 @@ describe('editing the file of a script', () => {
     ]);
   });
 
+  test('its places stay at their code through the edits that the page takes', () => {
+    file.scriptFile()!.checkMapping();
+    const places = follow('1', 0);
+    commit(file, 'new();\na();');
+    backend.answer('Debugger.setScriptSource');
+    expect(places.at(-1)).toBe('app.js:1:0');
+    commit(file, '(\nnew();\na();');
+    backend.refuse('Debugger.setScriptSource', 'No');
+    expect(places.at(-1)).toBe('VM1 app.js:1:0');
+    commit(file, 'a();');
+    backend.answer('Debugger.setScriptSource');
+    expect(places.at(-1)).toBe('app.js:0:0');
+  });
+
   test.for([
     [undefined, 'LiveEdit failed: No'],
     [{ code: 3 }, 'Unknown LiveEdit error: {"code":3}; No'],
@@ -409,7 +423,7 @@ describe('a script with a source map', () => {
     while (backend.sent('Debugger.getScriptSource').length)
       backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
     while (backend.sent('Debugger.setScriptSource').length) backend.answer('Debugger.setScriptSource');
-    expect(places).toEqual(['app.ts:5:0', 'app.js:0:0']);
+    expect(places).toEqual(['app.ts:5:0', 'app.js:1:0']);
   });
 
   test('pauses in itself where another script of that source was made from another text', () => {

@@ -1,5 +1,6 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
+import { movedLines } from '../../foundation/text/moved-lines.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -21,7 +22,6 @@ import {
   type SearchResultsChangedCallback,
 } from './frame-search.ts';
 import { LineMessages } from './line-messages.ts';
-import { movedLines } from './moved-lines.ts';
 import { parseQuery } from './search-pattern.ts';
 
 export interface SourceFrameEvents {

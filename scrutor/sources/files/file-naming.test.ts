@@ -43,6 +43,6 @@ test('a file whose text is not to be had, or lacks characters, is not copied, an
   duplicate(latin);
   await expect.poll(() => told[1]).toMatch(/^b\.js was not copied/);
   duplicate(locked);
-  await expect.poll(() => [...folder.files.keys()]).toEqual(['a.js', 'b.js', 'NewFile']);
-  expect(folder.files.get('NewFile')).toBe('a();');
+  await expect.poll(() => folder.files.get('NewFile')).toBe('a();');
+  expect([...folder.files.keys()]).toEqual(['a.js', 'b.js', 'NewFile']);
 });
