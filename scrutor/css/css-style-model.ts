@@ -263,6 +263,10 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     this._isStepOpen = false;
   }
 
+  get unansweredEdits(): number {
+    return this._pendingCommandsMajorState.length;
+  }
+
   private _commandSent(majorChange: boolean, changeCount: number): void {
     this._pendingCommandsMajorState.push(majorChange);
     this._changesToCome += changeCount;

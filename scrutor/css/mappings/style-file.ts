@@ -18,6 +18,8 @@ interface Push {
   readonly text: string;
   readonly sentAt: number;
   isAnswered: boolean;
+  /** More changes of the sheet than these, before the answer, and the text has replaced one that was made elsewhere. */
+  ownChanges: number;
 }
 
 /**
@@ -34,6 +36,8 @@ export class StyleFile {
   pushCount = 0;
   /** Oldest first, without those that a newer one has replaced: what the sheet has from here, or is to get. */
   private readonly _pushes: Push[] = [];
+  /** Of the sheet, as far as the page has told of them. */
+  private _changeCount = 0;
   /** Runs until the typing rests. */
   private _pushTimer: number | undefined;
 
@@ -55,6 +59,8 @@ export class StyleFile {
     private readonly _uiSourceCode: UISourceCode,
     private readonly _send: SendText,
     private readonly _read: ReadText,
+    /** Of all sheets, with the pushes. */
+    private readonly _countUnansweredEdits: () => number,
   ) {
     _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
@@ -99,6 +105,11 @@ export class StyleFile {
     this._sheetText = text;
     if (file.isDirty()) this._takeQuietly(() => file.setWorkingCopy(text));
     else this._addQuietly(text);
+  }
+
+  /** To be called whenever the page tells that the sheet was changed from the front-end. */
+  noteSheetChange(): void {
+    this._changeCount++;
   }
 
   /** Until the file gets the sheet's present text, a push would take back what has changed it. */
@@ -200,7 +211,7 @@ export class StyleFile {
       }
       this._warnOfReplacement();
     }
-    const push = { text, sentAt: performance.now(), isAnswered: false };
+    const push = { text, sentAt: performance.now(), isAnswered: false, ownChanges: this._countOwnChanges() };
     this._pushes.push(push);
     this.pushCount++;
     this._isSheetBehind = true;
@@ -210,12 +221,23 @@ export class StyleFile {
     });
   }
 
+  /** To be called before a push. It takes the place of an edit made elsewhere that the page has yet to answer. */
+  private _countOwnChanges(): number {
+    const unanswered = this._pushes.filter(push => !push.isAnswered).length;
+    const isEditedElsewhere = this._countUnansweredEdits() > unanswered;
+    return isEditedElsewhere ? this._changeCount + unanswered + 1 : Number.POSITIVE_INFINITY;
+  }
+
   private _answered(push: Push, error: string | null): void {
     push.isAnswered = true;
     if (push === this._pushes.at(-1)) this._isSheetBehind = Boolean(error);
     if (error) {
       Velsor.showErrorMessage(error);
       return;
+    }
+    if (this._changeCount > push.ownChanges) {
+      this._logReplacement();
+      for (const later of this._pushes) later.ownChanges = Number.POSITIVE_INFINITY;
     }
     const index = this._pushes.indexOf(push);
     // The page has taken a newer one before.
@@ -237,13 +259,16 @@ export class StyleFile {
     this._isFileBehind = false;
     const ownTexts = this._pushes.map(({ text }) => text);
     const warnUnlessOwn = (text: string | null) => {
-      if (text !== null && ownTexts.some(own => isSameText(own, text))) return;
-      const warning =
-        '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
-      Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
+      if (text === null || !ownTexts.some(own => isSameText(own, text))) this._logReplacement();
     };
     if (ownTexts.length) this._read(warnUnlessOwn);
-    else warnUnlessOwn(null);
+    else this._logReplacement();
+  }
+
+  private _logReplacement(): void {
+    const warning =
+      '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
+    Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
   }
 
   private _cancelPush(): void {

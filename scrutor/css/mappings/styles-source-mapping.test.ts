@@ -154,6 +154,27 @@ test.each([
   ]);
 });
 
+test.each([
+  ['this', 'main', 1],
+  ['another', 'other', 0],
+])(
+  'an edit of %s sheet on its way is not lost without a word to a text sent after it',
+  (_which, id, warnings) => {
+    main.requestContent(() => {});
+    const editAnswered = Velsor.cssModel._beginEdit(true, () => {});
+    main.setWorkingCopy('typed');
+    vi.advanceTimersByTime(200);
+    main.commitWorkingCopy(() => {});
+    backend.report('CSS.styleSheetChanged', { styleSheetId: id });
+    editAnswered(null);
+    for (const _ of pushed()) {
+      backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+      backend.answer('CSS.setStyleSheetText');
+    }
+    expect(Velsor.log).toHaveBeenCalledTimes(warnings);
+  },
+);
+
 test('a save right after an edit in the Styles pane does not take that back, and the file follows', () => {
   main.requestContent(() => {});
   main.setWorkingCopy('typed');

@@ -107,6 +107,7 @@ export class StylesSourceMapping implements SourceMapping {
       file,
       (...push) => this._setStyleContent(file.url, ...push),
       callback => this._readStyleContent(file.url, callback),
+      () => this._cssModel.unansweredEdits,
     );
     this._styleFiles.set(file, styleFile);
     noteSheetText(styleFile, header);
@@ -135,6 +136,7 @@ export class StylesSourceMapping implements SourceMapping {
   private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
     // What has been pushed is not read back.
     const styleFile = this._styleFileOf(id);
+    styleFile?.noteSheetChange();
     if (styleFile?.isPushing) return;
     styleFile?.markOutdated();
     if (majorChange) {
