@@ -35,6 +35,8 @@ export interface CSSStyleModelEvents {
   StyleSheetAdded: CSSStyleSheetHeader;
   /** Only while something that was done here is under way. */
   StyleSheetChanged: StyleSheetChange;
+  /** The id of a sheet, one of whose styles has got its text. If it had that before, no change is reported. */
+  StyleCommitted: string;
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;
   /** The id of a sheet that gets a text from here, or by an undo. To later commands its rules may go by other ids. */
@@ -62,6 +64,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     ModelWasEnabled: 'ModelWasEnabled',
     StyleSheetAdded: 'StyleSheetAdded',
     StyleSheetChanged: 'StyleSheetChanged',
+    StyleCommitted: 'StyleCommitted',
     StyleSheetChangedByPage: 'StyleSheetChangedByPage',
     StyleSheetTextReplaced: 'StyleSheetTextReplaced',
     StyleSheetRemoved: 'StyleSheetRemoved',

@@ -11,12 +11,14 @@ import {
   startWorkspaceWithFolder,
 } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { CSSStyleDeclaration } from '../records/css-style-declaration.ts';
 import {
   addStyleSheet,
   editStyleSheet,
   sheetURL,
   startCSSModel,
   startStyleSheetMapping,
+  stylePayload,
 } from '../testing.ts';
 
 let backend: TestBackend;
@@ -72,6 +74,19 @@ test('edits made elsewhere are read into the file, each sheet at its own pace, a
   expect(reread()).toEqual(['main', 'other']);
   for (const text of ['a { top: 0 }', 'b { top: 0 }']) backend.answer('CSS.getStyleSheetText', { text });
   expect([main.content(), other.content(), pushed()]).toEqual(['a { top: 0 }', 'b { top: 0 }', []]);
+});
+
+test('a value that is committed as it was previewed is read into the file at once', () => {
+  const style = CSSStyleDeclaration.parsePayload(stylePayload('top: 0;'));
+  for (const isCommit of [false, true]) {
+    style.propertyAt(0)!.setText('top: 1px;', isCommit, true);
+    if (!isCommit) backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    expect(reread()).toEqual([]);
+    backend.answer('CSS.setPropertyText', { style: stylePayload('top: 1px;') });
+  }
+  expect(reread()).toEqual(['main']);
+  vi.advanceTimersByTime(2000);
+  expect(reread()).toEqual(['main']);
 });
 
 test('an edit made elsewhere does not pass what has been typed, and not saved, for saved', () => {

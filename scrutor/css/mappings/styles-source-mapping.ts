@@ -38,6 +38,10 @@ export class StylesSourceMapping implements SourceMapping {
       for (const file of this._styleFiles.keys()) if (file.project() === project) this._unbind(file);
     });
     _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data));
+    _cssModel.addEventListener('StyleCommitted', ({ data: id }) => {
+      // The last of the small changes may have brought the text that is now committed.
+      if (this._rereadTimers.has(id)) this._reread(id);
+    });
     _cssModel.addEventListener('StyleSheetChangedByPage', ({ data }) => this._styleSheetChangedByPage(data));
     Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
       for (const file of this._styleFiles.keys()) this._unbind(file);

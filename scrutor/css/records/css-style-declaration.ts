@@ -139,8 +139,12 @@ export class CSSStyleDeclaration {
   _beginEdit(majorChange: boolean, callback: (style: CSSStyleDeclaration | null, error?: string) => void) {
     return Velsor.cssModel._beginEdit(majorChange, (error, payload) => {
       const style = !error && isRecord(payload) ? new CSSStyleDeclaration(payload) : undefined;
-      if (style?.id) callback(style);
-      else callback(null, error ?? incompleteReply);
+      if (!style?.id) {
+        callback(null, error ?? incompleteReply);
+        return;
+      }
+      if (majorChange) Velsor.cssModel.dispatchEventToListeners('StyleCommitted', style.id.styleSheetId);
+      callback(style);
     });
   }
 
