@@ -18,7 +18,11 @@ declare module '../foundation/velsor.ts' {
   }
 }
 
-/** What the front-end asks of the world outside its page. */
+/**
+ * What the front-end asks of the world outside its page. A browser that embeds it sets `ScrutorFrontendHost` before the
+ * page's scripts run. That needs `sendMessageToEmbedder`; what else it lacks is done as in an ordinary page, or not at
+ * all.
+ */
 export interface ScrutorFrontendHostAPI {
   /** Set where no browser embeds the front-end. */
   readonly isStub?: boolean;
@@ -40,6 +44,10 @@ export interface ScrutorFrontendHostAPI {
   isUnderTest(): boolean;
   localizedStringsURL(): string | undefined;
   inspectedURLChanged(url: string): void;
+  /**
+   * The script is a function. Each page of the origin has to call it before its own scripts run, with an identifier that
+   * no other page has.
+   */
   setInjectedScriptForOrigin(origin: string, script: string): void;
 
   copyText(text: string): void;
@@ -58,7 +66,10 @@ export interface ScrutorFrontendHostAPI {
 
   /** Start-up points this at the socket; until then messages are lost. */
   sendMessageToBackend(message: string): void;
-  /** Absent in hosts that are too old for this front-end. */
+  /**
+   * Takes `{id, method, params}` as JSON. The operations that `embedder.ts` lists, such as `save`, come only this way.
+   * Absent in hosts that are too old for this front-end, which does not start there.
+   */
   sendMessageToEmbedder?(message: string): void;
 
   recordActionTaken(actionCode: number): void;
