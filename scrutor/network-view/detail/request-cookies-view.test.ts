@@ -13,8 +13,13 @@ test('cookies take the place of the message, and those of the response join them
   await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies']);
   expect(view.element.querySelector('.empty-view')).toBeNull();
 
-  request.responseHeaders = [{ name: 'set-cookie', value: 'c=3; Path=/' }];
-  await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'c']);
+  rows()[2].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  request.responseHeaders = [
+    { name: 'set-cookie', value: 'c=3; Path=/' },
+    { name: 'set-cookie', value: 'b=4' },
+  ];
+  await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'b', 'c']);
+  expect(rows().findIndex(row => row.classList.contains('selected'))).toBe(2);
 
   // Also those that come while another tab is shown.
   const parent = view.element.parentElement!;

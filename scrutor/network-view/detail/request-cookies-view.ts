@@ -14,14 +14,7 @@ export class RequestCookiesView extends RequestView {
   override wasShown(): void {
     this.request.addEventListener('RequestHeadersChanged', this._refreshCookies, this);
     this.request.addEventListener('ResponseHeadersChanged', this._refreshCookies, this);
-    if (this._gotCookies) {
-      const [sent, received] = this._shown;
-      const isCurrent = sent === this.request.requestCookies && received === this.request.responseCookies;
-      if (!this._cookiesTable || !isCurrent) this._buildCookiesTable();
-    } else if (!this._emptyView) {
-      this._emptyView = new EmptyView(UIString('This request has no cookies.'));
-      this._emptyView.show(this.element);
-    }
+    this._refreshCookies();
   }
 
   override willHide(): void {
@@ -29,25 +22,29 @@ export class RequestCookiesView extends RequestView {
     this.request.removeEventListener('ResponseHeadersChanged', this._refreshCookies, this);
   }
 
-  private get _gotCookies(): boolean {
+  private _refreshCookies(): void {
     const { requestCookies, responseCookies } = this.request;
-    return Boolean(requestCookies?.length || responseCookies?.length);
-  }
-
-  private _buildCookiesTable(): void {
-    const { requestCookies, responseCookies } = this.request;
+    if (!this._cookiesTable && !requestCookies?.length && !responseCookies?.length) {
+      this._emptyView ??= new EmptyView(UIString('This request has no cookies.'));
+      this._emptyView.show(this.element);
+      return;
+    }
+    const [sent, received] = this._shown;
+    if (this._cookiesTable && sent === requestCookies && received === responseCookies) return;
     this._shown = [requestCookies, responseCookies];
-    this.detachChildViews();
-    this._cookiesTable = new CookiesTable(true);
-    this._cookiesTable.setCookieFolders([
+    this._showTable().setCookieFolders([
       { folderName: UIString('Request Cookies'), cookies: requestCookies },
       { folderName: UIString('Response Cookies'), cookies: responseCookies },
     ]);
-    this._cookiesTable.show(this.element);
   }
 
-  private _refreshCookies(): void {
-    this._cookiesTable = undefined;
-    if (this._gotCookies && this.isShowing()) this._buildCookiesTable();
+  /** The same one each time: it keeps its order and the selected row. */
+  private _showTable(): CookiesTable {
+    if (!this._cookiesTable) {
+      this._emptyView?.detach();
+      this._cookiesTable = new CookiesTable(true);
+      this._cookiesTable.show(this.element);
+    }
+    return this._cookiesTable;
   }
 }

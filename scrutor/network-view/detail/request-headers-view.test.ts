@@ -95,6 +95,28 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
+test('an answer that repeats the request headers leaves what is selected and what is open in the body', () => {
+  const request = requestWith({ requestFormData: '{"cart":{"items":[]}}', finished: false });
+  const headers = () => [{ name: 'X-Device', value: 'dev42' }];
+  request.setRequestHeaders(headers());
+  const { view, title } = show(request);
+  const cart = [...view.element.querySelectorAll<HTMLElement>('li')].findLast(row =>
+    row.textContent.startsWith('cart'),
+  )!;
+  cart.click();
+  expect(title('Request Payload')).toMatch(/}items: \[\]$/);
+  getSelection()!.selectAllChildren(
+    [...view.element.querySelectorAll('.header-value')].find(value => value.textContent === 'dev42')!,
+  );
+
+  request.setRequestHeaders(headers());
+  request.setRequestHeadersText('GET / HTTP/1.1\r\nX-Device: dev42\r\n\r\n');
+  request.responseHeaders = [{ name: 'A', value: '1' }];
+  expect(title('Request Headers')).toBe('Request Headers (1)view source');
+  expect(String(getSelection())).toBe('dev42');
+  expect(title('Request Payload')).toMatch(/}items: \[\]$/);
+});
+
 test('a body that was announced but not reported is said to be missing', () => {
   const request = requestWith();
   const { title } = show(request);

@@ -23,10 +23,14 @@ export class RequestHeadersView extends RequestView {
   private readonly _requestPayloadTreeElement = this._appendSection(UIString('Request Payload'));
   private readonly _responseHeadersTreeElement = this._appendSection(UIString('Response Headers'));
 
+  /** What the rows of a section were made of. */
+  private readonly _shownHeaders = new Map<HeadersSection, readonly NameValue[] | string>();
   private _showRequestHeadersText = false;
   private _showResponseHeadersText = false;
   /** For the query string and the form together. */
   private _decodeRequestParameters = true;
+  /** With which the body that was sent is shown: they tell a form from a text. */
+  private _headersOfBody?: readonly NameValue[];
 
   constructor(request: NetworkRequest) {
     super(request);
@@ -93,7 +97,7 @@ export class RequestHeadersView extends RequestView {
   private _refreshRequestHeaders(): void {
     const { requestHeaders, requestHeadersText: text } = this.request;
     const section = this._requestHeadersTreeElement;
-    this._refreshHeaders(section, sortedByName(requestHeaders), this._showRequestHeadersText ? text : '');
+    this._refreshHeaders(section, requestHeaders, this._showRequestHeadersText ? text : '');
     if (text === undefined)
       section.appendToTitle(cautionElement(UIString(' CAUTION: Provisional headers are shown.')));
     if (text) {
@@ -102,13 +106,16 @@ export class RequestHeadersView extends RequestView {
         this._refreshRequestHeaders();
       });
     }
+    // Somebody may have opened parts of it, or selected text there.
+    if (requestHeaders === this._headersOfBody) return;
+    this._headersOfBody = requestHeaders;
     this._refreshFormData();
   }
 
   private _refreshResponseHeaders(): void {
-    const { sortedResponseHeaders, responseHeadersText: text } = this.request;
+    const { responseHeaders, responseHeadersText: text } = this.request;
     const section = this._responseHeadersTreeElement;
-    this._refreshHeaders(section, sortedResponseHeaders, this._showResponseHeadersText ? text : '');
+    this._refreshHeaders(section, responseHeaders, this._showResponseHeadersText ? text : '');
     if (!text) return;
     section.appendToggle(sourceToggleText(this._showResponseHeadersText), () => {
       this._showResponseHeadersText = !this._showResponseHeadersText;
@@ -116,12 +123,19 @@ export class RequestHeadersView extends RequestView {
     });
   }
 
-  /** Shows the text, if there is one, in place of the headers. */
-  private _refreshHeaders(section: HeadersSection, headers: NameValue[], text: string | undefined): void {
+  /** Shows the text, if there is one, in place of the headers. What is shown already stays, and what is selected in it. */
+  private _refreshHeaders(
+    section: HeadersSection,
+    headers: readonly NameValue[],
+    text: string | undefined,
+  ): void {
     section.showTitle(headers.length);
-    if (text) section.showSourceText(text);
-    else section.showRows(headers, ({ name, value }) => nameValueRow(name, value));
     section.hidden = !text && !headers.length;
+    const content = text || headers;
+    if (this._shownHeaders.get(section) === content) return;
+    this._shownHeaders.set(section, content);
+    if (text) section.showSourceText(text);
+    else section.showRows(sortedByName(headers), ({ name, value }) => nameValueRow(name, value));
   }
 
   private _refreshQueryString(): void {

@@ -44,6 +44,13 @@ function sharedHeader(name: string, value: string): NameValue {
   return header;
 }
 
+export function areSame(a: readonly NameValue[], b: readonly NameValue[]): boolean {
+  return (
+    a.length === b.length &&
+    a.every(({ name, value }, index) => name === b[index].name && value === b[index].value)
+  );
+}
+
 const separators = new Map([
   ['set-cookie', '\n'],
   ['cookie', '; '],

@@ -14,7 +14,7 @@ import type { Cookie } from '../cookies/cookie.ts';
 import { CookieParser } from '../cookies/cookie-parser.ts';
 import type { PageLoad } from '../network-log.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
-import { headerValue, type NameValue, parseParameters } from './name-value.ts';
+import { areSame, headerValue, type NameValue, parseParameters } from './name-value.ts';
 import { type InitiatorInfo, InitiatorType, initiatorInfo } from './request-initiator.ts';
 import type { Initiator, ResourceTiming, WebSocketFrame, WebSocketFrameError } from './request-payloads.ts';
 
@@ -277,7 +277,9 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return this._requestHeaders;
   }
 
+  /** A response repeats those that were announced: the same ones change nothing. */
   setRequestHeaders(headers: readonly NameValue[]): void {
+    if (areSame(headers, this._requestHeaders)) return;
     this._requestHeaders = headers;
     this._requestCookies = undefined;
     this.dispatchEventToListeners('RequestHeadersChanged');

@@ -187,8 +187,9 @@ function fill(parent: DataGridNode, cookies: Cookie[], selected: Cookie | undefi
   }
 }
 
+/** A cookie that was sent is another one than that of its name in the answer. */
 function isSameCookie(a: Cookie, b: Cookie): boolean {
-  return a.name() === b.name() && a.domain() === b.domain() && a.path() === b.path();
+  return a.type() === b.type() && keyOf(a) === keyOf(b);
 }
 
 function cellTexts(cookie: Cookie): GridData {
