@@ -326,12 +326,14 @@ describe('on a disk', () => {
     expect([folder.files.get('a.js'), question.mock.calls]).toEqual(['three', []]);
   });
 
-  test('neither pretty-printing nor a commit during the check counts as a change from outside', async () => {
-    const { file, check } = await fileOnDisk();
+  test('neither pretty-printing nor a commit right before or during the check counts as a change from outside', async () => {
+    const { folder, file, check } = await fileOnDisk();
+    await Promise.all([save(file, 'a=0'), check()]);
+    expect([file.content(), folder.files.get('a.js')]).toEqual(['a=0', 'a=0']);
     await Promise.all([check(), save(file, 'a=2')]);
     file.setFormatted(true);
     await expect.poll(() => file.content()).not.toBe('a=2');
     await check();
-    expect([textsOf(file), file.content()?.trim()]).toEqual([['a=2'], 'a = 2']);
+    expect([textsOf(file), file.content()?.trim()]).toEqual([['a=0', 'a=2'], 'a = 2']);
   });
 });

@@ -249,11 +249,15 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   /**
-   * Takes up a change that somebody else has made to the stored text. The callback is not called when the project
-   * stores nothing, or while another check runs.
+   * Takes up a change that somebody else has made to the stored text, once ours have been written. The callback is not
+   * called when the project stores nothing, or while another check runs.
    */
   checkContentUpdated(callback?: () => void): void {
-    if (!this._project.canSetFileContent() || this._isCheckingContent) return;
+    if (this._project.canSetFileContent()) this.whenWritten(() => this._checkStoredContent(callback));
+  }
+
+  private _checkStoredContent(callback: (() => void) | undefined): void {
+    if (this._isCheckingContent) return;
     this._isCheckingContent = true;
     const lastRevision = this.history.at(-1);
     const path = this.path();
@@ -451,7 +455,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     });
   }
 
-  /** For what takes the file from its place: a write that is under way would create it there again. */
+  /** For what reads the stored text, or takes the file from its place, where a write under way would create it again. */
   whenWritten(callback: () => void): void {
     if (!this._pendingWrite) callback();
     else this._waitingForWrite = [...(this._waitingForWrite ?? []), callback];
