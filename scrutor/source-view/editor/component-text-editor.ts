@@ -33,7 +33,15 @@ import { addLineWidget, lineWidgets, removeLineWidget } from './marks/line-widge
 import { markRange, rangeMarks, unmarkRange } from './marks/range-marks.ts';
 import { endSearchEffect, searchEffect, searchMarks } from './marks/search-marks.ts';
 import { noOptions, options, optionsFromSettings } from './options.ts';
-import { changedRanges, hasLine, hasLongLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
+import {
+  changeBetween,
+  changedRanges,
+  hasLine,
+  hasLongLine,
+  offsetOf,
+  offsetsOf,
+  rangeOf,
+} from './positions.ts';
 import type {
   CursorBox,
   HighlightDescriptor,
@@ -421,7 +429,8 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     this._isSettingText = true;
     try {
       this._component.dispatch({
-        changes: { from: 0, to: doc.length, insert },
+        // Undone, it leaves what belongs to the other lines.
+        changes: changeBetween(doc, insert),
         selection: { anchor: 0 },
         effects: [
           newText.of(null),

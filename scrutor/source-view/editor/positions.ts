@@ -31,6 +31,22 @@ export function hasLongLine(doc: Text, length: number): boolean {
   return false;
 }
 
+/** The one change that makes the second text of the first, without the lines that both have at their start and end. */
+export function changeBetween(before: Text, after: Text): { from: number; to: number; insert: Text } {
+  const shared = Math.min(before.lines, after.lines);
+  const isSame = (lineBefore: number, lineAfter: number) =>
+    before.line(lineBefore).text === after.line(lineAfter).text;
+  let above = 0;
+  while (above < shared && isSame(above + 1, above + 1)) above++;
+  let below = 0;
+  while (below < shared - above && isSame(before.lines - below, after.lines - below)) below++;
+  // A line at the end of one text has a break in the other.
+  if (above === shared && !below) above--;
+  const end = (text: Text) => (below ? text.line(text.lines - below + 1).from : text.length);
+  const start = before.line(above + 1).from;
+  return { from: start, to: end(before), insert: after.slice(start, end(after)) };
+}
+
 /** What was replaced, and what has taken its place. Changes in several places become one that covers them all. */
 export function changedRanges(update: {
   startState: EditorState;
