@@ -1,10 +1,12 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { loadScript, startDebugger } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { startModels, type TestBackend } from '../../network/testing.ts';
 import { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
+import { textToCopy } from '../../ui/text/selected-text.ts';
 import { showAlone } from '../detail/testing.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './columns.ts';
 import { NetworkLogView } from './network-log-view.ts';
@@ -602,6 +604,10 @@ test('a click on a name asks for the details; other cells can be marked and copi
   const [name, method] = rows()[0].querySelectorAll<HTMLElement>('td');
   method.click();
   expect(selected).toEqual([]);
+  // The pointer is there when somebody has drawn it over the row.
+  await userEvent.hover(rows()[0].querySelector('.network-graph-side')!);
+  expect(rows()[0].querySelector<HTMLElement>('.network-graph-label')!.innerText).not.toBe('');
+  expect(textToCopy(rows()[0]).replace(blanks, ' ')).toMatch(/\t250 ms 200 ms$/);
   name.click();
   expect(selected).toEqual([list.requests[0]]);
 });
