@@ -98,6 +98,8 @@ export class DeclarationWriter {
   private _restore(majorChange: boolean, done: () => void): void {
     const redraw = () => this._redraw(done);
     if (this._originalPropertyText === undefined) {
+      // A preview may still wait for the block, and would then never be taken back.
+      this._replies.forget();
       redraw();
       return;
     }

@@ -339,6 +339,28 @@ test('what was tried out without an answer does not hold the commit back for eve
   expect([panes.texts, panes.declarations()]).toEqual([['top: 0;'], 'top: 0;']);
 });
 
+test.each([
+  ['Enter', 'top: 5;'],
+  ['Escape', 'top: 0;'],
+])(
+  'an inline style that is edited while the phone sleeps is as the user has left it: %s',
+  async (key, result) => {
+    panes = new PaneFixture();
+    panes.changeInlineStyle('top: 0;');
+    panes.select('p');
+    await userEvent.click(panes.row('top', value));
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const field = document.activeElement!;
+    field.textContent = '5';
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    vi.advanceTimersByTime(100);
+    field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+    vi.advanceTimersByTime(2 * longestWait);
+    panes.answerAll();
+    expect(panes.declarations(0)).toBe(result);
+  },
+);
+
 test('a new declaration that the page takes without answering in time is not added twice', async () => {
   panes = new PaneFixture('p { top: 0; }');
   await clickBeside('top');

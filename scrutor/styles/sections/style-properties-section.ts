@@ -45,7 +45,6 @@ export class StylePropertiesSection extends PropertiesSection {
   private readonly _node: DOMNode | undefined;
   private _willCauseCancelEditing = false;
   private _changesUnderWay = 0;
-  private _isGivenUp = false;
   private readonly _waitingSteps: (() => void)[] = [];
 
   constructor(
@@ -159,7 +158,6 @@ export class StylePropertiesSection extends PropertiesSection {
     const { rule, style } = this.styleRule;
     if (!rule) {
       Velsor.cssModel.getInlineStylesAsync(this._node?.id ?? 0, inlineStyle => {
-        if (this._isGivenUp) return;
         if (inlineStyle?.id) this.replaceStyle(inlineStyle);
         callback(inlineStyle?.id ? inlineStyle : null);
       });
@@ -168,7 +166,6 @@ export class StylePropertiesSection extends PropertiesSection {
     } else {
       this.isOutdated = false;
       CSSStyleSheet.createForId(rule.id.styleSheetId, sheet => {
-        if (this._isGivenUp) return;
         const present = sheet?.successorOf(rule);
         if (present) this._takeMovedRule(present, rule);
         else this.isOutdated = true;
@@ -252,12 +249,11 @@ export class StylePropertiesSection extends PropertiesSection {
 
   /**
    * Returns what is to be called when the change has been answered and is shown. If that takes too long, nobody knows
-   * what the page has: this section then sends nothing more, and makes way for one that shows it.
+   * what the page has: this section then makes way for one that shows it. The change still reaches a phone that was asleep.
    */
   beginChange(): () => void {
     const endUserOperation = this.pane.marks.beginUserOperation();
     const timer = setTimeout(() => {
-      this._isGivenUp = true;
       endUserOperation();
       this.pane.requestRebuild();
     }, longestWait);
