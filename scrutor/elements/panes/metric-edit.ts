@@ -21,6 +21,11 @@ export class InlineStyle {
   read(callback: (style: CSSStyleDeclaration | null) => void): void {
     Velsor.cssModel.getInlineStylesAsync(this._nodeId, this._replies.callback(callback));
   }
+
+  /** A reading that is still awaited leads to nothing any more. */
+  forgetReading(): void {
+    this._replies.forget();
+  }
 }
 
 export interface MetricEditDelegate {
@@ -36,7 +41,7 @@ export interface MetricEditDelegate {
 export class MetricEdit {
   private readonly _session: EditingSession;
   private readonly _listeners = new AbortController();
-  /** The text of the declaration before the first step that the page has taken; empty if that has added it. */
+  /** The text of the declaration before the first step that the page may have taken; empty if that has added it. */
   private _original: string | undefined;
 
   constructor(
@@ -122,10 +127,11 @@ export class MetricEdit {
         return;
       }
       const property = this._declarationIn(style);
-      const original = property?.propertyText ?? '';
+      const isFirst = this._original === undefined;
+      this._original ??= property?.propertyText ?? '';
       const reply = (newStyle: CSSStyleDeclaration | null) => {
+        if (!newStyle && isFirst) this._original = undefined;
         if (newStyle) {
-          this._original ??= original;
           // An overwritten declaration has its mark already.
           if (isCommit && !property) Velsor.cssModel._endStep();
           this._delegate.written(isCommit);
@@ -140,6 +146,7 @@ export class MetricEdit {
   private _revert(done: () => void): void {
     const original = this._original;
     if (original === undefined) {
+      this._inline.forgetReading();
       done();
       return;
     }

@@ -1,6 +1,7 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { addStyleSheet, computedPayload, stylePayload } from '../../css/testing.ts';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { openPanel, textsOf } from '../testing.ts';
 
@@ -104,6 +105,25 @@ test('steps over a slow line add one declaration, and Escape takes it away again
   accept('color: red; padding-top: 0px;');
   expect(writes()).toEqual(['overwrite 1 ']);
 });
+
+test.each([
+  ['before it is sent', false, []],
+  ['before it is answered', true, ['insert 1 padding-top: 2px;', 'overwrite 1 ']],
+])(
+  'a step that Escape takes back while the phone sleeps, %s, does not stay',
+  async (_when, isSent, written) => {
+    const { writes, setInline } = showBoxModel({ 'padding-top': '1px' }, 'color: red;');
+    onTestFinished(() => void vi.useRealTimers());
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    edit('.padding > .top');
+    await userEvent.keyboard('{ArrowUp}');
+    if (isSent) writes();
+    await userEvent.keyboard('{Escape}');
+    vi.advanceTimersByTime(longestWait);
+    if (isSent) setInline('color: red; padding-top: 2px;');
+    expect(writes()).toEqual(written);
+  },
+);
 
 test('steps and Escape leave alone what the page has set meanwhile', async () => {
   const { writes, accept, setInline } = showBoxModel({ 'margin-top': '1px' }, 'margin-top: 1px; left: 0;');
