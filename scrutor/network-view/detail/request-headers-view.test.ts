@@ -95,7 +95,7 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
   expect(other.rows('Request Payload')).toEqual(['{"id":']);
 });
 
-test('an answer that repeats the request headers leaves what is selected and what is open in the body', () => {
+test('an answer and its end leave what is selected, and what is open in the body', () => {
   const request = requestWith({ requestFormData: '{"cart":{"items":[]}}', finished: false });
   const headers = () => [{ name: 'X-Device', value: 'dev42' }];
   request.setRequestHeaders(headers());
@@ -105,16 +105,24 @@ test('an answer that repeats the request headers leaves what is selected and wha
   )!;
   cart.click();
   expect(title('Request Payload')).toMatch(/}items: \[\]$/);
-  getSelection()!.selectAllChildren(
-    [...view.element.querySelectorAll('.header-value')].find(value => value.textContent === 'dev42')!,
-  );
+  const select = (text: string) =>
+    getSelection()!.selectAllChildren(
+      [...view.element.querySelectorAll('.header-value')].find(value => value.textContent === text)!,
+    );
+  select('dev42');
 
   request.setRequestHeaders(headers());
   request.setRequestHeadersText('GET / HTTP/1.1\r\nX-Device: dev42\r\n\r\n');
+  request.statusCode = 200;
+  request.statusText = 'OK';
   request.responseHeaders = [{ name: 'A', value: '1' }];
   expect(title('Request Headers')).toBe('Request Headers (1)view source');
   expect(String(getSelection())).toBe('dev42');
   expect(title('Request Payload')).toMatch(/}items: \[\]$/);
+
+  select('200 OK');
+  request.finished = true;
+  expect(String(getSelection())).toBe('200 OK');
 });
 
 test('a body that was announced but not reported is said to be missing', () => {

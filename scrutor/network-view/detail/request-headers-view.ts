@@ -25,6 +25,8 @@ export class RequestHeadersView extends RequestView {
 
   /** What the rows of a section were made of. */
   private readonly _shownHeaders = new Map<HeadersSection, readonly NameValue[] | string>();
+  /** What the rows of method and status were made of. */
+  private _shownState?: string;
   private _showRequestHeadersText = false;
   private _showResponseHeadersText = false;
   /** For the query string and the form together. */
@@ -79,7 +81,9 @@ export class RequestHeadersView extends RequestView {
     const isOpen = !statusCode && !failure;
     this._requestMethodTreeElement.hidden = isOpen;
     this._statusCodeTreeElement.hidden = isOpen;
-    if (isOpen) return;
+    const state = JSON.stringify([requestMethod, statusCode, statusText, cached, failure]);
+    if (isOpen || state === this._shownState) return;
+    this._shownState = state;
 
     this._requestMethodTreeElement.title = nameValueRow(UIString('Request Method'), requestMethod);
     const status = statusCode ? `${statusCode} ${statusText ?? ''}` : '';

@@ -606,7 +606,7 @@ test('a click on a name asks for the details; other cells can be marked and copi
   expect(selected).toEqual([]);
   // The pointer is there when somebody has drawn it over the row.
   await userEvent.hover(rows()[0].querySelector('.network-graph-side')!);
-  expect(rows()[0].querySelector<HTMLElement>('.network-graph-label')!.innerText).not.toBe('');
+  expect(rows()[0].querySelector<HTMLElement>('.network-graph-label')!.textContent).not.toBe('');
   expect(textToCopy(rows()[0]).replace(blanks, ' ')).toMatch(/\t250 ms 200 ms$/);
   name.click();
   expect(selected).toEqual([list.requests[0]]);
