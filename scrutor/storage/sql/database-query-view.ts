@@ -88,7 +88,8 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
   }
 
   private _promptKeyDown(event: KeyboardEvent): void {
-    if (!isEnterKey(event)) return;
+    // As in the console, Shift makes it a line break: half a statement may delete more than the whole.
+    if (!isEnterKey(event) || event.shiftKey) return;
     consume(event, true);
     this.prompt.clearAutoComplete(true);
     const query = this.prompt.text;

@@ -50,6 +50,14 @@ test('a click beside the prompt leads into it, also where the caret is there alr
   expect(prompt.matches(':focus')).toBe(true);
 });
 
+test('Shift+Enter breaks the line and runs nothing', async () => {
+  const shown = showDatabase();
+  await userEvent.keyboard('DELETE FROM t{Shift>}{Enter}{/Shift}WHERE id = 3{Enter}');
+  expect(shown.asked('Database.executeSQL')).toEqual([
+    { databaseId: '1', query: 'DELETE FROM t\nWHERE id = 3' },
+  ]);
+});
+
 test('a half-typed statement outlasts a load of the page, and runs in the database that the new page opens', () => {
   const shown = showDatabase();
   shown.enter('first');
