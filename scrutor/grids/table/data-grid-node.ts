@@ -279,9 +279,12 @@ export class DataGridNode extends VelsorObject implements ListedRow {
 
   /** Draws the cells again. */
   refresh(): void {
-    if (!this._element || !this.dataGrid) return;
-    this._element.replaceChildren();
-    this._fillElement(this._element);
+    const element = this._element;
+    if (!element || !this.dataGrid) return;
+    this.dataGrid.redrawCells(element, () => {
+      element.replaceChildren();
+      this._fillElement(element);
+    });
   }
 
   /** Sets a class on the row's element, now and whenever it enters the page again. */

@@ -258,6 +258,42 @@ test('a selection spans the rows between its ends, whichever of them come and go
   expect(selectedText()).toBe('');
 });
 
+test('Shift and a click select from the latest click on, however far the list was scrolled', async () => {
+  const { grid, nodes } = showNumbers(upTo(1000));
+  await settle();
+  await userEvent.click(page.getByText('3', { exact: true }), { position: { x: 1, y: 5 } });
+  grid.scrollContainer.scrollTop = 10_000;
+  await settle();
+  await userEvent.keyboard('{Shift>}');
+  await userEvent.click(nodes[503].element!.cells[0], { position: { x: 60, y: 5 } });
+  await userEvent.keyboard('{/Shift}');
+  expect(selectedText().split('\n').map(Number)).toEqual(upTo(504).slice(3));
+  getSelection()!.removeAllRanges();
+});
+
+test('a row that changes stays selected, with its new text', async () => {
+  const rows = ['a', 'b', 'c'].map(key => new DataGridNode({ key, value: '1' }));
+  const grid = new DataGrid([{ id: 'key' }, { id: 'value' }]);
+  for (const row of rows) grid.rootNode.appendChild(row);
+  showGrid(grid);
+  grid.writePage();
+  const textIn = (row: DataGridNode, column: number) =>
+    row.element!.cells[column].querySelector('div')!.firstChild!;
+  const [first, , last] = rows;
+  // Upwards, as a person may drag.
+  getSelection()!.setBaseAndExtent(textIn(last, 1), 1, textIn(first, 0), 0);
+  first.element!.dispatchEvent(new Event('selectstart', { bubbles: true }));
+  last.data = { key: 'c', value: '1234' };
+  first.data = { key: 'a', value: '5' };
+  expect(selectedText()).toBe('a\t5\nb\t1\nc\t1234');
+  expect(getSelection()!.focusNode).toBe(textIn(first, 0));
+
+  getSelection()!.setBaseAndExtent(textIn(last, 0), 0, textIn(last, 0), 1);
+  last.data = { key: 'c', value: '5678' };
+  expect(selectedText()).toBe('c');
+  getSelection()!.removeAllRanges();
+});
+
 test('a spreadsheet gets cells with line breaks or tabs as a table, and all others as text', () => {
   const copiedTable = (...values: string[]) => {
     const grid = DataGrid.createSortableDataGrid(['id', 'note'], values)!;

@@ -291,6 +291,11 @@ export class DataGrid extends View<DataGridEvents> {
     });
   }
 
+  /** For the rows: draws the cells in that element anew, and leaves what is selected there. */
+  redrawCells(element: HTMLElement, draw: () => void): void {
+    this._window.redrawCells(element, draw);
+  }
+
   /** For the rows: the list has changed. */
   rowsChanged(): void {
     this._window.markStale();

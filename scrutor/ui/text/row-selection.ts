@@ -136,6 +136,8 @@ export class RowSelection<Row extends object> {
    */
   private _newStart: Row | null | undefined;
   private _newEnd: Row | null | undefined;
+  /** With the caret that a click has left: Shift and another click select from there, wherever that is by then. */
+  private _caretRow: Row | undefined;
 
   /** A selection may begin anywhere in the area. */
   constructor(
@@ -144,8 +146,9 @@ export class RowSelection<Row extends object> {
   ) {
     listsByElement.set(_list.element, _list as unknown as SelectableRows);
     listsByArea.set(area, _list as unknown as SelectableRows);
-    area.addEventListener('selectstart', () => {
+    area.addEventListener('selectstart', ({ target }) => {
       this._mayExist = true;
+      this._caretRow = _list.rowOf(target as Node);
     });
   }
 
@@ -164,11 +167,12 @@ export class RowSelection<Row extends object> {
 
   /**
    * To be called when the page is about to be written. These rows have to be in it: those in which the selection
-   * begins and ends, and the ones beside them, to which the arrow keys lead.
+   * begins and ends, and the ones beside them, to which the arrow keys lead; without a selection that of the caret.
    */
   rowsToKeep(): Row[] {
     const range = this._range();
-    if (!range) return [];
+    if (!range) return this._rowOfCaret();
+    this._caretRow = undefined;
     this._newStart = this._newRowAt(startOf(range), 1, this._newStart);
     this._newEnd = this._newRowAt(endOf(range), -1, this._newEnd);
     const { _list: list } = this;
@@ -178,6 +182,32 @@ export class RowSelection<Row extends object> {
       const around = row ? [list.neighbour(row, -1), row, list.neighbour(row, 1)] : [];
       return around.filter(row => row !== undefined && list.isDisplayed(row)) as Row[];
     });
+  }
+
+  private _rowOfCaret(): Row[] {
+    const row = this._caretRow;
+    if (row && this._list.elementOf(row) && this._list.isDisplayed(row)) return [row];
+    this._caretRow = undefined;
+    return [];
+  }
+
+  /**
+   * Draws what is in a row's element anew. A selection that begins or ends there does so again, as far as the text
+   * still reaches; one that ended behind a text ends behind the new one.
+   */
+  redraw(element: HTMLElement, draw: () => void): void {
+    const range = this._range();
+    const start = range && spotIn(element, startOf(range));
+    const end = range && spotIn(element, endOf(range));
+    if (!start && !end) {
+      draw();
+      return;
+    }
+    const wasBackward = isBackward(range!);
+    draw();
+    if (start) range!.setStart(...placeOfSpot(element, start));
+    if (end) range!.setEnd(...placeOfSpot(element, end.isAtEnd ? { ...end, offset: Infinity } : end));
+    select(range!, wasBackward);
   }
 
   private _range(): Range | undefined {
@@ -206,8 +236,7 @@ export class RowSelection<Row extends object> {
     const selection = getSelection()!;
     // Nothing is selected for a moment when all of it that was in the page has gone.
     const range = selectedRange() ?? document.createRange();
-    const isBackward =
-      selection.anchorNode === range.endContainer && selection.anchorOffset === range.endOffset;
+    const wasBackward = isBackward(range);
     const first = start && list.elementOf(start);
     const last = end && list.elementOf(end);
     if (last) range.setEnd(last, last.childNodes.length);
@@ -217,8 +246,43 @@ export class RowSelection<Row extends object> {
       selection.removeAllRanges();
       return;
     }
-    const { startContainer, startOffset, endContainer, endOffset } = range;
-    if (isBackward) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
-    else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+    select(range, wasBackward);
   }
+}
+
+/** Whether the user has selected from the range's end to its start. */
+function isBackward({ endContainer, endOffset }: Range): boolean {
+  const { anchorNode, anchorOffset } = getSelection()!;
+  return anchorNode === endContainer && anchorOffset === endOffset;
+}
+
+function select({ startContainer, startOffset, endContainer, endOffset }: Range, backward: boolean): void {
+  const selection = getSelection()!;
+  if (backward) selection.setBaseAndExtent(endContainer, endOffset, startContainer, startOffset);
+  else selection.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
+}
+
+/** A place by the positions of the nodes around it, so that it can be found among new ones. */
+interface Spot {
+  path: number[];
+  offset: number;
+  isAtEnd: boolean;
+}
+
+function spotIn(element: HTMLElement, { container, offset }: Place): Spot | undefined {
+  if (!element.contains(container)) return undefined;
+  const path: number[] = [];
+  for (let node = container; node !== element; node = node.parentNode!)
+    path.unshift([...node.parentNode!.childNodes].indexOf(node as ChildNode));
+  return { path, offset, isAtEnd: offset === lengthOf(container) };
+}
+
+function placeOfSpot(element: HTMLElement, { path, offset }: Pick<Spot, 'path' | 'offset'>): [Node, number] {
+  let node: Node = element;
+  for (const index of path) node = node.childNodes[index] ?? node;
+  return [node, Math.min(offset, lengthOf(node))];
+}
+
+function lengthOf(node: Node): number {
+  return node instanceof Text ? node.length : node.childNodes.length;
 }

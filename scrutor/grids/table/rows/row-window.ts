@@ -330,6 +330,11 @@ export class RowWindow {
     return held;
   }
 
+  /** Draws the cells of one row in the page anew, and leaves what is selected there. */
+  redrawCells(element: HTMLElement, draw: () => void): void {
+    this._selection.redraw(element, draw);
+  }
+
   /** The rows in the page get new elements. */
   redraw(): void {
     this._draw([]);
