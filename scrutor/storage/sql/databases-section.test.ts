@@ -100,7 +100,7 @@ test('of two readings of a table only the newer counts', () => {
   expect(shown.viewText).toBe('The “a”\ntable is empty.');
 });
 
-test('a table that is read again keeps its order and its place, until its columns change', async () => {
+test('a table that is read again keeps its order, its place and unchanged rows, until its columns change', async () => {
   const shown = showDatabase();
   shown.row('Web SQL', 'db').expand();
   shown.listTables('a');
@@ -116,6 +116,13 @@ test('a table that is read again keeps its order and its place, until its column
   answer(['id'], 501);
   await expect.poll(() => shown.gridRows()).toContain('400');
   expect(scroller().scrollTop).toBe(2100);
+
+  const cell = shown.panel.element.querySelector('.revealed td')!;
+  shown.button('Refresh').click();
+  answer(['id'], 501);
+  await shown.gridRows();
+  expect(cell.isConnected).toBe(true);
+
   shown.button('Refresh').click();
   answer(['id', 'name'], 4);
   expect(await shown.gridRows()).toEqual(['0|1', '2|3']);

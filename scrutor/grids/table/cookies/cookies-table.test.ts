@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { Cookie, CookieType } from '../../../network/cookies/cookie.ts';
 import { openMenu } from '../../../ui/menu/testing.ts';
-import { pressKey, showGrid } from '../testing.ts';
+import { selectedText } from '../../../ui/text/selected-text.ts';
+import { nextFrame, pressKey, showGrid } from '../testing.ts';
 import { CookiesTable } from './cookies-table.ts';
 
 const removed: string[] = [];
@@ -119,6 +120,28 @@ test('a store: the selection survives the new list, and goes on after a deletion
   table.clear('a.test');
   expect(removed).toEqual(['c', 'a']);
   expect(selections).toContain('b');
+});
+
+test('a new list leaves what is being read in its place, and what is selected there', async () => {
+  const names = Array.from({ length: 100 }, (_, index) => `c${index + 100}`);
+  const table = new CookiesTable(false, () => {});
+  showGrid(table);
+  const listFrom = (first: number) =>
+    table.setCookies(names.slice(first).map(name => createCookie(name, { path: '/' })));
+  listFrom(0);
+  table.doResize();
+  const scroller = document.querySelector('.data-container')!;
+  scroller.scrollTop = 50 * 21;
+  await nextFrame();
+  const cell = (text: string) =>
+    [...document.querySelectorAll('.name-column div')].find(({ textContent }) => textContent === text)!;
+  const top = cell('c152').getBoundingClientRect().top;
+  getSelection()!.setBaseAndExtent(cell('c152').firstChild!, 0, cell('c153').firstChild!, 4);
+  listFrom(40);
+  await nextFrame();
+  expect(cell('c152').getBoundingClientRect().top).toBe(top);
+  expect(selectedText()).toBe('c152\tc152-value\t\t/\tSession\t4\nc153');
+  getSelection()!.removeAllRanges();
 });
 
 test('captured cookies cannot be deleted', () => {

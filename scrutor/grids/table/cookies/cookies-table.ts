@@ -21,8 +21,15 @@ export interface CookieFolder {
 }
 
 class CookieNode extends DataGridNode {
-  constructor(readonly cookie: Cookie) {
+  constructor(public cookie: Cookie) {
     super(cellTexts(cookie));
+  }
+
+  /** The same cookie as it is by now. */
+  renew(cookie: Cookie): void {
+    this.cookie = cookie;
+    const texts = cellTexts(cookie);
+    if (Object.entries(texts).some(([column, text]) => this.data[column] !== text)) this.data = texts;
   }
 }
 
@@ -52,7 +59,10 @@ export class CookiesTable extends View {
     );
     this._dataGrid.rowHeight = readingRowHeight;
     this._dataGrid.applyColumnWeights();
-    this._dataGrid.addEventListener('SortingChanged', () => this._rebuildTable());
+    this._dataGrid.addEventListener('SortingChanged', () => {
+      this._rebuildTable();
+      this._dataGrid.rowsReordered();
+    });
     if (selectedCallback) this._dataGrid.addEventListener('SelectedNode', selectedCallback);
     this._dataGrid.show(this.element);
   }
@@ -104,24 +114,34 @@ export class CookiesTable extends View {
     });
   }
 
+  /** What was listed before keeps its row, and so what is selected there. */
   private _rebuildTable(): void {
     const selected = this.selectedCookie;
-    const { rootNode } = this._dataGrid;
-    rootNode.removeChildren();
-    for (const { folderName, cookies: all = [] } of this._folders) {
+    const rows = this._folders.flatMap(({ folderName, cookies: all = [] }) => {
       this._sortCookies(all);
       const cookies = all.filter(cookie => !this._leaving.has(keyOf(cookie)));
-      if (!folderName) {
-        fill(rootNode, cookies, selected);
-        continue;
+      return folderName ? [createFolder(folderName, cookies)] : this._rowsOf(cookies);
+    });
+    this._dataGrid.replaceRows(rows);
+    for (const row of rows) {
+      row.expand();
+      for (const node of [row, ...row.children]) {
+        const cookie = cookieOf(node);
+        if (selected && cookie && isSameCookie(cookie, selected)) node.select();
       }
-      const size = cookies.reduce((sum, cookie) => sum + cookie.size(), 0);
-      const folder = new DataGridNode({ name: folderName, size });
-      folder.setRowClass('row-group', true);
-      rootNode.appendChild(folder);
-      fill(folder, cookies, selected);
-      folder.expand();
     }
+  }
+
+  private _rowsOf(cookies: Cookie[]): CookieNode[] {
+    const listed = this._dataGrid.rootNode.children.filter(node => node instanceof CookieNode);
+    const rows = new Map(listed.map(row => [keyOf(row.cookie), row]));
+    return cookies.map(cookie => {
+      const row = rows.get(keyOf(cookie));
+      if (!row) return new CookieNode(cookie);
+      rows.delete(keyOf(cookie));
+      row.renew(cookie);
+      return row;
+    });
   }
 
   private _sortCookies(cookies: Cookie[]): void {
@@ -179,12 +199,11 @@ function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
   return node instanceof CookieNode ? node.cookie : undefined;
 }
 
-function fill(parent: DataGridNode, cookies: Cookie[], selected: Cookie | undefined): void {
-  for (const cookie of cookies) {
-    const node = new CookieNode(cookie);
-    parent.appendChild(node);
-    if (selected && isSameCookie(cookie, selected)) node.select();
-  }
+function createFolder(name: string, cookies: Cookie[]): DataGridNode {
+  const folder = new DataGridNode({ name, size: cookies.reduce((sum, cookie) => sum + cookie.size(), 0) });
+  folder.setRowClass('row-group', true);
+  for (const cookie of cookies) folder.appendChild(new CookieNode(cookie));
+  return folder;
 }
 
 /** A cookie that was sent is another one than that of its name in the answer. */
