@@ -233,9 +233,15 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /** Whether a copy of the text would have every character of the stored file. Calls back at once where it is plain. */
   isWhole(callback: (isWhole: boolean) => void): void {
-    const text = this.plainContent();
-    if (text === null || !mayHaveLostCharacters(text)) callback(true);
-    else this.requestMetadata((_time, size) => callback(size === null || isWholeText(text, size)));
+    if (!mayHaveLostCharacters(this.plainContent() ?? '')) {
+      callback(true);
+      return;
+    }
+    // A commit has its text before the stored file has it.
+    this.whenWritten(() => {
+      const text = this.plainContent() ?? '';
+      this.requestMetadata((_time, size) => callback(size === null || isWholeText(text, size)));
+    });
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {

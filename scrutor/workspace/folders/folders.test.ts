@@ -257,6 +257,21 @@ test('a text with characters that could not be read does not replace their bytes
   expect(await answerOf(answer => fileSystem().setFileContent('a.css', '\ufffd!', answer))).toBe(null);
 });
 
+test('a file that holds the sign for lost characters is still saved elsewhere with its next commit', async () => {
+  mappingSetting.set(mapped);
+  const { folder, project } = await startWorkspaceWithFolder({ 'src/a.css': '/* \ufffd */' });
+  const file = project.uiSourceCode('src/a.css')!;
+  await answerOf(answer => file.requestContent(answer));
+  vi.spyOn(Velsor.fileManager, 'isURLSaved').mockReturnValue(true);
+  const saveElsewhere = vi.spyOn(Velsor.fileManager, 'save').mockReturnValue();
+  vi.spyOn(Velsor.fileManager, 'close').mockReturnValue();
+  file.setWorkingCopy('/* \ufffd */ a {}');
+  expect(await answerOf(answer => file.commitWorkingCopy(answer))).toBe(null);
+  await expect.poll(() => saveElsewhere.mock.lastCall?.[1]).toBe('/* \ufffd */ a {}');
+  expect(folder.files.get('src/a.css')).toBe('/* \ufffd */ a {}');
+  expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+});
+
 test('operations on one file run in the order of their calls', async () => {
   const { folder } = await startWorkspaceWithFolder({ a: 'old' });
   const disk = fileSystem();
