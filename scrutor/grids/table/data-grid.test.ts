@@ -300,12 +300,19 @@ test('a spreadsheet gets cells with line breaks or tabs as a table, and all othe
     showGrid(grid);
     grid.writePage();
     getSelection()!.selectAllChildren(grid.dataTableBody);
-    return selectedTable()?.replace(/ style="[^"]*"/g, '');
+    return selectedTable();
   };
-  expect(copiedTable('1', 'a\r\nb\tc', '2', '<d>')).toBe(
+  const withoutStyles = (markup?: string) => markup?.replace(/ style="[^"]*"/g, '');
+  expect(withoutStyles(copiedTable('1', 'a\r\nb\tc', '2', '<d>'))).toBe(
     '<table><tbody><tr><td>1</td><td>a<br>b\tc</td></tr><tr><td>2</td><td>&lt;d&gt;</td></tr></tbody></table>',
   );
   expect(copiedTable('1', 'a b')).toBeUndefined();
+
+  const pasted = document.createElement('div');
+  pasted.innerHTML = copiedTable('1', '{\n  "a": "b   c"\n}')!;
+  document.body.appendChild(pasted);
+  getSelection()!.selectAllChildren(pasted.querySelectorAll('td')[1]);
+  expect(getSelection()!.toString()).toBe('{\n  "a": "b   c"\n}');
   getSelection()!.removeAllRanges();
 });
 

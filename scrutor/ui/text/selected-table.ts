@@ -20,6 +20,8 @@ export function selectedTable(): string | undefined {
   const cells = rows.flat();
   if (cells.length < 2 || !cells.some(text => /[\t\r\n]/.test(text))) return undefined;
   const table = document.createElement('table');
+  // In markup, several blanks are one, and the indentation of a line is none.
+  table.style.whiteSpace = 'pre-wrap';
   for (const row of rows) {
     const element = table.insertRow();
     for (const text of row) writeLines(element.insertCell(), text);
