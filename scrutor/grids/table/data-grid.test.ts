@@ -311,8 +311,8 @@ test('a spreadsheet gets cells with line breaks or tabs as a table, and all othe
   const pasted = document.createElement('div');
   pasted.innerHTML = copiedTable('1', '{\n  "a": "b   c"\n}')!;
   document.body.appendChild(pasted);
-  getSelection()!.selectAllChildren(pasted.querySelectorAll('td')[1]);
-  expect(getSelection()!.toString()).toBe('{\n  "a": "b   c"\n}');
+  const cell = pasted.querySelectorAll('td')[1];
+  expect([cell.textContent, getComputedStyle(cell).whiteSpace]).toEqual(['{  "a": "b   c"}', 'pre-wrap']);
   getSelection()!.removeAllRanges();
 });
 
