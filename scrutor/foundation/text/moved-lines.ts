@@ -4,10 +4,20 @@
  */
 export function movedLines(before: string, after: string): (line: number) => number {
   const [old, now] = [before.split('\n'), after.split('\n')];
-  const shared = Math.min(old.length, now.length);
-  let above = 0;
-  while (above < shared && old[above] === now[above]) above++;
-  let below = 0;
-  while (below < shared - above && old.at(-1 - below) === now.at(-1 - below)) below++;
+  const { below } = sharedLines(old.length, now.length, (oldLine, newLine) => old[oldLine] === now[newLine]);
   return line => (line >= old.length - below ? line + now.length - old.length : line);
+}
+
+/** How many lines two texts have in common at their start, and of the others at their end. Lines count from 0. */
+export function sharedLines(
+  oldCount: number,
+  newCount: number,
+  isSame: (oldLine: number, newLine: number) => boolean,
+): { above: number; below: number } {
+  const shared = Math.min(oldCount, newCount);
+  let above = 0;
+  while (above < shared && isSame(above, above)) above++;
+  let below = 0;
+  while (below < shared - above && isSame(oldCount - 1 - below, newCount - 1 - below)) below++;
+  return { above, below };
 }

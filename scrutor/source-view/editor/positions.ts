@@ -1,4 +1,5 @@
 import type { ChangeSet, EditorState, Text } from '@codemirror/state';
+import { sharedLines } from '../../foundation/text/moved-lines.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 
 /** Between lines and columns from 0 and offsets in the whole text. Places beyond the text become its nearest. */
@@ -33,15 +34,11 @@ export function hasLongLine(doc: Text, length: number): boolean {
 
 /** The one change that makes the second text of the first, without the lines that both have at their start and end. */
 export function changeBetween(before: Text, after: Text): { from: number; to: number; insert: Text } {
-  const shared = Math.min(before.lines, after.lines);
-  const isSame = (lineBefore: number, lineAfter: number) =>
-    before.line(lineBefore).text === after.line(lineAfter).text;
-  let above = 0;
-  while (above < shared && isSame(above + 1, above + 1)) above++;
-  let below = 0;
-  while (below < shared - above && isSame(before.lines - below, after.lines - below)) below++;
+  const isSame = (oldLine: number, newLine: number) =>
+    before.line(oldLine + 1).text === after.line(newLine + 1).text;
+  let { above, below } = sharedLines(before.lines, after.lines, isSame);
   // A line at the end of one text has a break in the other.
-  if (above === shared && !below) above--;
+  if (above === Math.min(before.lines, after.lines)) above--;
   const end = (text: Text) => (below ? text.line(text.lines - below + 1).from : text.length);
   const start = before.line(above + 1).from;
   return { from: start, to: end(before), insert: after.slice(start, end(after)) };
