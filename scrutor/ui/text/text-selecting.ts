@@ -13,15 +13,17 @@ window.addEventListener(
   true,
 );
 
+/** Whether the pointer has moved on its way from the press to this click, as it does over a text to be selected. */
+export function endsDrag({ clientX, clientY, detail }: MouseEvent): boolean {
+  // Without a count, no pointer has clicked.
+  return detail > 0 && Math.hypot(clientX - press.x, clientY - press.y) > leastDrag;
+}
+
 /**
  * For what opens and closes with a click: whether this one ends a drag that has selected text there. What was selected
  * before, such as the whole page to copy it, makes no difference.
  */
-export function hasSelectedText(
-  { currentTarget, clientX, clientY, detail }: MouseEvent,
-  opener = currentTarget,
-): boolean {
-  const isDrag = detail > 0 && Math.hypot(clientX - press.x, clientY - press.y) > leastDrag;
+export function hasSelectedText(event: MouseEvent, opener = event.currentTarget): boolean {
   const selection = getSelection();
-  return isDrag && selection?.isCollapsed === false && selection.containsNode(opener as Node, true);
+  return endsDrag(event) && selection?.isCollapsed === false && selection.containsNode(opener as Node, true);
 }

@@ -1,25 +1,22 @@
 import type { DataGrid } from '../../../grids/table/data-grid.ts';
 import { openInNewTab } from '../../../host/links.ts';
+import { endsDrag } from '../../../ui/text/text-selecting.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
-
-/** A press that moves the pointer further than this selects text and is no click. In pixels. */
-const longestClick = 3;
 
 /** A click on a request's name is reported with its row; a double click opens its address. */
 export function listenToNameClicks(grid: DataGrid, onClick: (row: NetworkDataGridNode) => void): void {
   // New traffic may move the rows before the button comes up again, so the row that was pressed counts.
-  const press = (event: MouseEvent) => ({ x: event.clientX, y: event.clientY, row: rowAtName(grid, event) });
-  let pressed: ReturnType<typeof press> | undefined;
+  let pressed: NetworkDataGridNode | undefined;
   /** Where a double click began: its second press may already meet another row. */
   let firstPressed: NetworkDataGridNode | undefined;
   grid.dataTable.addEventListener('mousedown', event => {
-    pressed = press(event);
-    if (event.detail < 2) firstPressed = pressed.row;
+    pressed = rowAtName(grid, event);
+    if (event.detail < 2) firstPressed = pressed;
   });
   grid.dataTable.addEventListener('click', event => {
-    const { x, y, row } = pressed ?? press(event);
+    const row = pressed ?? rowAtName(grid, event);
     pressed = undefined;
-    if (row && Math.hypot(event.clientX - x, event.clientY - y) <= longestClick) onClick(row);
+    if (row && !endsDrag(event)) onClick(row);
   });
   grid.dataTable.addEventListener('dblclick', () => {
     if (!firstPressed) return;
