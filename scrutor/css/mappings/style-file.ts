@@ -148,6 +148,10 @@ export class StyleFile {
     return file.isDirty() ? file.workingCopy() : file.plainContent();
   }
 
+  private _isSheetText(text: string): boolean {
+    return this._sheetText !== undefined && isSameText(text, this._sheetText);
+  }
+
   /** The server may send the file in another form, and the user may have worked on it since the page has loaded. */
   private _addToDisk(text: string): void {
     if (this._isKeptApart) return;
@@ -160,8 +164,7 @@ export class StyleFile {
       this._textForDisk = undefined;
       const ownText = this._fileText;
       // Where the page has not told what it had loaded, the user decides.
-      const isSame =
-        ownText === null || (this._sheetText !== undefined && isSameText(ownText, this._sheetText));
+      const isSame = ownText === null || this._isSheetText(ownText);
       this._sheetText = newText;
       this._isKeptApart = !isSame && !window.confirm(UIString(replacementQuestion, file.displayName()));
       if (!this._isKeptApart) this._addQuietly(withLineEndsOf(ownText ?? '', newText));
@@ -204,7 +207,7 @@ export class StyleFile {
     if (text === null) return;
     if (this._isFileBehind) {
       // The file has what the sheet had before that change: there is nothing to push, but to follow.
-      if (text === this._sheetText && !this.isPushing) {
+      if (this._isSheetText(text) && !this.isPushing) {
         this._readAgain();
         callback?.(null);
         return;

@@ -400,6 +400,13 @@ test('a file on the disk keeps its line ends when the server sends others', asyn
     await expect.poll(() => files.get('main.css')).toBe(`a {\r\n  top: ${value};\r\n}\r\n`);
   }
   expect(confirm).not.toHaveBeenCalled();
+
+  // A save right after an edit in the Styles pane does not take that back.
+  const file = Velsor.workspace.uiSourceCodeForURL(sheetURL)!;
+  editStyleSheet(backend, 'main', false);
+  file.setWorkingCopy(file.plainContent()!);
+  file.commitWorkingCopy(() => {});
+  expect(pushed()).toEqual([]);
 });
 
 /** The sheet's file lies in a folder, and the user keeps its text when asked. */
