@@ -196,18 +196,21 @@ export class RowSelection<Row extends object> {
    * still reaches; one that ended behind a text ends behind the new one.
    */
   redraw(element: HTMLElement, draw: () => void): void {
-    const range = this._range();
-    const start = range && spotIn(element, startOf(range));
-    const end = range && spotIn(element, endOf(range));
-    if (!start && !end) {
+    // Unlike the range, these two are had without a layout for each row.
+    const { anchorNode, focusNode } = getSelection()!;
+    const isTouched = element.contains(anchorNode) || element.contains(focusNode);
+    const range = isTouched ? selectedRange() : undefined;
+    if (!range) {
       draw();
       return;
     }
-    const wasBackward = isBackward(range!);
+    const wasBackward = isBackward(range);
+    const start = spotIn(element, startOf(range));
+    const end = spotIn(element, endOf(range));
     draw();
-    if (start) range!.setStart(...placeOfSpot(element, start));
-    if (end) range!.setEnd(...placeOfSpot(element, end.isAtEnd ? { ...end, offset: Infinity } : end));
-    select(range!, wasBackward);
+    if (start) range.setStart(...placeOfSpot(element, start));
+    if (end) range.setEnd(...placeOfSpot(element, end.isAtEnd ? { ...end, offset: Infinity } : end));
+    select(range, wasBackward);
   }
 
   private _range(): Range | undefined {
