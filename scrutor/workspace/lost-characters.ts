@@ -3,6 +3,8 @@ const unreadable = '\ufffd';
 
 const byteOrderMarkLength = 3;
 
+export const notSavedMessage = '%s was not saved: it is not written in UTF-8, and would lose characters.';
+
 export function mayHaveLostCharacters(text: string): boolean {
   return text.includes(unreadable);
 }

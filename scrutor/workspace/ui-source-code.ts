@@ -13,7 +13,7 @@ import type { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { FileText, type FormattingChange, identity } from './file-text.ts';
 import type { FormatterSourceMapping } from './formatter-source-mapping.ts';
 import type { LiveLocation, RawLocation, SourceMapping, UILocation } from './locations.ts';
-import { isWholeText, mayHaveLostCharacters } from './lost-characters.ts';
+import { isWholeText, mayHaveLostCharacters, notSavedMessage } from './lost-characters.ts';
 import { extensionOf, joinPath } from './paths.ts';
 import type { Project } from './project.ts';
 import {
@@ -525,10 +525,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _saveWithFileManager(content: string, forceSaveAs: boolean): void {
     this.isWhole(isWhole => {
       if (isWhole) this._handToFileManager(content, forceSaveAs);
-      else
-        Velsor.showErrorMessage(
-          UIString('%s was not saved: it is not written in UTF-8, and would lose characters.', this._name),
-        );
+      else Velsor.showErrorMessage(UIString(notSavedMessage, this._name));
     });
   }
 

@@ -1,7 +1,7 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { FolderEntry, FolderError, FolderFile, FolderHandle } from '../../host/folder-handle.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
-import { isWholeText, mayHaveLostCharacters } from '../lost-characters.ts';
+import { isWholeText, mayHaveLostCharacters, notSavedMessage } from '../lost-characters.ts';
 import { joinPath, splitPath } from '../paths.ts';
 import type { MetadataCallback, WriteCallback } from '../project-delegate.ts';
 import type { IsolatedFileSystemManager } from './isolated-file-system-manager.ts';
@@ -110,10 +110,7 @@ export class IsolatedFileSystem {
       try {
         const file = await this._file(path, { create: true });
         if (mayHaveLostCharacters(content) && !(await isUTF8(file)))
-          return UIString(
-            '%s was not saved: it is not written in UTF-8, and would lose characters.',
-            file.name,
-          );
+          return UIString(notSavedMessage, file.name);
         const writer = await file.createWriter();
         // In this order a write that is refused leaves the old text.
         await writer.write(content);
