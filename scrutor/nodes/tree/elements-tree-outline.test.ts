@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
@@ -147,6 +148,19 @@ test('a moved node stays selected when its moves are undone faster than the back
   page.insert('ul', '<li id="c"></li>');
   answerFirst();
   answerSecond();
+  expect(tree.selectedDOMNode()).toBe(page.node('#c'));
+});
+
+test('a node that an undo replaces stays selected, also when the phone was asleep before', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const { page, tree, select } = openTree(list);
+  select('#c');
+  const answer = tree.followUndo();
+  vi.advanceTimersByTime(2 * longestWait);
+  vi.useRealTimers();
+  page.remove('#c');
+  page.insert('ul', '<li id="c"></li>', '#a');
+  answer();
   expect(tree.selectedDOMNode()).toBe(page.node('#c'));
 });
 

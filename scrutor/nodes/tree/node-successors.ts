@@ -118,6 +118,9 @@ function maySucceed(node: DOMNode, { node: replaced, parentNode }: EditedNode): 
   return node.parentNode === parentNode || node.nodeName() === replaced.nodeName();
 }
 
+/** In ms. A phone that was asleep still does what it was told, and only then tells of the new node. */
+const longestWatch = 600_000;
+
 /** Calls back for each node that the backend tells of, until it is stopped or has waited long enough. */
 function watchInsertions(callback: (node: DOMNode) => void): () => void {
   const { domAgent } = Velsor;
@@ -126,7 +129,7 @@ function watchInsertions(callback: (node: DOMNode) => void): () => void {
     clearTimeout(timer);
     domAgent.removeEventListener('NodeInserted', listener);
   };
-  const timer = setTimeout(stop, longestWait);
+  const timer = setTimeout(stop, longestWatch);
   domAgent.addEventListener('NodeInserted', listener);
   return stop;
 }
