@@ -485,4 +485,17 @@ describe('selectors', () => {
     ]);
     expect(panes.textsOf('.overloaded')).toEqual(['top: 0;']);
   });
+
+  test('what is typed into a new rule while the phone sleeps is there when it wakes up', async () => {
+    panes = new PaneFixture('div p { top: 0; }');
+    await userEvent.click(panes.all('.add')[0]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    for (const key of ['Enter', 'z', ':', '1']) {
+      const target = document.activeElement!;
+      target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+    }
+    vi.advanceTimersByTime(2 * longestWait);
+    panes.answerAll();
+    expect(panes.field).toBe('z: [1];');
+  });
 });

@@ -249,13 +249,17 @@ export class StylePropertiesSection extends PropertiesSection {
 
   /**
    * Returns what is to be called when the change has been answered and is shown. If that takes too long, nobody knows
-   * what the page has: this section then makes way for one that shows it. The change still reaches a phone that was asleep.
+   * what the page has: this section then makes way for one that shows it. Not while the phone is silent altogether: it
+   * may be asleep, and then answers in order.
    */
   beginChange(): () => void {
     const endUserOperation = this.pane.marks.beginUserOperation();
-    const timer = setTimeout(() => {
+    const giveUp = () => {
       endUserOperation();
       this.pane.requestRebuild();
+    };
+    const timer = setTimeout(() => {
+      Velsor.cssModel.getMatchedStylesAsync(this.pane.node?.id ?? 0, false, false, giveUp);
     }, longestWait);
     this._changesUnderWay++;
     return () => {
