@@ -182,6 +182,24 @@ test('one match is replaced; only other edits make the results stale', async () 
   expect(stale).toHaveBeenCalledOnce();
 });
 
+test('another text is searched anew: nothing is replaced where a match of the old one was', () => {
+  const frame = showFrame('a\nfoo');
+  const found = vi.fn();
+  frame.performSearch('foo', true, found);
+  frame.setContent('foo\na\nfoo');
+  expect(found).toHaveBeenLastCalledWith(frame, 2);
+  expect(frame.textEditor.selection()).toEqual(caret(2, 0));
+  frame.replaceSearchMatchWith('bar');
+  expect(frame.textEditor.text()).toBe('foo\na\nfoo');
+  frame.jumpToNextSearchResult();
+  frame.replaceSearchMatchWith('bar');
+  expect(frame.textEditor.text()).toBe('foo\na\nbar');
+
+  frame.searchCanceled();
+  frame.setContent('foo');
+  expect(found).toHaveBeenCalledTimes(2);
+});
+
 test('a far match in a long line is brought into view and selected', async () => {
   const frame = showFrame(`${'x'.repeat(5000)}needle`);
   frame.performSearch('needle', true, () => {});

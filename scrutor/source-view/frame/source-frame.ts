@@ -81,6 +81,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private _lineToScrollTo: number | undefined;
   private _selectionToSet: TextRange | undefined;
   private _delayedFindSearchMatches: (() => void) | undefined;
+  /** Of the search that is under way: its matches stand where they were in the text before. */
+  private _searchAgain: (() => void) | undefined;
 
   constructor(
     protected readonly _contentProvider: ContentProvider,
@@ -293,6 +295,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
     const { startLine, startColumn, endLine, endColumn } = place.selection;
     const moved = movedLines(place.text, text);
     editor.setText(text);
+    this._searchAgain?.();
     editor.scrollToLine(moved(place.firstLine));
     editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
     place.ledTo = placeNow();
@@ -307,8 +310,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   onTextEditorContentLoaded(): void {}
 
   /**
-   * Looks for text, or for a regular expression between slashes. Calls back once, with the number of matches; a
-   * later search takes the place of one that still waits for the text.
+   * Looks for text, or for a regular expression between slashes. Calls back with the number of matches, and again
+   * whenever another text is set. A later search takes the place of one that still waits for the text.
    */
   performSearch(
     query: string,
@@ -318,18 +321,20 @@ export class SourceFrame extends View<SourceFrameEvents> {
     searchResultsChangedCallback?: SearchResultsChangedCallback,
   ): void {
     this._search.reset(currentMatchChangedCallback, searchResultsChangedCallback);
-    const search = () => {
+    const search = (shouldJump: boolean) => {
       this._search.run(query, shouldJump);
       callback(this, this._search.results.length);
     };
-    this._delayedFindSearchMatches = this._loaded ? undefined : search;
-    if (this._loaded) search();
+    this._searchAgain = () => search(false);
+    this._delayedFindSearchMatches = this._loaded ? undefined : () => search(shouldJump);
+    if (this._loaded) search(shouldJump);
     this._ensureContentLoaded();
   }
 
   /** The match that was current stays selected. */
   searchCanceled(): void {
     this._delayedFindSearchMatches = undefined;
+    this._searchAgain = undefined;
     if (this._loaded) this._search.cancel();
     else this._search.reset();
   }
