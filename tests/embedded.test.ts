@@ -66,6 +66,23 @@ test('the page around the front-end closes a menu by a click, and scrolls for no
   expect(await page.evaluate(() => scrollY)).toBe(500);
 });
 
+test('a panel that comes up while the page around the front-end hides it leaves all tabs there', async ({
+  open,
+  phone,
+}) => {
+  const { page, frame } = await openEmbedded(open);
+  const tabs = frame.locator('.toolbar .tabbed-pane-header-tab');
+  const count = await tabs.count();
+  const setDisplay = (display: string) =>
+    page.locator('iframe').evaluate((iframe, value) => (iframe.style.display = value), display);
+  await setDisplay('none');
+  const object = { type: 'object', subtype: 'node', objectId: 'node' };
+  phone.push({ method: 'Scrutor.inspect', params: { object, hints: {} } });
+  await frame.locator('.panel.elements.visible').waitFor({ state: 'attached' });
+  await setDisplay('block');
+  await expect.poll(() => tabs.count()).toBe(count);
+});
+
 /** Runs in the front-end's page before its scripts: a host that has the socket, and hands the messages on. */
 const carryMessages = `{
   const socket = new WebSocket('ws://' + location.host + '/mirvash/page/1');

@@ -208,6 +208,7 @@ function startUp(): void {
 
   addMainEventListeners(document);
   window.addEventListener('resize', windowResize, true);
+  resizeWhenDisplayedAgain();
   document.getElementById('error-warning-count')!.addEventListener('click', openConsole);
   updateErrorCounts();
 
@@ -244,6 +245,19 @@ function addScreencastSwitch(): ScreencastSwitch {
 function windowResize(): void {
   Velsor.scrutorView.doResize();
   Velsor.settingsController.resize();
+}
+
+/**
+ * A page around this one may hide it for a while. Everything measures 0 then, whatever changes, and the browser reports
+ * no "resize" when it is back.
+ */
+function resizeWhenDisplayedAgain(): void {
+  let isDisplayed = true;
+  new ResizeObserver(() => {
+    const wasDisplayed = isDisplayed;
+    isDisplayed = document.body.clientWidth > 0;
+    if (isDisplayed && !wasDisplayed) windowResize();
+  }).observe(document.body);
 }
 
 function showFirstPanel(descriptors: PanelDescriptor[]): void {

@@ -137,19 +137,39 @@ test('whoever scrolls away from the end is not pulled back by rows that came in 
   expect(topRow(grid)).toBe('50');
 });
 
-test.each([true, false])('at the end: %s, also for what comes while the grid is hidden', async isAtEnd => {
+const hidden: [string, boolean, (grid: DataGrid) => () => void][] = [true, false].flatMap(isAtEnd => [
+  [
+    'detached',
+    isAtEnd,
+    grid => {
+      const parent = grid.element.parentElement!;
+      grid.detach();
+      return () => grid.show(parent);
+    },
+  ],
+  [
+    'in something that is not displayed',
+    isAtEnd,
+    () => {
+      document.body.style.display = 'none';
+      return () => document.body.style.removeProperty('display');
+    },
+  ],
+]);
+
+test.each(hidden)('%s, at the end: %s, also for what comes meanwhile', async (_how, isAtEnd, hide) => {
   const { grid } = showNumbers(upTo(100));
   if (isAtEnd) grid.scrollToLastRow();
   await settle();
-  const parent = grid.element.parentElement!;
-  grid.detach();
+  const showAgain = hide(grid);
+  await settle();
   for (const number of upTo(50)) {
     const follows = grid.isScrolledToLastRow();
     grid.rootNode.appendChild(new NumberNode(number));
     if (follows) grid.scrollToLastRow();
     if (number === 20) await settle();
   }
-  grid.show(parent);
+  showAgain();
   await settle();
   expect(grid.isScrolledToLastRow()).toBe(isAtEnd);
   expect(topRow(grid)).toBe(isAtEnd ? '40' : '0');

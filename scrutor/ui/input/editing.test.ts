@@ -50,6 +50,15 @@ test('Enter commits, Esc puts the old text back; both leave the element as it wa
   expect(document.activeElement).toBe(list);
 });
 
+test('what is typed counts when the page around the front-end hides all of it', async () => {
+  onTestFinished(() => void document.body.style.removeProperty('display'));
+  startEditing(cell, config());
+  await type('new');
+  document.body.style.display = 'none';
+  await expect.poll(() => onCommit.mock.calls).toEqual([[cell, 'new', 'old', 'context', '']]);
+  expect(onCancel).not.toHaveBeenCalled();
+});
+
 test('a line feed at the end belongs to the text: it goes when all is typed over, and else stays', async () => {
   for (const [keys, text] of [
     ['new', 'new'],

@@ -37,7 +37,8 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
     // The browser reports the loss before it takes a field out of the page.
     queueMicrotask(() => {
       if (signal?.aborted) return;
-      if (field.checkVisibility()) end.left();
+      // With the whole page, the page around it has hidden the field: to the user that is as good as a click there.
+      if (field.checkVisibility() || !document.body.checkVisibility()) end.left();
       else end.takenAway();
     });
   };

@@ -75,6 +75,7 @@ export class RowWindow {
     this._scale = new ScrollScale(_scroller);
     _scroller.appendChild(this._foot);
     _scroller.addEventListener('scroll', () => this._onScroll(), { passive: true });
+    new ResizeObserver(() => this._onDisplayChange()).observe(_scroller);
     this._selection = new RowSelection(selectableRowsOf(_grid, _body), _grid.element);
   }
 
@@ -111,6 +112,20 @@ export class RowWindow {
   /** The grid goes off the screen. What changes until `measure` costs no element. */
   close(): void {
     this._wasAtEnd = this.isScrolledToEnd();
+    this._viewHeight = 0;
+  }
+
+  /** Something around the grid may have gone off the screen with it, up to the frame of the whole front-end. */
+  private _onDisplayChange(): void {
+    const isDisplayed = this._scroller.clientHeight > 0;
+    if (isDisplayed === this._viewHeight > 0) return;
+    if (isDisplayed) {
+      this.measure();
+      return;
+    }
+    // The scroller itself can no longer be asked.
+    const end = (this._wantedTop ?? this._offset) + this._viewHeight;
+    this._wasAtEnd = end > this._grid.rows.height - 2;
     this._viewHeight = 0;
   }
 
