@@ -14,12 +14,14 @@ test('cookies take the place of the message, and those of the response join them
   expect(view.element.querySelector('.empty-view')).toBeNull();
 
   rows()[2].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  getSelection()!.selectAllChildren(rows()[2].cells[0]);
   request.responseHeaders = [
     { name: 'set-cookie', value: 'c=3; Path=/' },
     { name: 'set-cookie', value: 'b=4' },
   ];
   await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies', 'b', 'c']);
   expect(rows().findIndex(row => row.classList.contains('selected'))).toBe(2);
+  expect(String(getSelection()).trim()).toBe('b');
 
   // Also those that come while another tab is shown.
   const parent = view.element.parentElement!;

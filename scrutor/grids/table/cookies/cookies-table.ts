@@ -117,10 +117,14 @@ export class CookiesTable extends View {
   /** What was listed before keeps its row, and so what is selected there. */
   private _rebuildTable(): void {
     const selected = this.selectedCookie;
+    const { children: listed } = this._dataGrid.rootNode;
     const rows = this._folders.flatMap(({ folderName, cookies: all = [] }) => {
       this._sortCookies(all);
       const cookies = all.filter(cookie => !this._leaving.has(keyOf(cookie)));
-      return folderName ? [createFolder(folderName, cookies)] : this._rowsOf(cookies);
+      if (!folderName) return rowsOf(cookies, listed);
+      const folder = listed.find(({ data }) => data['name'] === folderName) ?? new DataGridNode();
+      fillFolder(folder, folderName, cookies);
+      return [folder];
     });
     this._dataGrid.replaceRows(rows);
     for (const row of rows) {
@@ -130,18 +134,6 @@ export class CookiesTable extends View {
         if (selected && cookie && isSameCookie(cookie, selected)) node.select();
       }
     }
-  }
-
-  private _rowsOf(cookies: Cookie[]): CookieNode[] {
-    const listed = this._dataGrid.rootNode.children.filter(node => node instanceof CookieNode);
-    const rows = new Map(listed.map(row => [keyOf(row.cookie), row]));
-    return cookies.map(cookie => {
-      const row = rows.get(keyOf(cookie));
-      if (!row) return new CookieNode(cookie);
-      rows.delete(keyOf(cookie));
-      row.renew(cookie);
-      return row;
-    });
   }
 
   private _sortCookies(cookies: Cookie[]): void {
@@ -199,11 +191,24 @@ function cookieOf(node: DataGridNode | undefined): Cookie | undefined {
   return node instanceof CookieNode ? node.cookie : undefined;
 }
 
-function createFolder(name: string, cookies: Cookie[]): DataGridNode {
-  const folder = new DataGridNode({ name, size: cookies.reduce((sum, cookie) => sum + cookie.size(), 0) });
+function fillFolder(folder: DataGridNode, name: string, cookies: Cookie[]): void {
+  const rows = rowsOf(cookies, folder.children);
+  folder.removeChildren();
+  for (const row of rows) folder.appendChild(row);
+  folder.data = { name, size: cookies.reduce((sum, cookie) => sum + cookie.size(), 0) };
   folder.setRowClass('row-group', true);
-  for (const cookie of cookies) folder.appendChild(new CookieNode(cookie));
-  return folder;
+}
+
+/** A cookie that is listed keeps its row. */
+function rowsOf(cookies: Cookie[], listed: readonly DataGridNode[]): CookieNode[] {
+  const rows = new Map(listed.filter(row => row instanceof CookieNode).map(row => [keyOf(row.cookie), row]));
+  return cookies.map(cookie => {
+    const row = rows.get(keyOf(cookie));
+    if (!row) return new CookieNode(cookie);
+    rows.delete(keyOf(cookie));
+    row.renew(cookie);
+    return row;
+  });
 }
 
 /** A cookie that was sent is another one than that of its name in the answer. */
