@@ -304,6 +304,17 @@ test('a value that is never answered gives way to what the page has', async () =
   expect(await shown.gridRows()).toEqual(['a|1', '|']);
 });
 
+test('a refusal is told of also when the phone was asleep before', async () => {
+  const shown = await showItems({ a: '1' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shown.edit(0, 1);
+  await userEvent.keyboard('2{Enter}');
+  vi.runAllTimers();
+  vi.useRealTimers();
+  shown.backend.answer('DOMStorage.setDOMStorageItem', 'Quota exceeded');
+  expect(shown.errorMessages).toEqual(['Quota exceeded']);
+});
+
 test('a refused value is reported, and of two loads only the newer counts', async () => {
   const shown = await showItems({ a: '1' });
   shown.edit(0, 1);

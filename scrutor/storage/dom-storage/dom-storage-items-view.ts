@@ -1,3 +1,4 @@
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { inTime } from '../../foundation/in-time.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -74,15 +75,17 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
       isStillThere = error !== null;
       removed(error);
     });
-    const answered = (error: string | null) => {
-      if (error) this._grid?.renameRefused(oldKey, newKey);
-      if (error && !isStillThere) this._putBack(oldKey, value);
-      written(error);
-    };
     const lost = () => {
       if (!isStillThere) this._putBackIfGone(oldKey, newKey, value);
     };
-    this.domStorage.setItem(newKey, value, inTime(answered, lost));
+    const answered = inTime((error: string | null) => {
+      if (error) this._grid?.renameRefused(oldKey, newKey);
+      if (error && !isStillThere) this._putBack(oldKey, value);
+    }, lost);
+    this.domStorage.setItem(newKey, value, error => {
+      answered(error);
+      written(error);
+    });
   }
 
   /** For a value whose new key is not confirmed yet. A phone that was asleep will still write it, and then tells so. */
@@ -104,16 +107,21 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     this.domStorage.setItem(key, value, inTime(answered, failed));
   }
 
-  /** The grid shows an edit at once, so it is wrong after a refusal, and may be when no answer comes. */
+  /**
+   * The grid shows an edit at once, so it is wrong after a refusal, and may be when no answer comes in time. Why it was
+   * refused is told, however late.
+   */
   private _writing(): (error: string | null) => void {
     const readAnew = () => {
       if (this.isShowing()) this._update();
     };
-    return inTime(error => {
+    const silence = setTimeout(readAnew, longestWait);
+    return error => {
+      clearTimeout(silence);
       if (!error) return;
       Velsor.showErrorMessage(error);
       readAnew();
-    }, readAnew);
+    };
   }
 
   private _update(): void {

@@ -1,4 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { longestWait } from '../../../foundation/edit-queue.ts';
+import { Velsor } from '../../../foundation/velsor.ts';
 import { Cookie, CookieType } from '../../../network/cookies/cookie.ts';
 import { openMenu } from '../../../ui/menu/testing.ts';
 import { selectedText } from '../../../ui/text/selected-text.ts';
@@ -120,6 +122,23 @@ test('a store: the selection survives the new list, and goes on after a deletion
   table.clear('a.test');
   expect(removed).toEqual(['c', 'a']);
   expect(selections).toContain('b');
+});
+
+test('a refused deletion is told of, also by a phone that was asleep before', () => {
+  const errors: string[] = [];
+  Velsor.showErrorMessage = error => void errors.push(error);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const table = new CookiesTable(false, () => {});
+  table.setCookies([createCookie('a')]);
+  for (const pause of [0, 2 * longestWait]) {
+    vi.mocked(Cookie.prototype.remove).mockImplementationOnce(callback => {
+      setTimeout(() => callback!(`Refused after ${pause}`), pause);
+    });
+    table.clear();
+    vi.runAllTimers();
+  }
+  vi.useRealTimers();
+  expect(errors).toEqual(['Refused after 0', 'Refused after 10000']);
 });
 
 test('a new list leaves what is being read in its place, and what is selected there', async () => {

@@ -104,7 +104,12 @@ export class CookiesTable extends View {
         if (refusal) refusals.add(refusal);
       });
       this._leaving.add(key);
-      cookie.remove(inTime(answered, () => answered(null)));
+      const settled = inTime(answered, () => answered(null));
+      cookie.remove(refusal => {
+        // The others have not waited for this one, which is listed again.
+        if (refusal && !this._leaving.has(key)) Velsor.showErrorMessage(refusal);
+        settled(refusal);
+      });
     }
     removals.callWhenDone(() => {
       for (const refusal of refusals) Velsor.showErrorMessage(refusal);
