@@ -276,9 +276,13 @@ export class ElementsTreeOutline extends TreeOutline {
   _moveNode(row: ElementsTreeElement, parent: DOMNode, anchor: DOMNode | undefined): void {
     const edited = row.beforeEdit();
     row.node.moveTo(parent, anchor, (error, nodeId) => {
-      if (!error) this._successors.selectAnswered(nodeId, edited);
+      if (!error) {
+        this._successors.selectAnswered(nodeId, edited);
+        return;
+      }
+      this._successors.giveUp(edited);
       // A second press of the key may have asked for what the first has done.
-      else if (row.node.parentNode) Velsor.showErrorMessage(error);
+      if (row.node.parentNode) Velsor.showErrorMessage(error);
     });
   }
 

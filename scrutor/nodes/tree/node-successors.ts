@@ -19,8 +19,8 @@ export interface EditedNode {
 export class NodeSuccessors {
   /** The last edit whose successor has not come. */
   private _pendingEdit: { edited: EditedNode; since: number } | undefined;
-  /** What the page has inserted since the edit was sent. */
-  private readonly _insertedNodes = new WeakMap<EditedNode, DOMNode[]>();
+  /** What the page has inserted since the edit was sent, until that has ended. */
+  private readonly _watches = new WeakMap<EditedNode, { insertedNodes: DOMNode[]; stop: () => void }>();
 
   constructor(private readonly _outline: ElementsTreeOutline) {}
 
@@ -28,8 +28,13 @@ export class NodeSuccessors {
   expect(edited: EditedNode): void {
     this._pendingEdit = { edited, since: performance.now() };
     const insertedNodes: DOMNode[] = [];
-    this._insertedNodes.set(edited, insertedNodes);
-    watchInsertions(node => insertedNodes.push(node));
+    const stop = watchInsertions(node => insertedNodes.push(node), longestSleep);
+    this._watches.set(edited, { insertedNodes, stop });
+  }
+
+  /** For an edit that was refused. */
+  giveUp(edited: EditedNode): void {
+    this._watches.get(edited)?.stop();
   }
 
   /**
@@ -45,6 +50,7 @@ export class NodeSuccessors {
   /** A user who has selected something else meanwhile keeps that, and one who types elsewhere keeps the focus. */
   select(successor: DOMNode | undefined, edited: EditedNode): void {
     const outline = this._outline;
+    this._watches.get(edited)?.stop();
     outline._updateModifiedNodes();
     this._pendingEdit = undefined;
     if (!successor) return;
@@ -58,7 +64,7 @@ export class NodeSuccessors {
    * have put yet another in that one's place.
    */
   selectAnswered(nodeId: number | undefined, edited: EditedNode): void {
-    const insertedNodes = this._insertedNodes.get(edited) ?? [];
+    const insertedNodes = this._watches.get(edited)?.insertedNodes ?? [];
     const find = () => {
       const hasGone = insertedNodes.some(node => node.id === nodeId && !node.parentNode);
       if (!hasGone) return Velsor.domAgent.nodeForId(nodeId);
@@ -75,7 +81,7 @@ export class NodeSuccessors {
       stop();
       this.select(successor, edited);
     };
-    const stop = watchInsertions(look);
+    const stop = watchInsertions(look, longestWait);
     look();
   }
 
@@ -94,7 +100,7 @@ export class NodeSuccessors {
     const stop = watchInsertions(node => {
       insertedNodes.push(node);
       if (!successor?.parentNode) look();
-    });
+    }, longestSleep);
     return () => {
       stop();
       look();
@@ -119,17 +125,17 @@ function maySucceed(node: DOMNode, { node: replaced, parentNode }: EditedNode): 
 }
 
 /** In ms. A phone that was asleep still does what it was told, and only then tells of the new node. */
-const longestWatch = 600_000;
+const longestSleep = 600_000;
 
-/** Calls back for each node that the backend tells of, until it is stopped or has waited long enough. */
-function watchInsertions(callback: (node: DOMNode) => void): () => void {
+/** Calls back for each node that the backend tells of, until it is stopped or that many ms have passed. */
+function watchInsertions(callback: (node: DOMNode) => void, time: number): () => void {
   const { domAgent } = Velsor;
   const listener = ({ data }: { data: DOMNode }) => callback(data);
   const stop = () => {
     clearTimeout(timer);
     domAgent.removeEventListener('NodeInserted', listener);
   };
-  const timer = setTimeout(stop, longestWatch);
+  const timer = setTimeout(stop, time);
   domAgent.addEventListener('NodeInserted', listener);
   return stop;
 }

@@ -301,6 +301,26 @@ test.for([
   },
 );
 
+test('of a node that has stayed through its new markup, nothing takes the place a minute later', async () => {
+  const { backend, page, tree, select } = openTree('<div><p></p></div>');
+  select('p').editor.editAsHTML();
+  backend.answer('DOM.getOuterHTML', { outerHTML: '<p></p>' });
+  const editor = tree.element.querySelector('textarea')!;
+  editor.value = '<p id="a"></p>';
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+  });
+  tree.handleShortcut(new KeyboardEvent('keydown', { key: 'F2' }));
+  backend.answer('DOM.setOuterHTML');
+  vi.advanceTimersByTime(60_000);
+  page.remove('p');
+  tree._updateModifiedNodes();
+  expect(tree.selectedDOMNode()).toBe(page.node('div'));
+  page.insert('div', '<h1></h1>');
+  expect(tree.selectedDOMNode()).toBe(page.node('div'));
+});
+
 test('markup whose element has gone is offered where an edit begins from the same, until Esc', async () => {
   const { backend, page, tree, select } = openTree('<p></p><hr>');
   const open = (tag: string, outerHTML: string) => {

@@ -107,6 +107,7 @@ export class HTMLEditor {
     node.setOuterHTML(markup, error => {
       if (error) {
         Velsor.showErrorMessage(error);
+        outline._successors.giveUp(edited);
         return;
       }
       if (unsentMarkup.get(originalMarkup) === markup) unsentMarkup.delete(originalMarkup);

@@ -212,6 +212,7 @@ export class NodeEditor {
     node.setNodeName(newName, (error, nodeId) => {
       if (error) {
         Velsor.showErrorMessage(error);
+        treeOutline?._successors.giveUp(edited);
         giveUp();
       } else {
         const renamed = Velsor.domAgent.nodeForId(nodeId);
