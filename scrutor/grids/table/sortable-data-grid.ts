@@ -10,18 +10,25 @@ export function showSortableValues(grid: DataGrid, values: unknown[]): void {
   grid.addEventListener('SortingChanged', () => sortByColumn(grid));
 }
 
-/** For values that were read again: the grid stays in its order, and where the user has scrolled it. */
+/**
+ * For values that were read again: the grid stays in its order, and where the user has scrolled it. Rows that are as
+ * they were stay, too, with what is selected in them.
+ */
 export function replaceSortableValues(grid: DataGrid, values: unknown[]): void {
+  const known = new Map(grid.rootNode.children.map(row => [JSON.stringify(row.data), row]));
   grid.rootNode.removeChildren();
-  appendValues(grid, values);
+  appendValues(grid, values, known);
   sortByColumn(grid);
 }
 
-function appendValues(grid: DataGrid, values: unknown[]): void {
+function appendValues(grid: DataGrid, values: unknown[], known = new Map<string, DataGridNode>()): void {
   const columnCount = grid.columnsArray.length;
   for (let start = 0; start < values.length; start += columnCount) {
     const entries = values.slice(start, start + columnCount).map((value, index) => [String(index), value]);
-    const row = new DataGridNode(Object.fromEntries(entries));
+    const data = Object.fromEntries(entries);
+    const key = known.size ? JSON.stringify(data) : '';
+    const row = known.get(key) ?? new DataGridNode(data);
+    known.delete(key);
     row.selectable = false;
     grid.rootNode.appendChild(row);
   }

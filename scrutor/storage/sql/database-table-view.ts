@@ -14,7 +14,6 @@ export class DatabaseTableView extends StorageTableView {
   private readonly _replies = new NewestOnly();
   /** None while the table is empty. */
   private _grid: DataGrid | undefined;
-  private _values: unknown[] = [];
 
   constructor(
     readonly database: Database,
@@ -38,11 +37,7 @@ export class DatabaseTableView extends StorageTableView {
 
   private _showResult(columnNames: string[], values: unknown[]): void {
     const titles = this._grid?.columnsArray.map(({ title }) => title);
-    const before = this._values;
-    this._values = values;
     if (this._grid && JSON.stringify(titles) === JSON.stringify(columnNames)) {
-      // Somebody may have selected a part of it.
-      if (values.length === before.length && values.every((value, index) => value === before[index])) return;
       replaceSortableValues(this._grid, values);
     } else {
       this._grid = createResultGrid(columnNames, values);

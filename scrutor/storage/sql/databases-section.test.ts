@@ -119,8 +119,8 @@ test('a table that is read again keeps its order, its place and unchanged rows, 
 
   const cell = shown.panel.element.querySelector('.revealed td')!;
   shown.button('Refresh').click();
-  answer(['id'], 501);
-  await shown.gridRows();
+  answer(['id'], 502);
+  await expect.poll(() => shown.gridRows()).toContain('401');
   expect(cell.isConnected).toBe(true);
 
   shown.button('Refresh').click();
