@@ -4,6 +4,9 @@ export type EditStep = (done: () => void) => void;
 /** A backend that takes longer to answer, in ms, may never do so. */
 export const longestWait = 5000;
 
+/** In ms. A phone that was asleep still does what it was told, and only then answers. After this time it never will. */
+export const longestSleep = 600_000;
+
 /**
  * The changes of one field on their way to the backend, one at a time. What a change has to send depends on
  * the reply to the one before (insert a declaration, or overwrite it?), so a step looks at that state when it

@@ -1,5 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
-import { longestWait } from '../../foundation/edit-queue.ts';
+import { longestSleep, longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { ElementsTreeOutline } from './elements-tree-outline.ts';
 
@@ -123,9 +123,6 @@ function maySucceed(node: DOMNode, { node: replaced, parentNode }: EditedNode): 
   if (!node.parentNode) return false;
   return node.parentNode === parentNode || node.nodeName() === replaced.nodeName();
 }
-
-/** In ms. A phone that was asleep still does what it was told, and only then tells of the new node. */
-const longestSleep = 600_000;
 
 /** Calls back for each node that the backend tells of, until it is stopped or that many ms have passed. */
 function watchInsertions(callback: (node: DOMNode) => void, time: number): () => void {

@@ -1,14 +1,8 @@
 import type { CSSProperty } from '../../css/records/css-property.ts';
 import type { CSSStyleDeclaration } from '../../css/records/css-style-declaration.ts';
-import { EditQueue, type EditStep } from '../../foundation/edit-queue.ts';
+import { EditQueue, type EditStep, longestSleep } from '../../foundation/edit-queue.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import type { StylePropertyTreeElement } from '../rows/style-property-tree-element.ts';
-
-/**
- * In ms. The next text of a new row replaces the first, which may have reached the page although nothing is heard of it:
- * sent without its answer, it would become a second declaration.
- */
-const longestWaitOfNewRow = 600_000;
 
 /**
  * Takes the changes of one row to the backend, one at a time. Previews leave the row as the user has it; every
@@ -24,7 +18,8 @@ export class DeclarationWriter {
 
   constructor(private readonly _row: StylePropertyTreeElement) {
     this._isInStyle = !_row.isNew;
-    this._queue = new EditQueue(_row.isNew ? longestWaitOfNewRow : undefined);
+    // The next text of a new row replaces the first. Sent without the answer to that, it would be a second declaration.
+    this._queue = new EditQueue(_row.isNew ? longestSleep : undefined);
   }
 
   /** Tries the text out in the page. A refusal changes nothing: the user is still typing. */
