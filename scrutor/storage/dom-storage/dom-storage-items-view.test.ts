@@ -225,6 +225,27 @@ test('an item that is renamed while the phone sleeps has one name afterwards', a
   expect([await shown.gridRows(), shown.writes()]).toEqual([['b|1', '|'], []]);
 });
 
+test.each([
+  ['renamed again', ['-a', 'b=1', '-b', 'c=1']],
+  ['deleted', ['-a', 'b=1', '-b']],
+])('an item that is renamed and %s while the phone sleeps does not come back', async (what, writes) => {
+  const shown = await showItems({ a: '1' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  shown.edit(0, 0);
+  await userEvent.keyboard('b{Enter}');
+  if (what === 'deleted') shown.button('Delete').click();
+  else {
+    shown.edit(0, 0);
+    await userEvent.keyboard('c{Enter}');
+  }
+  vi.runAllTimers();
+  vi.useRealTimers();
+  expect(shown.writes()).toEqual(writes);
+  const entries = writes.includes('c=1') ? [['c', '1']] : [];
+  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', { entries });
+  expect(shown.writes()).toEqual(writes);
+});
+
 test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 1);

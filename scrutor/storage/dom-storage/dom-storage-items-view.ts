@@ -21,6 +21,8 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   private _changes: ItemChanges | undefined;
   /** By key, as the backend has told them. The grid shows edits ahead of that. */
   private _stored = new Map<string, string>();
+  /** By new key, until the user removes or renames that item as well: then nothing of it is to be put back. */
+  private readonly _renames = new Map<string, object>();
 
   /** `_firstChosenKey` names the item to be selected at the beginning, if one was chosen before. */
   constructor(
@@ -64,34 +66,35 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   }
 
   removeItem(key: string): void {
+    this._renames.delete(key);
     this.domStorage.removeItem(key, this._writing());
   }
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */
   renameItem(oldKey: string, newKey: string, value: string): void {
     let isStillThere = false;
+    const rename = {};
+    this._renames.delete(oldKey);
+    this._renames.set(newKey, rename);
+    const mayPutBack = () => !isStillThere && rename === this._renames.get(newKey);
     const [removed, written] = [this._writing(), this._writing()];
     this.domStorage.removeItem(oldKey, error => {
       isStillThere = error !== null;
       removed(error);
     });
-    const lost = () => {
-      if (!isStillThere) this._putBackIfGone(oldKey, newKey, value);
-    };
+    // A phone that was asleep will still write it, and then tells so.
+    const lost = () =>
+      this.domStorage.getItems((error, items) => {
+        const isGone = error || !items.some(([key]) => key === oldKey || key === newKey);
+        if (isGone && mayPutBack()) this._putBack(oldKey, value);
+      });
     const answered = inTime((error: string | null) => {
       if (error) this._grid?.renameRefused(oldKey, newKey);
-      if (error && !isStillThere) this._putBack(oldKey, value);
+      if (error && mayPutBack()) this._putBack(oldKey, value);
     }, lost);
     this.domStorage.setItem(newKey, value, error => {
       answered(error);
       written(error);
-    });
-  }
-
-  /** For a value whose new key is not confirmed yet. A phone that was asleep will still write it, and then tells so. */
-  private _putBackIfGone(oldKey: string, newKey: string, value: string): void {
-    this.domStorage.getItems((error, items) => {
-      if (error || !items.some(([key]) => key === oldKey || key === newKey)) this._putBack(oldKey, value);
     });
   }
 
