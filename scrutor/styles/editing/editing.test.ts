@@ -160,6 +160,14 @@ describe('changes', () => {
     expect(panes.declarations()).toBe('left: 7; width: 2px;');
   });
 
+  test('of two values that are clicked during a slow change the second gets what is typed', async () => {
+    panes = new PaneFixture('p { top: 0; left: 1px; width: 2px; }');
+    panes.row('top', 'input').click();
+    for (const row of ['left', 'width']) await userEvent.click(panes.row(row, value));
+    await type('7{Enter}');
+    expect(panes.declarations()).toBe('/* top: 0; */ left: 1px; width: 7;');
+  });
+
   test('a rule that is shown twice shows its edits in both places', async () => {
     panes = new PaneFixture('* { top: 0; color: red; }');
     const rule = rulePayload('* { top: 0; color: red; }');

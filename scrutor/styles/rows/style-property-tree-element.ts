@@ -61,7 +61,8 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
       const { isSettled, pane } = this.section;
       // Until the wish can be sent, the box shows what the page has.
       if (!isSettled || !pane.showsSelectedNode) event.preventDefault();
-      if (pane.showsSelectedNode) this._whenSettled(row => row.writer.setDisabled(!row.property.disabled));
+      const toggle = (row: StylePropertyTreeElement) => row.writer.setDisabled(!row.property.disabled);
+      if (pane.showsSelectedNode) this._whenSettled(toggle, false);
     });
     this.listItemElement?.prepend(checkbox);
   }
@@ -129,11 +130,11 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
     return row && row.property.index + 1;
   }
 
-  private _whenSettled(step: (row: StylePropertyTreeElement) => void): void {
+  private _whenSettled(step: (row: StylePropertyTreeElement) => void, opensField = true): void {
     this.section.whenSettled(() => {
       const row = this._successor();
       if (row) step(row);
-    });
+    }, opensField);
   }
 
   /** This row, or the one that shows its declaration since the section has made its rows anew. */

@@ -278,14 +278,24 @@ export class StylePropertiesSection extends PropertiesSection {
     return !this._changesUnderWay;
   }
 
-  /** For what a click asks for. It is the user's newer wish, so it takes the place of a move to the next field. */
-  whenSettled(step: () => void): void {
+  /**
+   * For what a click asks for. It is the user's newer wish, so it takes the place of a move to the next field. A field
+   * that has not opened by the next press does not open any more: what is typed then is meant for another.
+   */
+  whenSettled(step: () => void, opensField = true): void {
     if (this.isSettled) {
       step();
       return;
     }
     this._afterUpdate = undefined;
-    this._waitingSteps.push(step, keepKeysForNextField());
+    let isWanted = true;
+    const typeKeptKeys = keepKeysForNextField(() => {
+      isWanted = !opensField;
+    });
+    const run = () => {
+      if (isWanted) step();
+    };
+    this._waitingSteps.push(run, typeKeptKeys);
   }
 
   /**
