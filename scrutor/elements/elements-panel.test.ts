@@ -14,26 +14,37 @@ const markup = '<ul><li id="a">one</li><li id="b"><b>two</b></li><li id="c">thre
 afterEach(() => settings.splitVerticallyWhenDockedToRight.set(true));
 
 test.each([
-  { what: 'the node at the same path', found: '#b', selected: 'li#b' },
-  { what: 'the body when the path leads nowhere', found: undefined, selected: 'body' },
-  { what: 'what the user has chosen meanwhile', found: '#b', byHand: '#c', selected: 'li#c' },
-])('a new document selects $what, also after two in a row', ({ found, byHand, selected }) => {
-  const { backend, panel, select, sent } = openPanel(markup);
-  select('#b');
-  const page = new TestPage(backend, markup);
-  for (const _ of [1, 2]) {
-    backend.report('DOM.documentUpdated');
-    page.load();
-  }
-  const path = '0,HTML,1,BODY,0,UL,1,LI';
-  expect(sent('DOM.pushNodeByPathToFrontend')).toEqual([{ path }, { path }]);
-  backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('#a') });
-  expect(panel.selectedDOMNode()).toBeUndefined();
-  if (byHand) panel.selectDOMNode(page.node(byHand));
-  backend.answer('DOM.pushNodeByPathToFrontend', found ? { nodeId: page.id(found) } : 'No such node');
-  expect(textsOf('.crumb.selected')).toEqual([selected]);
-  expect(panel.treeOutline.selectedTreeElement!.expanded).toBe(!byHand);
-});
+  { what: 'the node at the same path', found: '#b', selected: 'li#b', isOpen: false },
+  {
+    what: 'the node at the same path, open as it was',
+    wasOpen: true,
+    found: '#b',
+    selected: 'li#b',
+    isOpen: true,
+  },
+  { what: 'the body when the path leads nowhere', selected: 'body', isOpen: true },
+  { what: 'what the user has chosen meanwhile', found: '#b', byHand: '#c', selected: 'li#c', isOpen: false },
+])(
+  'a new document selects $what, also after two in a row',
+  ({ wasOpen, found, byHand, selected, isOpen }) => {
+    const { backend, panel, select, sent } = openPanel(markup);
+    select('#b');
+    if (wasOpen) panel.treeOutline.selectedTreeElement!.expand();
+    const page = new TestPage(backend, markup);
+    for (const _ of [1, 2]) {
+      backend.report('DOM.documentUpdated');
+      page.load();
+    }
+    const path = '0,HTML,1,BODY,0,UL,1,LI';
+    expect(sent('DOM.pushNodeByPathToFrontend')).toEqual([{ path }, { path }]);
+    backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('#a') });
+    expect(panel.selectedDOMNode()).toBeUndefined();
+    if (byHand) panel.selectDOMNode(page.node(byHand));
+    backend.answer('DOM.pushNodeByPathToFrontend', found ? { nodeId: page.id(found) } : 'No such node');
+    expect(textsOf('.crumb.selected')).toEqual([selected]);
+    expect(panel.treeOutline.selectedTreeElement!.expanded).toBe(isOpen);
+  },
+);
 
 test('undo and redo leave the keys of a field alone, wherever it is', () => {
   const { backend, panel, sent } = openPanel(markup);

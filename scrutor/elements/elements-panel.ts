@@ -197,14 +197,24 @@ export class ElementsPanel extends Panel {
     }
     Velsor.domAgent.pushNodeByPathToFrontend(this._selectedPathOnReset, nodeId => {
       if (this.selectedDOMNode() || document !== Velsor.domAgent.existingDocument()) return;
-      this._selectFirstNode(document, Velsor.domAgent.nodeForId(nodeId));
+      const successor = Velsor.domAgent.nodeForId(nodeId);
+      if (successor) this._selectSuccessor(successor);
+      else this._selectFirstNode(document);
     });
   }
 
-  private _selectFirstNode(document: DOMDocument, node = document.body ?? document.documentElement): void {
+  private _selectFirstNode(document: DOMDocument): void {
+    const node = document.body ?? document.documentElement;
     if (!node) return;
     this.selectDOMNode(node);
     this.treeOutline.selectedTreeElement?.expand();
+  }
+
+  /** The node that stands where the selected one stood is as open as that was: a list can have thousands of rows. */
+  private _selectSuccessor(node: DOMNode): void {
+    const previous = this._lastValidSelectedNode;
+    this.selectDOMNode(node);
+    if (previous && this.treeOutline.wasExpanded(previous)) this.treeOutline.selectedTreeElement?.expand();
   }
 
   private _selectedNodeChanged(): void {

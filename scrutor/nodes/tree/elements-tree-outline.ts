@@ -203,6 +203,11 @@ export class ElementsTreeOutline extends TreeOutline {
     return row ?? (node.nodeType() === Node.TEXT_NODE ? parentRow : undefined);
   }
 
+  /** Also of a node whose document has gone. */
+  wasExpanded(node: DOMNode): boolean {
+    return this._expandedStates.get(node) ?? false;
+  }
+
   /** The row of this tree in whose title the element lies. */
   rowAt(element: Element): ElementsTreeElement | undefined {
     return nodeRow(this._own(treeElementOf(element.closest('li'))));
