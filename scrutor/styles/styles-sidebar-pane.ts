@@ -373,7 +373,11 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this.expand();
     this.marks.cancelEditIn(this.element);
     const { node } = this;
-    if (node && !this.showsSelectedNode) this._typeIntoNewRule = keepKeysForNextField();
+    if (node && !this.showsSelectedNode) {
+      this._typeIntoNewRule = keepKeysForNextField(() => {
+        this._typeIntoNewRule = undefined;
+      });
+    }
     if (!node || !this.mayStartEditing) return;
     const section = new BlankStylePropertiesSection(this, appropriateSelectorFor(node, true));
     this._sections.addBlankSection(section);

@@ -494,6 +494,21 @@ describe('selectors', () => {
     expect(panes.textsOf('.overloaded')).toEqual(['top: 0;']);
   });
 
+  test('one that waits for the styles of its element is given up by a press elsewhere', async () => {
+    panes = new PaneFixture('p { top: 0; }');
+    for (const [press, field] of [
+      [() => {}, '[body > div > b]'],
+      [() => userEvent.click(panes.row('top', value)), undefined],
+    ] as const) {
+      panes.select('p');
+      panes.pane.update(panes.page.node('b'), true);
+      await userEvent.click(panes.all('.add')[0]);
+      await press();
+      panes.answerAll();
+      expect(panes.field).toBe(field);
+    }
+  });
+
   test('what is typed into a new rule while the phone sleeps is there when it wakes up', async () => {
     panes = new PaneFixture('div p { top: 0; }');
     await userEvent.click(panes.all('.add')[0]);
