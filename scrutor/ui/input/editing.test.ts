@@ -59,6 +59,17 @@ test('what is typed counts when the page around the front-end hides all of it', 
   expect(onCancel).not.toHaveBeenCalled();
 });
 
+test('what is typed counts when the focus turns up elsewhere, though the field was never told that it left', async () => {
+  const swallow = (event: FocusEvent) => event.stopImmediatePropagation();
+  window.addEventListener('blur', swallow, true);
+  onTestFinished(() => window.removeEventListener('blur', swallow, true));
+  startEditing(cell, config());
+  await type('new');
+  other.focus();
+  expect(onCommit).toHaveBeenCalledExactlyOnceWith(cell, 'new', 'old', 'context', '');
+  expect(document.activeElement).toBe(other);
+});
+
 test('a line feed at the end belongs to the text: it goes when all is typed over, and else stays', async () => {
   for (const [keys, text] of [
     ['new', 'new'],

@@ -26,7 +26,15 @@ export function coverFieldsWith(show: () => void): void {
  * count: the browser gives the focus back to the field when the user returns.
  */
 export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
+  // A field that was hidden with the whole page never hears in Firefox that the user has gone on elsewhere.
+  const onFocusIn = ({ target }: FocusEvent) => {
+    if (!(target instanceof HTMLElement) || field.contains(target)) return;
+    document.removeEventListener('focusin', onFocusIn);
+    end.left(target);
+  };
+  const onFocus = () => document.addEventListener('focusin', onFocusIn, { signal });
   const onBlur = ({ relatedTarget }: FocusEvent) => {
+    document.removeEventListener('focusin', onFocusIn);
     if (isCovering) return;
     const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
     if (field.contains(document.activeElement) || (goal && field.contains(goal))) return;
@@ -42,7 +50,9 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
       else end.takenAway();
     });
   };
+  field.addEventListener('focus', onFocus, { capture: true, signal });
   field.addEventListener('blur', onBlur, { capture: true, signal });
+  if (field.contains(document.activeElement)) onFocus();
 }
 
 /**
