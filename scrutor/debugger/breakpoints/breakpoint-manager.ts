@@ -103,7 +103,10 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
    */
   followSavedText(uiSourceCode: UISourceCode, lines: ReadonlyMap<number, Breakpoint>): void {
     const lineOf = new Map([...lines].map(([line, breakpoint]) => [breakpoint, line]));
-    const breakpoints = this.breakpointsSetIn(uiSourceCode).filter(breakpoint => breakpoint._isLineShown());
+    // Of those that were counted in the file's other text, plain or pretty, several may have shared a line.
+    const breakpoints = this.breakpointsSetIn(uiSourceCode).filter(
+      breakpoint => breakpoint._isLineShown() || lineOf.has(breakpoint),
+    );
     this._storage.saveOnceAfter(() => {
       // All leave before the first arrives: one may take the line of another.
       for (const breakpoint of breakpoints) {

@@ -17,10 +17,10 @@ const primaryKey = '';
  * from then on wherever those places show.
  */
 export class Breakpoint {
-  readonly sourceFileId: string;
+  sourceFileId!: string;
   private readonly _projectId: string;
   private readonly _path: string;
-  private readonly _isOnFormattedLine: boolean;
+  private _isOnFormattedLine!: boolean;
   /** Where its line begins in the plain text, for the times when the file shows the other of its two texts. */
   private _plainPosition: FormatterLocation;
   private _isRemoved = false;
@@ -39,10 +39,9 @@ export class Breakpoint {
     file: UISourceCode,
     private _lineNumber: number,
   ) {
-    this.sourceFileId = sourceFileIdOf(file);
+    this._countIn(file);
     this._projectId = file.project().id();
     this._path = file.path();
-    this._isOnFormattedLine = file.showsFormattedText();
     this._plainPosition = file.formatterMapping().formattedToOriginal(_lineNumber);
   }
 
@@ -68,10 +67,18 @@ export class Breakpoint {
 
   /** For a text that was saved while the page runs another: the backend's breakpoint stays where it is. */
   _moveTo(lineNumber: number): void {
+    const file = this.uiSourceCode();
+    if (file) this._countIn(file);
     this._lineNumber = lineNumber;
     this._plainPosition = [lineNumber, 0];
     this._manager._storage._updateBreakpoint(this);
     if (this._uiLocations.has(primaryKey)) this._showAtPrimaryLocation();
+  }
+
+  /** The line is one of the text that the file shows now. */
+  private _countIn(file: UISourceCode): void {
+    this.sourceFileId = sourceFileIdOf(file);
+    this._isOnFormattedLine = file.showsFormattedText();
   }
 
   /** Looked up each time: after a reload it is another object. */

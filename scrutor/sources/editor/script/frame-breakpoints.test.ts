@@ -52,6 +52,18 @@ function settle(backend: TestBackend): void {
   }
 }
 
+/** Answers at once, with a line before the text. */
+function prettyPrint(file: UISourceCode): void {
+  Velsor.createFormatter = () => ({
+    formatContent: (_type, content, callback) =>
+      callback(`\n${content}`, {
+        originalToFormatted: (line, column = 0) => [line + 1, column],
+        formattedToOriginal: (line, column = 0) => [line - 1, column],
+      }),
+  });
+  file.setFormatted(true);
+}
+
 const stored = () => settings.breakpoints.get().map(({ lineNumber, condition }) => lineNumber + condition);
 const situations = ['no script', 'an earlier script', 'a later script'] as const;
 
@@ -196,15 +208,21 @@ test('breakpoints of a saved file are stored on its lines, and stay at their cod
     ['4x', '3y'],
   ]);
   expect(backend.commands.map(({ method }) => method)).toEqual(['Debugger.removeBreakpoint']);
-  Velsor.createFormatter = () => ({
-    formatContent: (_type, content, callback) =>
-      callback(`\n${content}`, {
-        originalToFormatted: (line, column = 0) => [line + 1, column],
-        formattedToOriginal: (line, column = 0) => [line - 1, column],
-      }),
-  });
-  file.setFormatted(true);
+  prettyPrint(file);
   expect(shownMarks()).toEqual(['(4?)', '(5?)']);
+});
+
+test('a breakpoint that was set in the pretty text stays at its code when another program writes the file', () => {
+  const { backend, file } = start('an earlier script');
+  prettyPrint(file);
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  settle(backend);
+  expect(shownMarks()).toEqual(['1', '2', '4?']);
+  file.addRevision(`\n\n${scriptSource}`);
+  // By now the new text is pretty, too.
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect(shownMarks()).toEqual(['3', '4', '6?']);
 });
 
 test('after a reload, which ends what was edited, each breakpoint is at its code again', () => {
