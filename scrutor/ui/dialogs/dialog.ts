@@ -58,7 +58,7 @@ export class Dialog {
     // Before the delegate is called, which may already want to hide the dialog.
     openDialog = this;
     this._glassPane.element.tabIndex = 0;
-    this._glassPane.element.addEventListener('focus', () => this._hide());
+    this._glassPane.element.addEventListener('focus', () => this._hide(true));
     this._element.tabIndex = 0;
     this._element.addEventListener('focus', () => _delegate.focus());
     this._element.addEventListener('keydown', event => this._onKeyDown(event));
@@ -82,12 +82,12 @@ export class Dialog {
     openDialog?._hide();
   }
 
-  private _hide(): void {
+  private _hide(isCancelled = false): void {
     if (this._isHiding) return;
     this._isHiding = true;
     this._delegate.willHide();
     openDialog = undefined;
-    this._glassPane.dispose();
+    this._glassPane.dispose(isCancelled);
     window.removeEventListener('resize', this._onResize, true);
   }
 
@@ -100,7 +100,7 @@ export class Dialog {
     }
     if (keyCode === Enter.code) this._delegate.onEnter();
     if (!this._closeKeys.includes(keyCode)) return;
-    this._hide();
+    this._hide(keyCode !== Enter.code);
     consume(event, true);
   }
 }

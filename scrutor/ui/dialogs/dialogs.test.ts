@@ -10,7 +10,7 @@ import { installFocusTracking } from '../input/focus.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { ContextMenu } from '../menu/context-menu.ts';
 import { View } from '../view/view.ts';
-import { Dialog } from './dialog.ts';
+import { Dialog, DialogDelegate } from './dialog.ts';
 import { GoToLineDialog } from './go-to-line-dialog.ts';
 import { HelpScreen, HelpScreenUntilReload } from './help-screen.ts';
 import { RemoteDebuggingTerminatedScreen } from './termination-screen.ts';
@@ -88,6 +88,23 @@ test('a pane over the page leaves the focus with whoever had it', () => {
     expect(document.activeElement).toBe(after);
   }
   inDrawer.remove();
+});
+
+test('a dialog that is given up returns the keys to the text they came from, not to the panel', async () => {
+  const prompt = createChild(document.body, 'input');
+  for (const [key, goal] of [
+    ['Escape', prompt],
+    ['Enter', mainWindow.element],
+  ] as const) {
+    prompt.focus();
+    const delegate = new DialogDelegate();
+    delegate.element = document.createElement('div');
+    Dialog.show(mainWindow.element, delegate);
+    await userEvent.keyboard(`{${key}}`);
+    expect(Dialog.currentInstance()).toBeUndefined();
+    expect(document.activeElement).toBe(goal);
+  }
+  prompt.remove();
 });
 
 test('help screens replace one another and close by key and button', async () => {

@@ -3,6 +3,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../dialogs/help-screen.ts';
 import { addFocusBoundary, removeFocusBoundary, restoreFocusFromElement } from './focus.ts';
+import { isUserTyping } from './typing.ts';
 
 /** A transparent layer over the whole page. While it is up, only what lies inside it can take the focus. */
 export class GlassPane {
@@ -13,13 +14,16 @@ export class GlassPane {
     addFocusBoundary(this.element);
   }
 
-  /** A focus inside the pane goes back to where it was, or to where screen or panel want it instead. */
-  dispose(): void {
+  /**
+   * A focus inside the pane goes back to where it was, or to where screen or panel want it instead. When nothing has
+   * come of the pane, a text that was being typed keeps the next keys: in the panel they could end up in a file.
+   */
+  dispose(isCancelled = false): void {
     removeFocusBoundary(this.element);
     if (this.element.contains(document.activeElement)) {
       restoreFocusFromElement(this.element);
       if (HelpScreen.isVisible()) HelpScreen.focus();
-      else Velsor.scrutorView?.focus();
+      else if (!isCancelled || !isUserTyping()) Velsor.scrutorView?.focus();
     }
     this.element.remove();
   }
