@@ -145,7 +145,9 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
       return;
     }
     this.clear();
-    if (skipCount !== this._shown.skipCount) this._gridContainer.scrollTop = 0;
+    // Whoever asks for a key or another page begins at its first entry; a refresh leaves the place.
+    const isRefresh = skipCount === this._shown.skipCount && isSameKey(startKey, this._shown.startKey);
+    if (!isRefresh) this._gridContainer.scrollTop = 0;
     this._hasPage = true;
     this._entries = entries;
     this._shown = position;

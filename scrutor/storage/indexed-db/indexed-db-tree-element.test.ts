@@ -136,6 +136,27 @@ test('a page that was overtaken is released, and does not replace the newer one'
   expect([await shown.gridRows(), shown.released()]).toEqual([['100|"third"|Object'], ['first', 'second']]);
 });
 
+test('another start key or page is shown from its first entry, a refresh where it was', async () => {
+  const shown = showStore();
+  const { objectStoreDataEntries } = pageOf('v') as { objectStoreDataEntries: object[] };
+  const page = { objectStoreDataEntries: Array(50).fill(objectStoreDataEntries[0]), hasMore: true };
+  const container = shown.panel.element.querySelector('.data-grid-container')!;
+  const places: number[] = [];
+  for (const action of [
+    () => shown.button('Refresh').click(),
+    () => shown.button('Refresh').click(),
+    () => shown.type('30'),
+    () => shown.button('Show next page.').click(),
+  ]) {
+    container.scrollTop = 200;
+    action();
+    shown.backend.answer('IndexedDB.requestData', page);
+    expect(await shown.gridRows()).toHaveLength(50);
+    places.push(container.scrollTop);
+  }
+  expect(places).toEqual([0, 200, 0, 0]);
+});
+
 test('quick clicks that lead behind the last entry end at the last page', async () => {
   const shown = showStore();
   shown.button('Show next page.').click();
