@@ -92,6 +92,16 @@ test('whoever has emptied a storage finds the first item selected once the page 
   expect(shown.writes()).toEqual(['-a', '-b', '-c']);
 });
 
+test('whoever adds items goes on in the empty row after a load of the page', async () => {
+  const shown = await showItems({ a: '1' });
+  shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.backend.report('Page.frameNavigated', { frame: framePayload('main') });
+  shown.choose('Local Storage', origin);
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
+  await shown.gridRows();
+  expect(shown.cell(1, 0).closest('tr')!.className).toContain('selected');
+});
+
 test('the chosen item of a long list is in view again after a load of the page', async () => {
   const items = Object.fromEntries(Array.from({ length: 500 }, (_, index) => [`k${index}`, '']));
   const shown = await showItems(items);

@@ -71,8 +71,15 @@ export class ItemsGrid {
       this.itemUpdated(key, value);
     }
     if (this._chosenKey === undefined && this.hasItems) this._grid.rootNode.children[0].select();
-    else if (!this._grid.selectedNode) this._rows.get(this._chosenKey ?? '')?.select();
+    else if (!this._grid.selectedNode) this._chosenRow()?.select();
     if (!hadSelection) this._grid.selectedNode?.reveal();
+  }
+
+  /** The row for a new item has no key. */
+  private _chosenRow(): DataGridNode | undefined {
+    return (
+      this._rows.get(this._chosenKey ?? '') ?? (this._chosenKey === '' ? this._grid.creationNode : undefined)
+    );
   }
 
   /** The list that comes next has the item under its old key again. It stays the chosen one. */
