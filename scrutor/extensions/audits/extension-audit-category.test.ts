@@ -127,7 +127,9 @@ test('details are shown with what the page answers; a bad value costs only itsel
 
   const object = (...values: unknown[]) => ({ type: 'object', arguments: values });
   const contents = ['See ', object('cart', 'Cart'), object('broken', 'Broken'), object(7), { type: 'none' }];
-  await add({ details: { contents: ['Top'], expanded: true, children: [{ contents }] } });
+  const code = 'img {\n  width: 10px;\n}';
+  const snippet = { contents: [{ type: 'snippet', arguments: [code] }] };
+  await add({ details: { contents: ['Top'], expanded: true, children: [{ contents }, snippet] } });
   expect(backend.sent('Runtime.evaluate')[0].params).toMatchObject({
     includeCommandLineAPI: false,
     returnByValue: false,
@@ -139,5 +141,7 @@ test('details are shown with what the page answers; a bad value costs only itsel
   view.show(Velsor.scrutorView.element);
   view.element.querySelector<HTMLElement>('.audit-result')!.click();
   const rows = [...view.element.querySelectorAll('.audit-row')].map(row => row.textContent);
-  expect(rows).toEqual(['Name', 'Text', 'Top', 'See Cart(invalid value)(invalid value)']);
+  expect(rows).toEqual(['Name', 'Text', 'Top', 'See Cart(invalid value)(invalid value)', code]);
+  // With its lines, as they were written.
+  expect(view.element.querySelector<HTMLElement>('.audit-row .source-code')!.innerText).toBe(code);
 });
