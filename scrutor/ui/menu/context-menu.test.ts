@@ -173,20 +173,33 @@ test('a resting pointer opens a submenu; moving into it keeps its entry highligh
   menu.appendItem('Plain');
   menu.appendSubMenuItem('More').appendItem('Inner');
   menu.show();
-  mouse('mouseover', item('More'));
+  mouse('mousemove', item('More'));
   vi.advanceTimersByTime(140);
-  mouse('mouseover', item('Plain'));
+  mouse('mousemove', item('Plain'));
   vi.advanceTimersByTime(200);
   expect(menus()).toHaveLength(1);
 
-  mouse('mouseover', item('More'));
+  mouse('mousemove', item('More'));
   vi.advanceTimersByTime(150);
   expect(menus()).toHaveLength(2);
   mouse('mouseout', item('More'), { relatedTarget: item('Inner') });
-  mouse('mouseover', item('Inner'));
+  mouse('mousemove', item('Inner'));
   expect(highlighted()).toEqual(['More', 'Inner']);
-  mouse('mouseover', item('Plain'));
+  mouse('mousemove', item('Plain'));
   expect(menus()).toHaveLength(1);
+});
+
+test('a pointer that only rests where the menu opens or scrolls leaves the choice to the keys', () => {
+  const menu = menuAt(50, 50);
+  for (const label of ['Edit', 'Delete', 'Refresh']) menu.appendItem(label);
+  menu.show();
+  mouse('mouseover', item('Edit'));
+  press('ArrowDown');
+  expect(highlighted()).toEqual(['Edit']);
+  press('ArrowDown', 'ArrowDown');
+  mouse('mouseout', item('Edit'));
+  mouse('mouseover', item('Delete'));
+  expect(highlighted()).toEqual(['Refresh']);
 });
 
 test.each([

@@ -112,7 +112,7 @@ export class SoftContextMenu {
     if (descriptor.type === 'separator') {
       const element = createChild(this._element, 'div', 'soft-context-menu-separator');
       createChild(element, 'div', 'separator-line');
-      element.addEventListener('mouseover', () => this._hideSubMenu());
+      element.addEventListener('mousemove', () => this._hideSubMenu());
       return { element, descriptor };
     }
 
@@ -131,8 +131,11 @@ export class SoftContextMenu {
       consume(event, true);
       this._trigger(entry);
     });
-    element.addEventListener('mouseover', () => this._highlight(isChoosable(entry) ? entry : undefined));
-    element.addEventListener('mouseout', event => this._mouseOut(event));
+    // A menu that opens or scrolls under a resting pointer gets "mouseover", too. Then the keys are in charge.
+    element.addEventListener('mousemove', () => this._highlight(isChoosable(entry) ? entry : undefined));
+    element.addEventListener('mouseout', event => {
+      if (this._highlighted === entry) this._mouseOut(event);
+    });
     return entry;
   }
 
