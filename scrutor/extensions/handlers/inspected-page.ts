@@ -5,10 +5,18 @@ import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { isForwardedKey } from '../messages.ts';
+import type { ExtensionPort } from '../server/extension-port.ts';
 import type { Handlers } from '../server/extension-request.ts';
 import { ExtensionStatus } from '../server/extension-status.ts';
 import { Fields } from '../server/fields.ts';
 import { ExtensionView } from '../views/extension-view.ts';
+
+interface ExtraHeader {
+  name: string;
+  value: unknown;
+  /** Of the page that has set it. Once that has gone, nobody could withdraw the header. */
+  port: ExtensionPort;
+}
 
 /** What HTTP allows as the name of a header. */
 const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
@@ -16,16 +24,21 @@ const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
 /** Reloads and request headers of the inspected page; style sheets and keys of the front-end itself. */
 export function inspectedPageHandlers() {
   /** By origin and lower-case name, as they were written. A header that was withdrawn keeps its place. */
-  const extraHeaders = new Map<string, Map<string, [name: string, value: unknown]>>();
+  const extraHeaders = new Map<string, Map<string, ExtraHeader>>();
   /** Of two extensions that set one header, the one that came later wins. */
   const headersInForce = () => {
     const all = new Map(
       [...extraHeaders.values()]
         .flatMap(ofOrigin => [...ofOrigin])
-        .filter(([, [, value]]) => typeof value === 'string'),
+        .filter(([, { value }]) => typeof value === 'string'),
     );
-    return Object.fromEntries(all.values());
+    return Object.fromEntries([...all.values()].map(({ name, value }) => [name, value]));
   };
+  const sendHeaders = () =>
+    askAgain(
+      reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
+      logFailure('the request headers could not be changed'),
+    );
 
   return {
     _onReload(request) {
@@ -53,11 +66,16 @@ export function inspectedPageHandlers() {
       }
       const own = extraHeaders.get(request.origin) ?? new Map();
       extraHeaders.set(request.origin, own);
-      for (const header of headers) own.set(header[0].toLowerCase(), header);
-      askAgain(
-        reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
-        logFailure('the request headers could not be changed'),
-      );
+      const { port } = request;
+      for (const [name, value] of headers) own.set(name.toLowerCase(), { name, value, port });
+      sendHeaders();
+      port.whenGone(() => {
+        const left = [...own.values()].filter(
+          header => header.port === port && typeof header.value === 'string',
+        );
+        for (const header of left) header.value = null;
+        if (left.length) sendHeaders();
+      });
       return undefined;
     },
 

@@ -124,6 +124,11 @@ test('headers are filed under the origin, whatever the message says, and must be
   ]);
   await page.send('addRequestHeaders', { extensionId, headers: {} });
   expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second', Own: 'first' } });
+
+  // An update of the extension may no longer know of them.
+  page.post(pageHasGone);
+  await page.settle();
+  await expect.poll(() => lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second' } });
 });
 
 test('headers that are refused once are sent again, with those that have come since', async () => {
