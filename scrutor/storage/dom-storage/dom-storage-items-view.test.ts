@@ -256,6 +256,33 @@ test.each([
   expect(shown.writes()).toEqual(writes);
 });
 
+test('what the backend says of the time before an edit does not take it back, nor into the next edit', async () => {
+  const shown = await showItems({ a: '1', b: '2', c: '3' });
+  const type = async (column: number, text: string) => {
+    shown.edit(0, column);
+    await userEvent.keyboard(`${text}{Enter}`);
+  };
+  shown.button('Refresh').click();
+  await type(1, 'first');
+  await type(1, 'second');
+  shown.cell(2, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.button('Delete').click();
+  const entries = Object.entries({ a: '1', b: '2', c: '3' });
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries });
+  shown.report('ItemUpdated', 'a', 'first');
+  expect(await shown.gridRows()).toEqual(['a|second', 'b|2', '|']);
+  await type(0, 'n');
+  expect(shown.writes()).toEqual(['a=first', 'a=second', '-c', '-a', 'n=second']);
+
+  // The page comes last.
+  shown.report('ItemRemoved', 'a');
+  shown.report('ItemAdded', 'n', 'second');
+  shown.report('ItemUpdated', 'n', 'of the page');
+  expect(await shown.gridRows()).toEqual(['n|second', 'b|2', '|']);
+  shown.backend.answerAlways('DOMStorage.setDOMStorageItem');
+  expect(await shown.gridRows()).toEqual(['n|of the page', 'b|2', '|']);
+});
+
 test('an edit is not disturbed by the page, and its row catches up afterwards', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 1);

@@ -21,6 +21,11 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   private _changes: ItemChanges | undefined;
   /** By key, as the backend has told them. The grid shows edits ahead of that. */
   private _stored = new Map<string, string>();
+  /**
+   * What the user has written last, by key; without a value the item was removed. Until that is answered, the backend
+   * may still tell of what was before.
+   */
+  private readonly _unanswered = new Map<string, { value?: string; isOvertaken: boolean }>();
   /** By new key, until the user removes or renames that item as well: then nothing of it is to be put back. */
   private readonly _renames = new Map<string, object>();
 
@@ -34,22 +39,23 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     domStorage.addEventListener('DOMStorageItemsCleared', () => {
       this._changes?.cleared();
       this._stored.clear();
-      this._follow(grid => grid.itemsCleared());
+      for (const edit of this._unanswered.values()) edit.isOvertaken = true;
+      this._showItems();
     });
     domStorage.addEventListener('DOMStorageItemRemoved', ({ data }) => {
       this._changes?.set(data.key, undefined);
       this._stored.delete(data.key);
-      this._follow(grid => grid.itemRemoved(data.key));
+      this._followItem(data.key, grid => grid.itemRemoved(data.key));
     });
     domStorage.addEventListener('DOMStorageItemAdded', ({ data }) => {
       this._changes?.set(data.key, data.value);
       this._stored.set(data.key, data.value);
-      this._follow(grid => grid.itemAdded(data.key, data.value));
+      this._followItem(data.key, grid => grid.itemAdded(data.key, data.value));
     });
     domStorage.addEventListener('DOMStorageItemUpdated', ({ data }) => {
       this._changes?.set(data.key, data.value);
       this._stored.set(data.key, data.value);
-      this._follow(grid => grid.itemUpdated(data.key, data.value));
+      this._followItem(data.key, grid => grid.itemUpdated(data.key, data.value));
     });
   }
 
@@ -62,12 +68,12 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   }
 
   setItem(key: string, value: string): void {
-    this.domStorage.setItem(key, value, this._writing());
+    this.domStorage.setItem(key, value, this._writing(key, value));
   }
 
   removeItem(key: string): void {
     this._renames.delete(key);
-    this.domStorage.removeItem(key, this._writing());
+    this.domStorage.removeItem(key, this._writing(key));
   }
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */
@@ -77,7 +83,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     this._renames.delete(oldKey);
     this._renames.set(newKey, rename);
     const mayPutBack = () => !isStillThere && rename === this._renames.get(newKey);
-    const [removed, written] = [this._writing(), this._writing()];
+    const [removed, written] = [this._writing(oldKey), this._writing(newKey, value)];
     this.domStorage.removeItem(oldKey, error => {
       isStillThere = error !== null;
       removed(error);
@@ -99,7 +105,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   }
 
   private _putBack(key: string, value: string): void {
-    const written = this._writing();
+    const written = this._writing(key, value);
     // Nobody else has it any more.
     const failed = () =>
       Velsor.showErrorMessage(UIString('"%s" could not be put back. Its value was: %s', key, value));
@@ -114,13 +120,21 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
    * The grid shows an edit at once, so it is wrong after a refusal, and may be when no answer comes in time. Why it was
    * refused is told, however late.
    */
-  private _writing(): (error: string | null) => void {
+  private _writing(key: string, value?: string): (error: string | null) => void {
+    const edit = { value, isOvertaken: false };
+    this._unanswered.set(key, edit);
+    /** False when the user has written that item again. */
+    const settle = () => edit === this._unanswered.get(key) && this._unanswered.delete(key);
     const readAnew = () => {
       if (this.isShowing()) this._update();
     };
-    const silence = setTimeout(readAnew, longestWait);
+    const silence = setTimeout(() => {
+      settle();
+      readAnew();
+    }, longestWait);
     return error => {
       clearTimeout(silence);
+      if (settle() && edit.isOvertaken) this._showItems();
       if (!error) return;
       Velsor.showErrorMessage(error);
       readAnew();
@@ -139,7 +153,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
           this._grid ??= this._createGrid();
         }
         // Also after a refusal: an edit may have been refused before, as when the link is lost.
-        this._follow(grid => grid.setItems([...this._stored]));
+        this._showItems();
       }),
     );
   }
@@ -151,6 +165,22 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
       grid.show(this.element);
     });
     return grid;
+  }
+
+  /** The edits that are not answered yet are ahead of what the backend has told. */
+  private _showItems(): void {
+    const items = new Map(this._stored);
+    for (const [key, { value }] of this._unanswered) {
+      if (value === undefined) items.delete(key);
+      else items.set(key, value);
+    }
+    this._follow(grid => grid.setItems([...items]));
+  }
+
+  private _followItem(key: string, change: (grid: ItemsGrid) => void): void {
+    const edit = this._unanswered.get(key);
+    if (edit) edit.isOvertaken = true;
+    else this._follow(change);
   }
 
   private _follow(change: (grid: ItemsGrid) => void): void {

@@ -102,10 +102,6 @@ export class ItemsGrid {
     if (row.selected) this._grid.changeNodeAfterDeletion();
   }
 
-  itemsCleared(): void {
-    for (const key of this._rows.keys()) this.itemRemoved(key);
-  }
-
   itemRemoved(key: string): void {
     const row = this._rows.get(key);
     this._rows.delete(key);
