@@ -1,6 +1,7 @@
 import { createChild } from '../foundation/page/elements.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { ResourceSourceFrame } from '../source-view/frame/resource-source-frame.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { keepKeysForNextField } from '../ui/input/type-ahead.ts';
 import { isUserActing } from '../ui/input/user-input.ts';
@@ -18,6 +19,8 @@ export class ViewArea {
   /** Had the keyboard in a view that the page has taken away. */
   private _formerFocus: Element | undefined;
   private _wasTyping = false;
+  /** The address of the file that was being read there. */
+  private _formerFile: string | undefined;
   /** Types what is meant for a prompt once that is there again. */
   private _typeHeldKeys: (() => void) | undefined;
   /** Whether the row that the user chose last has been looked for. */
@@ -57,11 +60,18 @@ export class ViewArea {
     this._statusBarElement.replaceChildren(...statusBarItems);
     view.show(this._viewsElement);
     if (this._formerFocus && view instanceof StorageView) this._goOnIn(view);
+    else if (this._formerFile !== undefined && this._formerFile === fileIn(view)) this._readOnIn(view);
   }
 
   /** Whoever was typing goes on only in the same text: in a table, their Backspace would delete an item. */
   private _goOnIn(view: StorageView): void {
     if (!this._wasTyping || view.defaultFocusedElement() === this._formerFocus) view.focusWhenFilled();
+    this._endWaiting();
+  }
+
+  /** Files are only read here, so no key that was meant for the text before does any harm. */
+  private _readOnIn(view: View): void {
+    if (document.activeElement === document.body) view.focus();
     this._endWaiting();
   }
 
@@ -76,6 +86,7 @@ export class ViewArea {
     this._typeHeldKeys?.();
     this._typeHeldKeys = undefined;
     this._formerFocus = undefined;
+    this._formerFile = undefined;
   }
 
   showCategoryView(text: string): void {
@@ -96,6 +107,7 @@ export class ViewArea {
     if (activeElement && !isUserActing() && this._viewsElement.contains(activeElement)) {
       this._formerFocus = activeElement;
       this._wasTyping = isBeingEdited(activeElement);
+      this._formerFile = fileIn(this._visibleView);
       if (this._wasTyping && isPromptOf(this._visibleView, activeElement))
         this._typeHeldKeys ??= keepKeysForNextField();
     }
@@ -112,4 +124,8 @@ export class ViewArea {
 /** A prompt comes back with its view, as it was. A cell that was edited does not, so no key waits for it. */
 function isPromptOf(view: View | undefined, text: Element): boolean {
   return view instanceof StorageView && view.defaultFocusedElement() === text;
+}
+
+function fileIn(view: View | undefined): string | undefined {
+  return view instanceof ResourceSourceFrame ? view.content.contentURL() : undefined;
 }

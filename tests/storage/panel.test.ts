@@ -76,6 +76,14 @@ test('the chosen row is selected again after a load of the front-end, and of the
   await panel.view.locator('.data-grid:focus').waitFor();
   await panel.page.keyboard.press('ArrowDown');
   await expect.poll(() => panel.view.locator('tr.selected').textContent()).toContain('c41e07');
+
+  await panel.choose(...inShop, 'Scripts', 'cart.js');
+  const line = panel.view.locator('.cm-line', { hasText: 'function' }).first();
+  await line.click();
+  const shownFile = await panel.view.locator('.cm-content').elementHandle();
+  await panel.page.keyboard.press('F5');
+  await shownFile!.waitForElementState('hidden');
+  await panel.view.locator('.cm-content:focus').waitFor();
 });
 
 test('the backend has a database or a storage shown', async ({ open, phone }) => {

@@ -3,8 +3,8 @@ import { SourceFrame } from './source-frame.ts';
 
 /** A text to be read, searched and copied: the body of a response, a resource of the page. */
 export class ResourceSourceFrame extends SourceFrame {
-  constructor(resource: ContentProvider) {
-    super(resource);
+  constructor(readonly content: ContentProvider) {
+    super(content);
     this.textEditor.setReadOnly(true);
   }
 }
