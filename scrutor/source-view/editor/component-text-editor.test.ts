@@ -52,6 +52,29 @@ describe('beyond that', () => {
     expect([backgroundColor, color]).toEqual(['rgb(1, 2, 3)', 'rgb(4, 5, 6)']);
   });
 
+  test('a line of which an edge of the view cuts off the most is brought into view', async () => {
+    editor.setText(numbered(1000));
+    const scroller = editor.element.querySelector('.cm-scroller')!;
+    const rowHeight = editor.element.querySelector('.cm-line')!.getBoundingClientRect().height;
+    const isWhole = (line: number) => {
+      const row = [...scroller.querySelectorAll('.cm-line')].find(row => row.textContent === `line ${line}`);
+      const [view, box] = [scroller.getBoundingClientRect(), row?.getBoundingClientRect()];
+      return box && box.top > view.top - 1 && box.bottom < view.bottom + 1;
+    };
+    editor.scrollToLine(500);
+    expect(editor.firstVisibleLine()).toBe(500);
+    scroller.scrollTop += rowHeight - 3;
+    editor.revealLine(500);
+    await expect.poll(() => isWhole(500)).toBe(true);
+
+    editor.scrollToLine(500);
+    const last = editor.lastVisibleLine();
+    // Three pixels of the next one show.
+    scroller.scrollTop += (last - 499) * rowHeight + 3 - scroller.clientHeight;
+    editor.revealLine(last + 1);
+    await expect.poll(() => isWhole(last + 1)).toBe(true);
+  });
+
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');
     editor.setText('second');

@@ -301,7 +301,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   revealLine(lineNumber: number): void {
-    if (lineNumber >= this.firstVisibleLine() && lineNumber <= this.lastVisibleLine()) return;
+    if (this._shown.isLineInView(lineNumber)) return;
     this._shown.reveal(offsetOf(this._component.doc, lineNumber, 0));
   }
 

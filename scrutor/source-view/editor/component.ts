@@ -137,6 +137,18 @@ export class EditorComponent implements EditorTarget {
     return this._lineAtHeight(this._view?.scrollDOM.clientHeight ?? 0);
   }
 
+  /** Of a line that is cut off at an edge of the view, at least one row has to be whole. */
+  isLineInView(line: number): boolean {
+    if (!this._view) return line === this._firstLine;
+    this._layOut(this._view);
+    const { scrollDOM, documentPadding, defaultLineHeight } = this._view;
+    const { top, bottom } = this._view.lineBlockAt(offsetOf(this.state.doc, line, 0));
+    const start = scrollDOM.scrollTop - documentPadding.top;
+    const shown = Math.min(bottom, start + scrollDOM.clientHeight) - Math.max(top, start);
+    // Scroll offsets and heights are rounded.
+    return shown > defaultLineHeight - 1;
+  }
+
   /** The height counts from the upper edge of the view. */
   private _lineAtHeight(height: number): number {
     if (!this._view) return this._firstLine;
@@ -153,14 +165,16 @@ export class EditorComponent implements EditorTarget {
     // Places that are not drawn are costly to ask for.
     if (!view.visibleRanges.some(({ from, to }) => from <= position && position <= to)) return false;
     const place = view.coordsAtPos(position);
-    const box = view.scrollDOM.getBoundingClientRect();
+    // Without its scroll bars.
+    const { clientWidth, clientHeight, firstElementChild } = view.scrollDOM;
+    const { top, left } = view.scrollDOM.getBoundingClientRect();
     return Boolean(
       place &&
-        place.top >= box.top &&
-        place.bottom <= box.bottom &&
+        place.top >= top &&
+        place.bottom <= top + clientHeight &&
         // The gutter stays where it is and covers what is scrolled below it.
-        place.left >= box.left + (view.scrollDOM.firstElementChild as HTMLElement).offsetWidth &&
-        place.right <= box.right,
+        place.left >= left + (firstElementChild as HTMLElement).offsetWidth &&
+        place.right <= left + clientWidth,
     );
   }
 
