@@ -68,7 +68,8 @@ export class UISourceCodeFrame extends SourceFrame {
     const file = this._uiSourceCode;
     if (isFirst && file.isDirty()) {
       this._isCleanTextUnsaved = !this.loaded;
-      super.setContent(file.workingCopy());
+      if (this.loaded) this.showOtherText(file.workingCopy());
+      else super.setContent(file.workingCopy());
       this.onWorkingCopyChanged();
     }
     this._updateReadOnly();

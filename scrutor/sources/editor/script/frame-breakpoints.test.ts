@@ -107,6 +107,24 @@ test.for(situations)('with %s, what is done to breakpoints elsewhere during the 
   expect([shownMarks(), stored()]).toEqual([['(4?)'], ['4x']]);
 });
 
+test.for(situations)('with %s, a text that was edited before it got a frame moves the marks too', script => {
+  const backend = startDebugger();
+  const url = `http://shop.test/${fileCount++}.js`;
+  const file = addFile(url, scriptSource);
+  Velsor.breakpointManager.setBreakpoint(file, 1, '', true);
+  if (script === 'an earlier script') parseScript(backend, '1', url);
+  settle(backend);
+  file.setWorkingCopy(`\n${scriptSource}`);
+  const frame = open(file);
+  if (script === 'a later script') parseScript(backend, '1', url);
+  settle(backend);
+  expect(shownMarks()).toEqual(['(2)']);
+  frame.commitEditing();
+  if (script !== 'no script') backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([['2'], ['2']]);
+});
+
 test('after a refused save the marks stay pale, and keep their lines through edits that are discarded', () => {
   const { backend, file, frame } = start('an earlier script');
   insert(frame, '(\n');

@@ -54,7 +54,8 @@ export class FrameBreakpoints {
 
   /** The editor has a new text, and with it no marks. */
   textWasSet(): void {
-    if (this._isOtherCode() && !this._file.isDirty()) this._muteSaved();
+    // A file may have been edited before it had a frame: then its saved text comes first.
+    if (this._isOtherCode() && !(this._isMuted && this._file.isDirty())) this._muteSaved();
     else if (this._isMuted) this._marks.show(this._uneditedMarks, true);
     else this._showBreakpoints();
     this._scriptFile?.checkMapping();
