@@ -35,7 +35,7 @@ export interface CSSStyleModelEvents {
   StyleSheetAdded: CSSStyleSheetHeader;
   /** Only while something that was done here is under way. */
   StyleSheetChanged: StyleSheetChange;
-  /** The id of a sheet, one of whose styles has got its text. If it had that before, no change is reported. */
+  /** The id of a sheet, one of whose styles has got its text for now. If it had that before, no change is reported. */
   StyleCommitted: string;
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;

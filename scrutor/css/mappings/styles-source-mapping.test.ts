@@ -89,6 +89,14 @@ test('a value that is committed as it was previewed is read into the file at onc
   expect(reread()).toEqual(['main']);
 });
 
+test('a declaration that is switched off is read into the file at once', () => {
+  CSSStyleDeclaration.parsePayload(stylePayload('top: 0;')).propertyAt(0)!.setDisabled(true);
+  backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+  expect(reread()).toEqual([]);
+  backend.answer('CSS.toggleProperty', { style: stylePayload('/* top: 0; */') });
+  expect(reread()).toEqual(['main']);
+});
+
 test('an edit made elsewhere does not pass what has been typed, and not saved, for saved', () => {
   main.setWorkingCopy('a { top: 0 }');
   vi.advanceTimersByTime(200);

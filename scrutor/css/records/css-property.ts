@@ -103,6 +103,7 @@ export class CSSProperty {
     const styleId = this._ownerStyleId(this.ownerStyle);
     const reply = this.ownerStyle._beginEdit(false, style => {
       if (style) Velsor.cssModel._endStep();
+      style?._endSmallChanges();
       callback?.(style);
     });
     CSSAgent.toggleProperty(styleId, this.index, disabled, reply);

@@ -143,9 +143,14 @@ export class CSSStyleDeclaration {
         callback(null, error ?? incompleteReply);
         return;
       }
-      if (majorChange) Velsor.cssModel.dispatchEventToListeners('StyleCommitted', style.id.styleSheetId);
+      if (majorChange) style._endSmallChanges();
       callback(style);
     });
+  }
+
+  /** No further small change follows for now: the sheet's file can have the text at once. */
+  _endSmallChanges(): void {
+    if (this.id) Velsor.cssModel.dispatchEventToListeners('StyleCommitted', this.id.styleSheetId);
   }
 
   private _beginOwnEdit(callback: StyleCallback | undefined) {

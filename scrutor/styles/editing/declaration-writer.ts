@@ -99,7 +99,10 @@ export class DeclarationWriter {
       return;
     }
     this._locate(redraw, () =>
-      this._send(this._originalPropertyText ?? '', majorChange, () => this._refresh(done)),
+      this._send(this._originalPropertyText ?? '', majorChange, () => {
+        this._row.property.ownerStyle?._endSmallChanges();
+        this._refresh(done);
+      }),
     );
   }
 

@@ -122,14 +122,20 @@ describe('changes', () => {
 
   test('typing is tried out; Escape, and typing the old text again, bring back what was written', async () => {
     panes = new PaneFixture('p { top:   0; }');
+    // Then the sheet's file gets the text, before somebody can type into it.
+    const committed = vi.fn();
+    Velsor.cssModel.addEventListener('StyleCommitted', committed);
     for (const ending of ['{Escape}', '{Backspace}0{Enter}']) {
+      committed.mockClear();
       await userEvent.click(panes.row('top', value));
       await userEvent.keyboard('5');
       await untilPreviewed();
       panes.answerAll();
       expect([panes.declarations(), panes.field]).toEqual(['top: 5;', 'top: [5];']);
+      expect(committed).not.toHaveBeenCalled();
       await type(ending);
       expect(panes.declarations()).toBe('top:   0;');
+      expect(committed).toHaveBeenCalled();
     }
   });
 
