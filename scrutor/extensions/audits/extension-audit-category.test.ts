@@ -142,6 +142,7 @@ test('details are shown with what the page answers; a bad value costs only itsel
   view.element.querySelector<HTMLElement>('.audit-result')!.click();
   const rows = [...view.element.querySelectorAll('.audit-row')].map(row => row.textContent);
   expect(rows).toEqual(['Name', 'Text', 'Top', 'See Cart(invalid value)(invalid value)', code]);
-  // With its lines, as they were written.
-  expect(view.element.querySelector<HTMLElement>('.audit-row .source-code')!.innerText).toBe(code);
+  // With its lines, as they were written, also when it is copied.
+  getSelection()!.selectAllChildren(view.element.querySelector('.audit-row .source-code')!);
+  expect(String(getSelection())).toBe(code);
 });

@@ -5,40 +5,40 @@ import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { isForwardedKey } from '../messages.ts';
-import type { ExtensionPort } from '../server/extension-port.ts';
+import type { ExtensionPages } from '../server/extension-pages.ts';
 import type { Handlers } from '../server/extension-request.ts';
 import { ExtensionStatus } from '../server/extension-status.ts';
 import { Fields } from '../server/fields.ts';
 import { ExtensionView } from '../views/extension-view.ts';
 
-interface ExtraHeader {
-  name: string;
-  value: unknown;
-  /** Of the page that has set it. Once that has gone, nobody could withdraw the header. */
-  port: ExtensionPort;
-}
-
 /** What HTTP allows as the name of a header. */
 const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
 
-/** Reloads and request headers of the inspected page; style sheets and keys of the front-end itself. */
-export function inspectedPageHandlers() {
+/**
+ * Reloads and request headers of the inspected page; style sheets and keys of the front-end itself. Headers and user
+ * agent stay as an extension has set them while one of its pages is there: afterwards nobody could withdraw them.
+ */
+export function inspectedPageHandlers(pages: ExtensionPages) {
   /** By origin and lower-case name, as they were written. A header that was withdrawn keeps its place. */
-  const extraHeaders = new Map<string, Map<string, ExtraHeader>>();
+  const extraHeaders = new Map<string, Map<string, [name: string, value: unknown]>>();
   /** Of two extensions that set one header, the one that came later wins. */
   const headersInForce = () => {
     const all = new Map(
       [...extraHeaders.values()]
         .flatMap(ofOrigin => [...ofOrigin])
-        .filter(([, { value }]) => typeof value === 'string'),
+        .filter(([, [, value]]) => typeof value === 'string'),
     );
-    return Object.fromEntries([...all.values()].map(({ name, value }) => [name, value]));
+    return Object.fromEntries(all.values());
   };
   const sendHeaders = () =>
     askAgain(
       reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
       logFailure('the request headers could not be changed'),
     );
+  /** The origin that has set the user agent last, unless it is as the user has it. */
+  let userAgentOwner: string | undefined;
+  const sendUserAgent = (userAgent = Velsor.overridesSupport.userAgentInForce()) =>
+    NetworkAgent.setUserAgentOverride(userAgent, logFailure('the user agent could not be changed'));
 
   return {
     _onReload(request) {
@@ -47,10 +47,11 @@ export function inspectedPageHandlers() {
       const ignoreCache = options.flag('ignoreCache');
       const script = options.optional('injectedScript', 'string');
       const preprocessor = options.optional('preprocessingScript', 'string');
-      NetworkAgent.setUserAgentOverride(
-        userAgent ?? Velsor.overridesSupport.userAgentInForce(),
-        logFailure('the user agent could not be changed'),
-      );
+      sendUserAgent(userAgent);
+      userAgentOwner = userAgent === undefined ? undefined : request.origin;
+      pages.whenAllGone(request.origin, sendUserAgent, () => {
+        if (userAgentOwner === request.origin) sendUserAgent();
+      });
       // The script may end in a line comment.
       const onLoad = script ? `(function(){${script}\n})()` : undefined;
       Velsor.resourceTreeModel.reloadPage(ignoreCache, onLoad, preprocessor);
@@ -66,15 +67,11 @@ export function inspectedPageHandlers() {
       }
       const own = extraHeaders.get(request.origin) ?? new Map();
       extraHeaders.set(request.origin, own);
-      const { port } = request;
-      for (const [name, value] of headers) own.set(name.toLowerCase(), { name, value, port });
+      for (const header of headers) own.set(header[0].toLowerCase(), header);
       sendHeaders();
-      port.whenGone(() => {
-        const left = [...own.values()].filter(
-          header => header.port === port && typeof header.value === 'string',
-        );
-        for (const header of left) header.value = null;
-        if (left.length) sendHeaders();
+      pages.whenAllGone(request.origin, extraHeaders, () => {
+        own.clear();
+        sendHeaders();
       });
       return undefined;
     },

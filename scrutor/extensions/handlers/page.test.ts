@@ -124,11 +124,24 @@ test('headers are filed under the origin, whatever the message says, and must be
   ]);
   await page.send('addRequestHeaders', { extensionId, headers: {} });
   expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second', Own: 'first' } });
+});
 
-  // An update of the extension may no longer know of them.
+test('headers and user agent of an extension end with the last of its pages', async () => {
+  const panel = new RawPage(service);
+  const other = new RawPage(service, origins[1]);
+  for (const [sender, headers] of [
+    [page, { Own: '1', Both: '1' }],
+    [other, { Both: '2' }],
+  ] as const)
+    await sender.send('addRequestHeaders', { extensionId: 'x', headers });
+  await page.ask('reload', { options: { userAgent: 'Own' } });
+
   page.post(pageHasGone);
-  await page.settle();
-  await expect.poll(() => lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { both: 'second' } });
+  await other.send('addRequestHeaders', { extensionId: 'x', headers: {} });
+  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { Own: '1', Both: '2' } });
+  panel.post(pageHasGone);
+  await expect.poll(() => lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { Both: '2' } });
+  expect(lastSent('Network.setUserAgentOverride')).toEqual({ userAgent: '' });
 });
 
 test('headers that are refused once are sent again, with those that have come since', async () => {

@@ -13,6 +13,7 @@ import { panelHandlers } from '../handlers/panels.ts';
 import { sidebarHandlers } from '../handlers/sidebars.ts';
 import { Commands, Events } from '../messages.ts';
 import { ClientObjects } from './client-objects.ts';
+import { ExtensionPages } from './extension-pages.ts';
 import { ExtensionPort, type RegisteredExtension } from './extension-port.ts';
 import { ExtensionRequest, type Handler, type Handlers } from './extension-request.ts';
 import { ExtensionStatus } from './extension-status.ts';
@@ -24,6 +25,7 @@ import { topicSources } from './topic-sources.ts';
 /** What lies behind the `ExtensionServer`: it starts extensions, and carries out what their pages ask for. */
 export class ExtensionService {
   private readonly _requestIds = new RequestIds();
+  private readonly _pages = new ExtensionPages();
   readonly subscriptions = new Subscriptions(topicSources(this._requestIds));
   /** By command. */
   private readonly _handlers = new Map<unknown, Handler>();
@@ -37,7 +39,7 @@ export class ExtensionService {
       ...panelHandlers(objects, subscriptions),
       ...sidebarHandlers(objects, subscriptions),
       ...evaluationHandlers(),
-      ...inspectedPageHandlers(),
+      ...inspectedPageHandlers(this._pages),
       ...linkHandlers(),
       ...consoleHandlers(),
       ...contentHandlers(this._requestIds),
@@ -65,7 +67,7 @@ export class ExtensionService {
 
   /** For a port whose origin has been checked. */
   accept(port: MessagePort, extension: RegisteredExtension): void {
-    new ExtensionPort(port, extension, (message, from) => this._dispatch(message, from));
+    this._pages.add(new ExtensionPort(port, extension, (message, from) => this._dispatch(message, from)));
   }
 
   private _dispatch(message: unknown, port: ExtensionPort): void {
