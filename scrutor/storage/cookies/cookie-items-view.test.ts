@@ -63,6 +63,21 @@ test('quick deletions go down the list, whichever lists come meanwhile; a reload
   expect(selected()).toBe('e');
 });
 
+test('a deleted cookie does not come back with the next deletion, nor with another order', async () => {
+  const { shown } = showCookies();
+  const names = ['a', 'b', 'c', 'd'];
+  shown.backend.answer('Page.getCookies', { cookies: names.map(name => cookie(name, '.shop.test')) });
+  await shown.gridRows();
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{ArrowDown}{Delete}');
+  shown.backend.answer('Page.deleteCookie');
+  await userEvent.keyboard('{Delete}');
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['c', 'd']);
+  shown.backend.answer('Page.deleteCookie');
+  shown.panel.element.querySelector<HTMLElement>('th.name-column')!.click();
+  expect((await shown.gridRows()).map(text => text[0])).toEqual(['d', 'c']);
+});
+
 test('a deletion that is answered after its list has the list read again; a refusal is told', async () => {
   const { shown } = showCookies();
   const list = (...names: string[]) => ({ cookies: names.map(name => cookie(name, '.shop.test')) });

@@ -42,6 +42,8 @@ export class CookiesTable extends View {
   private _folders: CookieFolder[] = [];
   /** Being deleted, so no longer listed: a second press of the key would meet the neighbour of a row that is there. */
   private readonly _leaving = new Set<string>();
+  /** Since the list came: the next deletion, and another order of the table, may be ahead of the new one. */
+  private readonly _deleted = new Set<string>();
 
   constructor(
     isExpandable: boolean,
@@ -74,6 +76,7 @@ export class CookiesTable extends View {
   /** Either one folder without a name, or folders that all have one. */
   setCookieFolders(folders: CookieFolder[]): void {
     this._folders = folders;
+    this._deleted.clear();
     this._rebuildTable();
   }
 
@@ -102,6 +105,7 @@ export class CookiesTable extends View {
       const answered = removals.createCallback((refusal: string | null) => {
         this._leaving.delete(key);
         if (refusal) refusals.add(refusal);
+        else this._deleted.add(key);
       });
       this._leaving.add(key);
       const settled = inTime(answered, () => answered(null));
@@ -125,7 +129,7 @@ export class CookiesTable extends View {
     const { children: listed } = this._dataGrid.rootNode;
     const rows = this._folders.flatMap(({ folderName, cookies: all = [] }) => {
       this._sortCookies(all);
-      const cookies = all.filter(cookie => !this._leaving.has(keyOf(cookie)));
+      const cookies = all.filter(cookie => !this._isGone(keyOf(cookie)));
       if (!folderName) return rowsOf(cookies, listed);
       const folder = listed.find(({ data }) => data['name'] === folderName) ?? new DataGridNode();
       fillFolder(folder, folderName, cookies);
@@ -139,6 +143,10 @@ export class CookiesTable extends View {
         if (selected && cookie && isSameCookie(cookie, selected)) node.select();
       }
     }
+  }
+
+  private _isGone(key: string): boolean {
+    return this._leaving.has(key) || this._deleted.has(key);
   }
 
   private _sortCookies(cookies: Cookie[]): void {
