@@ -104,6 +104,23 @@ test('shows other tabs while the console has a panel of its own, and closes wher
   expect(drawer.visible()).toBe(true);
 });
 
+test('takes the focus from a text when it has opened, but not from one that the user has turned to since', () => {
+  const view = new ToolView();
+  drawer.registerView('tool', 'Tool', arrived => arrived(view));
+  const [before, since] = [0, 1].map(() => createChild(mainWindow.area, 'input'));
+  for (const [field, calls] of [
+    [since, 0],
+    [before, 1],
+  ] as const) {
+    before.focus();
+    drawer.showView('tool');
+    field.focus();
+    vi.runAllTimers();
+    expect(view.afterShow).toHaveBeenCalledTimes(calls);
+    drawer.hide(true);
+  }
+});
+
 test('leaves room above and follows the window', () => {
   drawer.show(true);
   dragBy(drawer.element.querySelector('.tabbed-pane-header')!, 0, -450);

@@ -10,7 +10,7 @@ import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
-import { offerFreeFocus } from '../input/typing.ts';
+import { isUserTyping, offerFreeFocus } from '../input/typing.ts';
 import { type AnimationController, animateStyle } from './style-animation.ts';
 import { TabbedPane, type TabbedPaneEventData } from './tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from './view.ts';
@@ -151,12 +151,15 @@ export class Drawer {
     this._toggleDrawerButton.title = UIString('Hide drawer.');
     document.body.classList.add('drawer-visible');
     this._tabbedPane.show(this._drawerContentsElement);
+    const formerFocus = document.activeElement;
 
     const height = this._constrainHeight(this._savedHeight);
     this._animate(collapsedHeight, height, immediately, finished => {
       this._scrutorView.currentPanel()?.doResize();
       if (!finished) return;
       this._updateTabStrip();
+      // On a busy machine the user may be in a field of the panel by now.
+      if (document.activeElement !== formerFocus && isUserTyping()) return;
       const view = this._tabbedPane.visibleView as DrawerView | undefined;
       giveFocus({ focus: () => view?.afterShow?.() });
     });
