@@ -75,6 +75,16 @@ describe('beyond that', () => {
     await expect.poll(() => isWhole(last + 1)).toBe(true);
   });
 
+  test('undoing a text that was set while the editor was hidden leads to where it differs', () => {
+    editor.detach();
+    editor.setText(numbered(100));
+    editor.setText(numbered(100).replace('line 50', 'edited'));
+    editor.show(root.element);
+    editor.undo();
+    expect(editor.text()).toBe(numbered(100));
+    expect(editor.selection().startLine).toBe(50);
+  });
+
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');
     editor.setText('second');

@@ -425,12 +425,15 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   setText(text: string): void {
     const { state, doc } = this._component;
     const insert = state.toText(text);
+    const changes = changeBetween(doc, insert);
     this._lineEnds = new LineEnds(text);
     this._isSettingText = true;
     try {
+      // Undoing leads to where the caret was. Who did not see the text change has to be shown where.
+      if (!this._component.view) this._component.dispatch({ selection: { anchor: changes.from } });
       this._component.dispatch({
         // Undone, it leaves what belongs to the other lines.
-        changes: changeBetween(doc, insert),
+        changes,
         selection: { anchor: 0 },
         effects: [
           newText.of(null),
