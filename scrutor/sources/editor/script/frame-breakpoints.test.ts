@@ -243,23 +243,24 @@ test('a breakpoint that was set in the pretty text stays at its code when anothe
   expect(shownMarks()).toEqual(['3', '4', '6?']);
 });
 
-test('after a reload, which ends what was edited, each breakpoint is at its code again', () => {
-  const { backend, file, frame } = start('an earlier script');
-  insert(frame, 'new();\n\n');
-  frame.commitEditing();
-  backend.answer('Debugger.setScriptSource');
-  Velsor.breakpointManager.setBreakpoint(file, 0, '', true);
-  settle(backend);
-  expect(shownMarks()).toEqual(['0', '3', '5?']);
-  reloadPage(backend);
-  parseScript(backend, '1', file.url);
-  open(Velsor.workspace.uiSourceCodeForURL(file.url)!);
-  settle(backend);
-  expect([shownMarks(), stored()]).toEqual([
-    ['1', '3?'],
-    ['1', '3x'],
-  ]);
-});
+test.for([true, false])(
+  'after a reload, which ends an edit, breakpoints are at their code; open: %s',
+  isOpen => {
+    const { backend, file, frame } = start('an earlier script');
+    insert(frame, 'new();\n\n');
+    frame.commitEditing();
+    backend.answer('Debugger.setScriptSource');
+    Velsor.breakpointManager.setBreakpoint(file, 0, '', true);
+    settle(backend);
+    expect(shownMarks()).toEqual(['0', '3', '5?']);
+    reloadPage(backend);
+    parseScript(backend, '1', file.url);
+    if (isOpen) open(Velsor.workspace.uiSourceCodeForURL(file.url)!);
+    settle(backend);
+    expect(stored()).toEqual(['1', '3x']);
+    if (isOpen) expect(shownMarks()).toEqual(['1', '3?']);
+  },
+);
 
 test('a breakpoint that a source map shows in another file goes with its line in the compiled one', async () => {
   await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));

@@ -17,9 +17,6 @@ import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
  * Snippets are never muted.
  */
 export class FrameBreakpoints {
-  /** By file, the text that was edited here and went with its page. Breakpoints that come back were counted in it. */
-  private static readonly _lostTexts = new Map<string, string>();
-
   private readonly _manager = Velsor.breakpointManager;
   private readonly _marks: BreakpointMarks;
   private readonly _isSnippet: boolean;
@@ -38,7 +35,6 @@ export class FrameBreakpoints {
     this._manager.addEventListener('breakpoint-removed', this._breakpointChanged, this);
     _file.addEventListener('SourceMappingChanged', this._updateScriptFile, this);
     this._updateScriptFile();
-    this._leaveLostText();
   }
 
   dispose(): void {
@@ -80,25 +76,21 @@ export class FrameBreakpoints {
     this._marks.show(kept, true);
   }
 
-  /** Brings the breakpoints from the text that is gone to the one that the page has been loaded with. */
+  /**
+   * The text that was edited here goes with its page. Breakpoints that come back were counted in it, and are brought to
+   * the one that the page is loaded with, whether anybody opens the file or not.
+   */
   private _leaveLostText(): void {
-    const [file, manager] = [this._file, this._manager];
-    const lostText = FrameBreakpoints._lostTexts.get(file.uri());
-    if (lostText === undefined) return;
-    FrameBreakpoints._lostTexts.delete(file.uri());
-    file.requestContent(text => {
-      if (text === null || text === lostText) return;
-      const newLineOf = lineFollower(lostText, text);
-      manager.changeTogether(() => {
-        const breakpoints = manager.breakpointsSetIn(file);
-        for (const breakpoint of breakpoints) breakpoint.remove();
-        for (const breakpoint of breakpoints) {
-          const line = newLineOf(breakpoint.lineNumber());
-          if (line !== undefined)
-            manager.restoreBreakpoint(file, line, breakpoint.condition(), breakpoint.enabled());
-        }
+    const { workspace } = Velsor;
+    const [uri, lostText] = [this._file.uri(), this._file.plainContent() ?? ''];
+    const fileAdded = ({ data: file }: VelsorEvent<UISourceCode>) => {
+      if (file.uri() !== uri) return;
+      workspace.removeEventListener('UISourceCodeAdded', fileAdded);
+      file.requestContent(text => {
+        if (text !== null && text !== lostText) moveBreakpoints(file, lineFollower(lostText, text));
       });
-    });
+    };
+    workspace.addEventListener('UISourceCodeAdded', fileAdded);
   }
 
   private _removeAll(): void {
@@ -237,8 +229,7 @@ export class FrameBreakpoints {
   private _updateScriptFile(): void {
     const hadScriptFile = this._scriptFile !== null;
     this._followScriptFile(this._file.scriptFile());
-    if (hadScriptFile && !this._scriptFile && this._file.hasUnsavedCommittedChanges())
-      FrameBreakpoints._lostTexts.set(this._file.uri(), this._file.plainContent() ?? '');
+    if (hadScriptFile && !this._scriptFile && this._file.hasUnsavedCommittedChanges()) this._leaveLostText();
     if (this._isOtherCode()) this._mute();
     else if (hadScriptFile && !this._file.isDirty()) this._restore();
     if (this._frame.loaded) this._scriptFile?.checkMapping();
@@ -251,4 +242,17 @@ export class FrameBreakpoints {
     scriptFile?.addEventListener('DidDivergeFromVM', this._mute, this);
     scriptFile?.addEventListener('DidMergeToVM', this._didMergeToVM, this);
   }
+}
+
+function moveBreakpoints(file: UISourceCode, newLineOf: (line: number) => number | undefined): void {
+  const manager = Velsor.breakpointManager;
+  manager.changeTogether(() => {
+    const breakpoints = manager.breakpointsSetIn(file);
+    for (const breakpoint of breakpoints) breakpoint.remove();
+    for (const breakpoint of breakpoints) {
+      const line = newLineOf(breakpoint.lineNumber());
+      if (line !== undefined)
+        manager.restoreBreakpoint(file, line, breakpoint.condition(), breakpoint.enabled());
+    }
+  });
 }
