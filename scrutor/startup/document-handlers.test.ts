@@ -49,10 +49,14 @@ test('when nobody has the focus, an arrow key brings it back to the panel, and l
   const list = createChild(document.body, 'ol');
   list.tabIndex = 0;
   const heard = vi.fn();
-  list.addEventListener('keydown', ({ key }) => heard(key));
+  list.addEventListener('keydown', event => {
+    heard(event.key);
+    if (event.key === 'ArrowDown') event.preventDefault();
+  });
   Velsor.scrutorView.currentPanel = () => ({ handleShortcut, focus: () => list.focus() }) as unknown as Panel;
   setCurrentFocusElement(undefined);
-  for (const key of ['Backspace', 'h', 'ArrowDown']) press({ key });
+  // The browser is not to do once more what the list has done.
+  expect(['Backspace', 'h', 'ArrowDown'].map(key => press({ key }))).toEqual([true, true, false]);
   expect([document.activeElement, heard.mock.calls]).toEqual([list, [['ArrowDown']]]);
   list.remove();
 });

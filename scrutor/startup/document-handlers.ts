@@ -118,7 +118,10 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
 function moveInPanel(event: KeyboardEvent): void {
   Velsor.scrutorView.currentPanel()?.focus();
   const focused = document.activeElement;
-  if (focused && focused !== document.body) focused.dispatchEvent(new KeyboardEvent(event.type, event));
+  if (!focused || focused === document.body) return;
+  const isFree = focused.dispatchEvent(new KeyboardEvent(event.type, event));
+  // The browser would move the caret of what has the focus now once more.
+  if (!isFree) event.preventDefault();
 }
 
 function toggleDrawer(): void {
