@@ -5,7 +5,13 @@ import type { ContentCallback } from '../../network/content-provider.ts';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { View } from '../../ui/view/view.ts';
-import { addFile, startWorkspace, startWorkspaceWithFolder } from '../../workspace/testing.ts';
+import {
+  addFile,
+  loadPage,
+  navigate,
+  startWorkspace,
+  startWorkspaceWithFolder,
+} from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { showInBox } from '../navigator/testing.ts';
 import { JavaScriptOutlineDialog } from './javascript-outline-dialog.ts';
@@ -78,6 +84,20 @@ test('one letter lists the preferred files first, more letters the better paths,
   await expect.poll(rows).toEqual(['[cart].js:7 h/lib/cart.js', 't.js:7 h/[car]s/[t].js']);
   addFile('http://h/other/chart.js');
   await expect.poll(rows).toHaveLength(3);
+});
+
+test('a file that comes again with a reload of the page is listed once, and opens', async () => {
+  const backend = startWorkspace();
+  loadPage(backend);
+  addFile('http://h/main.js');
+  const showUISourceCode = vi.fn();
+  OpenResourceDialog.show({ currentUISourceCode: () => undefined, showUISourceCode }, anchor.element, 'main');
+  navigate(backend);
+  const file = addFile('http://h/main.js');
+  addFile('http://h/new/main.js');
+  await expect.poll(rows).toEqual(['[main].js h/main.js', '[main].js h/new/main.js']);
+  await userEvent.keyboard('{Enter}');
+  expect(showUISourceCode.mock.calls[0][0]).toBe(file);
 });
 
 test('the picker of one type lists only its projects, and stays silent when nothing is chosen', async () => {

@@ -21,12 +21,14 @@ const namesPerStep = 500;
 
 /**
  * The base of the file pickers: the workspace's files, ranked by how well their paths match. The prompt may end
- * with a line, as in "cart.ts:12", or with line and column, as stack traces write it: "cart.ts:12:5". Files that come while the dialog is open are listed; those that go, stay.
+ * with a line, as in "cart.ts:12", or with line and column, as stack traces write it: "cart.ts:12:5". Files that come while the dialog is open are listed; those that go, stay, until they come again.
  */
 export abstract class SelectUISourceCodeDialog extends SelectionDialogContentProvider {
   private readonly _uiSourceCodes: UISourceCode[];
   /** Every letter that is typed goes through all of them. */
   private readonly _fullDisplayNames: string[] = [];
+  /** Where each file is listed, by its address. Made when the first one comes. */
+  private _places: Map<string, number> | undefined;
   private readonly _cancelNaming: () => void;
   private _query = '';
   private _scorer = new FilePathScoreFunction('');
@@ -132,7 +134,11 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
 
   private _uiSourceCodeAdded({ data: uiSourceCode }: VelsorEvent<UISourceCode>): void {
     if (!this._filterProject(uiSourceCode.project())) return;
-    this._uiSourceCodes.push(uiSourceCode);
+    this._places ??= new Map(this._uiSourceCodes.map((file, place) => [file.uri(), place]));
+    // After a reload of the page it takes the row of the one that has gone.
+    const place = this._places.get(uiSourceCode.uri()) ?? this.itemCount();
+    this._places.set(uiSourceCode.uri(), place);
+    this._uiSourceCodes[place] = uiSourceCode;
     this.refresh();
   }
 }
