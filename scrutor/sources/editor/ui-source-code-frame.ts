@@ -80,8 +80,10 @@ export class UISourceCodeFrame extends SourceFrame {
     super.onTextChanged(oldRange, newRange);
     const [file, editor] = [this._uiSourceCode, this.textEditor];
     this._changeFile(() => {
-      if (editor.isClean() && !this._isCleanTextUnsaved) file.resetWorkingCopy();
-      else file.setWorkingCopyGetter(() => editor.text());
+      if (editor.isClean() && !this._isCleanTextUnsaved) {
+        this.onEditsTakenBack();
+        file.resetWorkingCopy();
+      } else file.setWorkingCopyGetter(() => editor.text());
     });
   }
 
@@ -108,6 +110,9 @@ export class UISourceCodeFrame extends SourceFrame {
   protected showOtherText(text: string | null): void {
     this.setContent(text);
   }
+
+  /** The committed text is there again, by whatever keys; the file is still dirty. */
+  protected onEditsTakenBack(): void {}
 
   /** This and the next come last, when the editor is in step with the file. */
   protected onWorkingCopyChanged(): void {}

@@ -82,7 +82,8 @@ test.for(situations)('with %s, marks go with their lines and become the breakpoi
 
 test.for(situations)('with %s, breakpoints outlast edits that are undone or discarded', script => {
   const { backend, file, frame } = start(script);
-  for (const takeBack of [() => frame.textEditor.undo(), () => file.resetWorkingCopy()]) {
+  const retype = () => frame.textEditor.editRange(frame.textEditor.range(), scriptSource);
+  for (const takeBack of [() => frame.textEditor.undo(), () => file.resetWorkingCopy(), retype]) {
     insert(frame, '\n\n');
     expect(shownMarks()).toEqual(['(3)', '(5?)']);
     takeBack();

@@ -106,6 +106,11 @@ export class FrameBreakpoints {
     return owner !== this._file && Boolean(owner?.scriptFile()?.hasDivergedFromVM());
   }
 
+  /** A line that was cut and is pasted back has come without its mark. */
+  editsTakenBack(): void {
+    if (this._isMuted) this._marks.show(this._uneditedMarks, true);
+  }
+
   workingCopyChanged(): void {
     // A snippet's breakpoints keep their line numbers, so its marks must not wander with the text.
     if (this._isSnippet) {

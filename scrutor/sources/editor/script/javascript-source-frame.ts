@@ -84,6 +84,10 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     this._breakpoints.keepLines(() => super.showOtherText(text));
   }
 
+  protected override onEditsTakenBack(): void {
+    this._breakpoints.editsTakenBack();
+  }
+
   protected override onWorkingCopyChanged(): void {
     this._breakpoints.workingCopyChanged();
   }
