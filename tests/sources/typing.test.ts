@@ -104,3 +104,27 @@ test('the first run of a snippet opens the console beside the snippet, which kee
   await page.keyboard.type('three();');
   expect(await focused(page)).toBe('one();two();three();');
 });
+
+test('a half-typed watch keeps the next keys out of the file after a dialog or the find bar was given up', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.js');
+  const text = await desk.editor.innerText();
+  await desk.editor.click();
+  await page.getByTitle('Add watch').click();
+  await page.keyboard.type('cou');
+  for (const key of ['Control+G', 'Control+P', 'F1']) {
+    await page.keyboard.press(key);
+    await page.locator('.dialog, .help-window-outer').locator(':focus').waitFor();
+    await page.keyboard.press('Escape');
+    expect(await focused(page)).toBe('cou');
+  }
+  await page.keyboard.press('Control+F');
+  await page.getByPlaceholder('Find').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
+  await page.keyboard.type('nt');
+  await page.keyboard.press('Backspace');
+  expect(await desk.editor.innerText()).toBe(text);
+});

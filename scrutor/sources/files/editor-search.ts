@@ -57,9 +57,14 @@ export class EditorSearch implements Searchable {
     this._search.frame.jumpToLastSearchResult();
   }
 
-  /** A pause may have brought another file in place of the one that the user came from; the keys go on in that. */
+  /**
+   * A pause may have brought another file in place of the one that the user came from; the keys go on in that. Not those
+   * of somebody who came from a field beside the files.
+   */
   selectCurrentMatch(): void {
-    if (!previousFocusElement()?.checkVisibility()) this._visibleFrame()?.focus();
+    const origin = previousFocusElement();
+    const isFromFile = !origin || origin.matches('.cm-content');
+    if (isFromFile && !origin?.checkVisibility()) this._visibleFrame()?.focus();
   }
 
   replaceSelectionWith(text: string): void {

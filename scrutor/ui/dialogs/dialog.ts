@@ -3,6 +3,7 @@ import { createChild, offsetRelativeToWindow, positionAt } from '../../foundatio
 import { consume } from '../../foundation/page/events.ts';
 import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { type EventTable, VelsorObject } from '../../foundation/velsor-object.ts';
+import { coverFieldsWith } from '../input/field-watch.ts';
 import { GlassPane } from '../input/glass-pane.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 
@@ -66,7 +67,7 @@ export class Dialog {
 
     _delegate.show(this._element);
     _delegate.position(this._element, _relativeToElement);
-    this._element.focus();
+    coverFieldsWith(this._glassPane.element, () => this._element.focus());
   }
 
   static currentInstance(): Dialog | undefined {

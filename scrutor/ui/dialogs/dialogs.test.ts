@@ -43,6 +43,12 @@ afterEach(() => {
   mainWindow.detach();
 });
 
+function showDialog(onEnter = () => {}): void {
+  const delegate = new DialogDelegate();
+  Object.assign(delegate, { element: document.createElement('div'), onEnter });
+  Dialog.show(mainWindow.element, delegate);
+}
+
 test('go to line: asks, reveals the line, gives the focus back', async () => {
   const lines: number[] = [];
   const view = new View();
@@ -90,21 +96,23 @@ test('a pane over the page leaves the focus with whoever had it', () => {
   inDrawer.remove();
 });
 
-test('a dialog that is given up returns the keys to the text they came from, not to the panel', async () => {
+test('a dialog that is given up returns the keys to where they came from, not to the panel', async () => {
   const prompt = createChild(document.body, 'input');
-  for (const [key, goal] of [
-    ['Escape', prompt],
-    ['Enter', mainWindow.element],
+  const list = createChild(document.body, 'ol');
+  list.tabIndex = 0;
+  for (const [origin, key, goal] of [
+    [prompt, 'Escape', prompt],
+    [list, 'Escape', list],
+    [prompt, 'Enter', mainWindow.element],
   ] as const) {
-    prompt.focus();
-    const delegate = new DialogDelegate();
-    delegate.element = document.createElement('div');
-    Dialog.show(mainWindow.element, delegate);
+    origin.focus();
+    showDialog();
     await userEvent.keyboard(`{${key}}`);
     expect(Dialog.currentInstance()).toBeUndefined();
     expect(document.activeElement).toBe(goal);
   }
   prompt.remove();
+  list.remove();
 });
 
 test('help screens replace one another and close by key and button', async () => {
@@ -139,17 +147,39 @@ test('a screen that comes while a menu is open closes by key after it, and the f
   expect(document.activeElement).toBe(field);
 });
 
-test('a screen that comes by itself leaves an open field as it is, and gives the focus back to it', async () => {
+test.for<[string, () => void]>([
+  ['a screen that comes by itself', () => new HelpScreen('Detached').showModal()],
+  [
+    'a screen that the user opens',
+    () => {
+      window.addEventListener('keyup', () => new HelpScreen('Settings').showModal(), { once: true });
+      window.dispatchEvent(new KeyboardEvent('keyup'));
+    },
+  ],
+  ['a dialog', () => showDialog()],
+])('%s leaves an open field as it is, and gives the focus back to it', async ([, show]) => {
   const field = createChild(mainWindow.element, 'span');
   const [onCommit, onCancel] = [vi.fn(), vi.fn()];
   startEditing(field, new EditingConfig(onCommit, onCancel));
   await userEvent.keyboard('half');
-  new HelpScreen('Detached').showModal();
+  show();
   expect(field.contains(document.activeElement)).toBe(false);
   await userEvent.keyboard('{Escape}');
   expect([document.activeElement, onCommit.mock.calls, onCancel.mock.calls]).toEqual([field, [], []]);
   await userEvent.keyboard('{Enter}');
   expect(onCommit.mock.calls[0][1]).toBe('half');
+});
+
+test('a field is left when the dialog over it leads elsewhere', async () => {
+  const field = createChild(mainWindow.element, 'span');
+  const onCommit = vi.fn();
+  startEditing(field, new EditingConfig(onCommit, vi.fn()));
+  await userEvent.keyboard('half');
+  // As a file does that the dialog opens: it hides what was there.
+  showDialog(() => field.style.setProperty('display', 'none'));
+  expect(onCommit).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect([document.activeElement, onCommit.mock.calls[0]?.[1]]).toEqual([mainWindow.element, 'half']);
 });
 
 test('a notice about the inspected page goes when that reloads', () => {

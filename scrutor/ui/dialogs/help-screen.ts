@@ -7,7 +7,6 @@ import type { EventTable } from '../../foundation/velsor-object.ts';
 import { coverFieldsWith } from '../input/field-watch.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
-import { isUserActing } from '../input/user-input.ts';
 import { View } from '../view/view.ts';
 
 let visibleScreen: HelpScreen | undefined;
@@ -42,11 +41,9 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     return button;
   }
 
-  /** A field in which the user was typing when the screen came by itself stays open below it, and gets the focus back. */
+  /** A field in which the user was typing stays open below the screen, and gets the focus back. */
   showModal(): void {
-    if (visibleScreen === this) return;
-    if (isUserActing()) this._showModal();
-    else coverFieldsWith(() => this._showModal());
+    if (visibleScreen !== this) coverFieldsWith(this.element, () => this._showModal());
   }
 
   private _showModal(): void {

@@ -9,15 +9,19 @@ export interface FieldEnd {
   takenAway(): void;
 }
 
-let isCovering = false;
+let cover: HTMLElement | undefined;
 
-/** For what comes up over the whole window by itself: fields wait below it as they do for another window. */
-export function coverFieldsWith(show: () => void): void {
-  isCovering = true;
+/**
+ * For what comes up over the whole window: a field waits below it as it does for another window. It is left when the
+ * focus then goes on elsewhere.
+ */
+export function coverFieldsWith(element: HTMLElement, show: () => void): void {
+  const coverBefore = cover;
+  cover = element;
   try {
     show();
   } finally {
-    isCovering = false;
+    cover = coverBefore;
   }
 }
 
@@ -26,16 +30,20 @@ export function coverFieldsWith(show: () => void): void {
  * count: the browser gives the focus back to the field when the user returns.
  */
 export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
+  let ownCover: HTMLElement | undefined;
   // A field that was hidden with the whole page never hears in Firefox that the user has gone on elsewhere.
   const onFocusIn = ({ target }: FocusEvent) => {
-    if (!(target instanceof HTMLElement) || field.contains(target)) return;
+    if (!(target instanceof HTMLElement) || field.contains(target) || ownCover?.contains(target)) return;
     document.removeEventListener('focusin', onFocusIn);
     end.left(target);
   };
   const onFocus = () => document.addEventListener('focusin', onFocusIn, { signal });
   const onBlur = ({ relatedTarget }: FocusEvent) => {
+    if (cover) {
+      ownCover = cover;
+      return;
+    }
     document.removeEventListener('focusin', onFocusIn);
-    if (isCovering) return;
     const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
     if (field.contains(document.activeElement) || (goal && field.contains(goal))) return;
     if (goal || isUserActing()) {

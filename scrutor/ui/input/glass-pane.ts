@@ -3,7 +3,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../dialogs/help-screen.ts';
 import { addFocusBoundary, removeFocusBoundary, restoreFocusFromElement } from './focus.ts';
-import { isUserTyping } from './typing.ts';
+import { offerFreeFocus } from './typing.ts';
 
 /** A transparent layer over the whole page. While it is up, only what lies inside it can take the focus. */
 export class GlassPane {
@@ -16,14 +16,15 @@ export class GlassPane {
 
   /**
    * A focus inside the pane goes back to where it was, or to where screen or panel want it instead. When nothing has
-   * come of the pane, a text that was being typed keeps the next keys: in the panel they could end up in a file.
+   * come of the pane, it stays where it was: in the panel the next keys could end up in a file.
    */
   dispose(isCancelled = false): void {
     removeFocusBoundary(this.element);
     if (this.element.contains(document.activeElement)) {
       restoreFocusFromElement(this.element);
       if (HelpScreen.isVisible()) HelpScreen.focus();
-      else if (!isCancelled || !isUserTyping()) Velsor.scrutorView?.focus();
+      else if (!isCancelled) Velsor.scrutorView?.focus();
+      else if (Velsor.scrutorView) offerFreeFocus(Velsor.scrutorView);
     }
     this.element.remove();
   }
