@@ -293,13 +293,18 @@ export class SourceFrame extends View<SourceFrameEvents> {
         ledTo: '',
       };
     const { startLine, startColumn, endLine, endColumn } = place.selection;
-    const moved = movedLines(place.text, text);
+    const moved = this.followLines(place.text, text);
     editor.setText(text);
     this._searchAgain?.();
     editor.scrollToLine(moved(place.firstLine));
     editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
     place.ledTo = placeNow();
     this._chosenPlace = place;
+  }
+
+  /** Answers where a line of the text that goes stands in the one that takes its place. */
+  protected followLines(before: string, after: string): (line: number) => number {
+    return movedLines(before, after);
   }
 
   private _runDelayedSearch(): void {

@@ -108,8 +108,10 @@ test('the user keeps the place while the text leaves the disk, and while it is a
   expect(place()).toEqual([text, selection, 100]);
   for (const other of [text, 'short', '']) await isOnDisk(other);
   expect(editor.text()).toBe('');
-  await isOnDisk(`new\n${text}`);
-  expect(place()).toEqual([`new\n${text}`, new TextRange(104, 2, 105, 5), 101]);
+  for (const other of [`new\n${text}`, `new\n${text}\nlast`]) {
+    await isOnDisk(other);
+    expect(place()).toEqual([other, new TextRange(104, 2, 105, 5), 101]);
+  }
 
   editor.scrollToLine(20);
   await isOnDisk(text);

@@ -7,6 +7,7 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { UISourceCode, UISourceCodeEvents } from '../../workspace/ui-source-code.ts';
+import { lineFollower } from '../history/line-diff.ts';
 
 /**
  * A file in an editor whose text is the file's working copy: an edit makes the file dirty, undoing it clean, and
@@ -17,6 +18,8 @@ export class UISourceCodeFrame extends SourceFrame {
   private _isChangingFile = false;
   /** Set when the text that the editor takes for the clean one could not be saved. */
   private _isCleanTextUnsaved = false;
+  /** Set while the plain and the pretty text change places, which have no lines in common. */
+  private _isChangingForm = false;
 
   constructor(protected readonly _uiSourceCode: UISourceCode) {
     super(_uiSourceCode);
@@ -111,6 +114,14 @@ export class UISourceCodeFrame extends SourceFrame {
     this.setContent(text);
   }
 
+  /** Others may have changed the file in many places. */
+  protected override followLines(before: string, after: string): (line: number) => number {
+    const near = super.followLines(before, after);
+    if (this._isChangingForm) return near;
+    const follow = lineFollower(before, after);
+    return line => follow(line) ?? near(line);
+  }
+
   /** The committed text is there again, by whatever keys; the file is still dirty. */
   protected onEditsTakenBack(): void {}
 
@@ -167,7 +178,9 @@ export class UISourceCodeFrame extends SourceFrame {
     const selection = new TextRange(...move(startLine, startColumn), ...move(endLine, endColumn));
     const isCaretInView = startLine >= editor.firstVisibleLine() && startLine <= editor.lastVisibleLine();
     const [firstLine] = move(editor.firstVisibleLine(), 0);
+    this._isChangingForm = true;
     this.setContent(data.content);
+    this._isChangingForm = false;
     // Undone, the change of form would put the pretty text into the file.
     editor.clearHistory();
     this._markClean();
