@@ -94,7 +94,7 @@ export function runInjectedScript(accept: (port: MessagePort) => void, tabId?: u
     { startPage: `${origins[0]}/start.html`, name: 'First' },
     tabId,
   );
-  const pageDocument = new EventTarget();
+  const pageDocument = document.implementation.createHTMLDocument();
   const pageWindow = Object.assign(new EventTarget(), {
     velsor: undefined as unknown as ScrutorExtensionAPI,
     parent: {

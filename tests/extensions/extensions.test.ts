@@ -303,6 +303,25 @@ test('a reload returns to the panel of an extension; what a page has made goes w
   await page.locator('.panel.sources.visible').waitFor();
 });
 
+test('pages that write their document anew still forward keys, and go with what they have made', async ({
+  open,
+}) => {
+  const { page, site, tab } = await openWithShopTools(open);
+  await tab.click();
+  const writeAnew = `document.open(); document.write('<input id="new">'); document.close()`;
+  const panel = await site.frame('panel.html');
+  await panel.evaluate(writeAnew);
+  await panel.locator('#new').press('Control+F');
+  await page.locator('.extension-panel').getByPlaceholder('Find').and(page.locator(':focus')).waitFor();
+
+  const startPage = await site.frame('start.html');
+  await startPage.evaluate(writeAnew);
+  await Promise.all([startPage.waitForNavigation(), startPage.evaluate('location.reload()')]);
+  // Answered after the panel has been made.
+  await startPage.evaluate('new Promise(resolve => velsor.network.getHAR(() => resolve()))');
+  expect(await tab.count()).toBe(1);
+});
+
 test('an audit shows a link, an object and a node', async ({ open, phone }) => {
   const { page } = await openWithShopTools(open);
   // The shop's page evaluates no expression to a node. It gives the one that Elements selects first, the body.

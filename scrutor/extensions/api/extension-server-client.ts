@@ -1,4 +1,5 @@
 import { type Command, pageHasGone, type Reply, type ServerMessage } from '../messages.ts';
+import { listenForGood } from './listen-for-good.ts';
 
 type Request = { command: Command } & Record<string, unknown>;
 
@@ -17,7 +18,7 @@ export class ExtensionServerClient {
     this._port = port1;
     this._port.onmessage = event => this._onMessage(event);
     window.parent.postMessage('registerExtension', '*', [port2]);
-    window.addEventListener('pagehide', () => this._port.postMessage(pageHasGone));
+    listenForGood(window, 'pagehide', () => this._port.postMessage(pageHasGone));
   }
 
   /** Only a request with a callback gets a reply. */

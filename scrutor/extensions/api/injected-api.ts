@@ -12,6 +12,7 @@ import { createAudits } from './audits.ts';
 import { createEventSink } from './event-sink.ts';
 import { ExtensionServerClient } from './extension-server-client.ts';
 import { createInspectedWindow } from './inspected-window.ts';
+import { listenForGood } from './listen-for-good.ts';
 import { createNetwork } from './network.ts';
 import { createPanels } from './panels.ts';
 
@@ -20,7 +21,7 @@ export type ScrutorExtensionAPI = ReturnType<typeof injectedExtensionAPI>;
 export function injectedExtensionAPI(injectedScriptId: unknown) {
   const client = new ExtensionServerClient(injectedScriptId);
   for (const type of ['keydown', 'keypress'] as const)
-    document.addEventListener(type, event => forwardKeyboardEvent(client, event));
+    listenForGood(document, type, event => forwardKeyboardEvent(client, event as KeyboardEvent));
   keepFocusedElement();
   const root = {
     audits: createAudits(client),
@@ -41,17 +42,17 @@ export function injectedExtensionAPI(injectedScriptId: unknown) {
 function keepFocusedElement(): void {
   let left: HTMLElement | undefined;
   let toReturnTo: HTMLElement | undefined;
-  document.addEventListener('focusout', ({ target }) => {
+  listenForGood(document, 'focusout', ({ target }) => {
     left = target instanceof HTMLElement ? target : undefined;
     // What the user leaves within the page is not followed by the window's own event.
     setTimeout(() => {
       left = undefined;
     });
   });
-  window.addEventListener('blur', () => {
+  listenForGood(window, 'blur', () => {
     toReturnTo = left;
   });
-  window.addEventListener('focus', () => {
+  listenForGood(window, 'focus', () => {
     if (document.activeElement === document.body) toReturnTo?.focus({ preventScroll: true });
   });
 }
