@@ -24,6 +24,9 @@ declare module '../../foundation/velsor.ts' {
   }
 }
 
+/** Takes a text, and gives for each old line where that is in the text, if it is there. */
+export type LineFinder = (text: string) => (line: number) => number | undefined;
+
 /** Once for each place that a breakpoint gains or loses; a change of its condition or flag brings both. */
 export interface BreakpointManagerEvents {
   'breakpoint-added': BreakpointLocation;
@@ -45,6 +48,8 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   /** By the file that they were set in, wherever they show. */
   private readonly _breakpointsByFile = new Map<UISourceCode, Breakpoint[]>();
   private readonly _restoredSourceFileIds = new Set<string>();
+  /** By the URI of a file that has left. */
+  private readonly _movesOnReturn = new Map<string, LineFinder>();
 
   constructor(
     breakpointsSetting: Setting<StoredBreakpoint[]>,
@@ -118,6 +123,14 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
         if (line !== undefined) breakpoint._moveTo(line);
       }
     });
+  }
+
+  /**
+   * For a file that leaves with its page: its breakpoints come back on the lines that they had, and go from there to
+   * those of the text that the file then has. That happens before anybody else can edit it.
+   */
+  moveOnReturn(uiSourceCode: UISourceCode, findLines: LineFinder): void {
+    this._movesOnReturn.set(uiSourceCode.uri(), findLines);
   }
 
   /** Wherever they show. */
@@ -195,10 +208,33 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
 
   private _fileAdded(uiSourceCode: UISourceCode): void {
     this._restoreBreakpoints(uiSourceCode);
+    this._moveReturned(uiSourceCode);
     const type = uiSourceCode.contentType();
     if (type !== resourceTypes.Script && type !== resourceTypes.Document) return;
     uiSourceCode.addEventListener('SourceMappingChanged', this._mappingChanged, this);
     uiSourceCode.addEventListener('FormattedChanged', this._formattedChanged, this);
+  }
+
+  private _moveReturned(uiSourceCode: UISourceCode): void {
+    const findLines = this._movesOnReturn.get(uiSourceCode.uri());
+    if (!findLines) return;
+    this._movesOnReturn.delete(uiSourceCode.uri());
+    uiSourceCode.requestContent(text => {
+      if (text === null) return;
+      const newLineOf = findLines(text);
+      this.changeTogether(() => {
+        const lineOf = (breakpoint: Breakpoint) => newLineOf(breakpoint.lineNumber());
+        const moving = this.breakpointsSetIn(uiSourceCode).filter(
+          breakpoint => lineOf(breakpoint) !== breakpoint.lineNumber(),
+        );
+        for (const breakpoint of moving) breakpoint.remove();
+        for (const breakpoint of moving) {
+          const line = lineOf(breakpoint);
+          if (line !== undefined)
+            this.restoreBreakpoint(uiSourceCode, line, breakpoint.condition(), breakpoint.enabled());
+        }
+      });
+    });
   }
 
   private _mappingChanged(event: VelsorEvent): void {

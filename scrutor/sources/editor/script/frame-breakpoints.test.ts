@@ -244,9 +244,9 @@ test('a breakpoint that was set in the pretty text stays at its code when anothe
   expect(shownMarks()).toEqual(['3', '4', '6?']);
 });
 
-test.for([true, false])(
-  'after a reload, which ends an edit, breakpoints are at their code; open: %s',
-  isOpen => {
+test.for(['closed', 'open', 'open and edited on'])(
+  'after a reload, which ends an edit, breakpoints are at their code; the file is %s',
+  state => {
     const { backend, file, frame } = start('an earlier script');
     insert(frame, 'new();\n\n');
     frame.commitEditing();
@@ -254,12 +254,20 @@ test.for([true, false])(
     Velsor.breakpointManager.setBreakpoint(file, 0, '', true);
     settle(backend);
     expect(shownMarks()).toEqual(['0', '3', '5?']);
+    // As an editor does that has kept unsaved text.
+    Velsor.workspace.addEventListener('UISourceCodeAdded', ({ data }) =>
+      data.requestContent(() => {
+        if (state !== 'open and edited on' || data.uri() !== file.uri()) return;
+        data.setWorkingCopy(`\n${scriptSource}`);
+        open(data);
+      }),
+    );
     reloadPage(backend);
     parseScript(backend, '1', file.url);
-    if (isOpen) open(Velsor.workspace.uiSourceCodeForURL(file.url)!);
+    if (state === 'open') open(Velsor.workspace.uiSourceCodeForURL(file.url)!);
     settle(backend);
     expect(stored()).toEqual(['1', '3x']);
-    if (isOpen) expect(shownMarks()).toEqual(['1', '3?']);
+    if (state !== 'closed') expect(shownMarks()).toEqual(state === 'open' ? ['1', '3?'] : ['(2)', '(4?)']);
   },
 );
 

@@ -76,21 +76,10 @@ export class FrameBreakpoints {
     this._marks.show(kept, true);
   }
 
-  /**
-   * The text that was edited here goes with its page. Breakpoints that come back were counted in it, and are brought to
-   * the one that the page is loaded with, whether anybody opens the file or not.
-   */
+  /** The text that was edited here goes with its page, and breakpoints that come back were counted in it. */
   private _leaveLostText(): void {
-    const { workspace } = Velsor;
-    const [uri, lostText] = [this._file.uri(), this._file.plainContent() ?? ''];
-    const fileAdded = ({ data: file }: VelsorEvent<UISourceCode>) => {
-      if (file.uri() !== uri) return;
-      workspace.removeEventListener('UISourceCodeAdded', fileAdded);
-      file.requestContent(text => {
-        if (text !== null && text !== lostText) moveBreakpoints(file, lineFollower(lostText, text));
-      });
-    };
-    workspace.addEventListener('UISourceCodeAdded', fileAdded);
+    const lostText = this._file.plainContent() ?? '';
+    this._manager.moveOnReturn(this._file, text => lineFollower(lostText, text));
   }
 
   private _removeAll(): void {
@@ -247,17 +236,4 @@ export class FrameBreakpoints {
     scriptFile?.addEventListener('DidDivergeFromVM', this._mute, this);
     scriptFile?.addEventListener('DidMergeToVM', this._didMergeToVM, this);
   }
-}
-
-function moveBreakpoints(file: UISourceCode, newLineOf: (line: number) => number | undefined): void {
-  const manager = Velsor.breakpointManager;
-  manager.changeTogether(() => {
-    const breakpoints = manager.breakpointsSetIn(file);
-    for (const breakpoint of breakpoints) breakpoint.remove();
-    for (const breakpoint of breakpoints) {
-      const line = newLineOf(breakpoint.lineNumber());
-      if (line !== undefined)
-        manager.restoreBreakpoint(file, line, breakpoint.condition(), breakpoint.enabled());
-    }
-  });
 }
