@@ -8,6 +8,17 @@ export function movedLines(before: string, after: string): (line: number) => num
   return line => (line >= old.length - below ? line + now.length - old.length : line);
 }
 
+/** As `movedLines`, for a column of a line. */
+export function movedColumn(before: string, after: string, column: number): number {
+  const shared = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shared && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < shared - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  const isBehind = column > start && column >= before.length - end;
+  return isBehind ? column + after.length - before.length : column;
+}
+
 /** How many lines two texts have in common at their start, and of the others at their end. Lines count from 0. */
 export function sharedLines(
   oldCount: number,

@@ -270,6 +270,19 @@ test('place and selection stay at their code when a later text has other lines a
   }
 });
 
+test('the caret stays at its code when a later text has more or less in front of it in its line', () => {
+  const frame = showFrame('a {\n  width: 1.5em; }');
+  frame.setSelection(caret(1, 15));
+  for (const [line, column] of [
+    ['  width: 1.25em; }', 16],
+    ['width: 1.5em; }', 13],
+    ['  width: 1.5em; color: red }', 15],
+  ] as const) {
+    frame.setContent(`a {\n${line}`);
+    expect(frame.textEditor.selection(), line).toEqual(caret(1, column));
+  }
+});
+
 test('the status bar tells the caret or what is selected, and listeners hear of it', () => {
   const frame = showFrame('abc\nde\nf');
   const heard = vi.fn();

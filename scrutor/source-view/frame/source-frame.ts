@@ -1,6 +1,6 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
-import { movedLines } from '../../foundation/text/moved-lines.ts';
+import { movedColumn, movedLines } from '../../foundation/text/moved-lines.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -49,6 +49,8 @@ interface ChosenPlace {
   text: string;
   firstLine: number;
   selection: TextRange;
+  /** Those in which the selection begins and ends. */
+  lines: [start: string, end: string];
   /** Where that is in the present text: whoever is elsewhere has gone there. */
   ledTo: string;
 }
@@ -285,21 +287,33 @@ export class SourceFrame extends View<SourceFrameEvents> {
     const editor = this._textEditor;
     const placeNow = () => `${editor.firstVisibleLine()} ${editor.selection()}`;
     let place = this._chosenPlace;
-    if (!place || place.ledTo !== placeNow())
-      place = {
-        text: editor.text(),
-        firstLine: editor.firstVisibleLine(),
-        selection: editor.selection(),
-        ledTo: '',
-      };
+    if (!place || place.ledTo !== placeNow()) place = this._presentPlace();
     const { startLine, startColumn, endLine, endColumn } = place.selection;
     const moved = this.followLines(place.text, text);
+    const [startText, endText] = place.lines;
     editor.setText(text);
+    const column = (line: number, lineText: string, column: number) =>
+      line < editor.linesCount ? movedColumn(lineText, editor.line(line), column) : column;
     this._searchAgain?.();
     editor.scrollToLine(moved(place.firstLine));
-    editor.setSelection(new TextRange(moved(startLine), startColumn, moved(endLine), endColumn));
+    const [start, end] = [moved(startLine), moved(endLine)];
+    editor.setSelection(
+      new TextRange(start, column(start, startText, startColumn), end, column(end, endText, endColumn)),
+    );
     place.ledTo = placeNow();
     this._chosenPlace = place;
+  }
+
+  private _presentPlace(): ChosenPlace {
+    const editor = this._textEditor;
+    const selection = editor.selection();
+    return {
+      text: editor.text(),
+      firstLine: editor.firstVisibleLine(),
+      selection,
+      lines: [editor.line(selection.startLine), editor.line(selection.endLine)],
+      ledTo: '',
+    };
   }
 
   /** Answers where a line of the text that goes stands in the one that takes its place. */
