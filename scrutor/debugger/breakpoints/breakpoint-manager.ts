@@ -48,7 +48,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   /** By the file that they were set in, wherever they show. */
   private readonly _breakpointsByFile = new Map<UISourceCode, Breakpoint[]>();
   private readonly _restoredSourceFileIds = new Set<string>();
-  /** By the URI of a file that has left. */
+  /** By the id of a file that has left: for its plain and its pretty-printed text. */
   private readonly _movesOnReturn = new Map<string, LineFinder>();
 
   constructor(
@@ -129,8 +129,8 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
    * For a file that leaves with its page: its breakpoints come back on the lines that they had, and go from there to
    * those of the text that the file then has. That happens before anybody else can edit it.
    */
-  moveOnReturn(uiSourceCode: UISourceCode, findLines: LineFinder): void {
-    this._movesOnReturn.set(uiSourceCode.uri(), findLines);
+  moveOnReturn(uiSourceCode: UISourceCode, isFormatted: boolean, findLines: LineFinder): void {
+    this._movesOnReturn.set(sourceFileIdOf(uiSourceCode, isFormatted), findLines);
   }
 
   /** Wherever they show. */
@@ -208,24 +208,24 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
 
   private _fileAdded(uiSourceCode: UISourceCode): void {
     this._restoreBreakpoints(uiSourceCode);
-    this._moveReturned(uiSourceCode);
     const type = uiSourceCode.contentType();
     if (type !== resourceTypes.Script && type !== resourceTypes.Document) return;
     uiSourceCode.addEventListener('SourceMappingChanged', this._mappingChanged, this);
     uiSourceCode.addEventListener('FormattedChanged', this._formattedChanged, this);
   }
 
-  private _moveReturned(uiSourceCode: UISourceCode): void {
-    const findLines = this._movesOnReturn.get(uiSourceCode.uri());
+  private _moveReturned(uiSourceCode: UISourceCode, sourceFileId: string): void {
+    const findLines = this._movesOnReturn.get(sourceFileId);
     if (!findLines) return;
-    this._movesOnReturn.delete(uiSourceCode.uri());
+    this._movesOnReturn.delete(sourceFileId);
     uiSourceCode.requestContent(text => {
       if (text === null) return;
       const newLineOf = findLines(text);
       this.changeTogether(() => {
         const lineOf = (breakpoint: Breakpoint) => newLineOf(breakpoint.lineNumber());
         const moving = this.breakpointsSetIn(uiSourceCode).filter(
-          breakpoint => lineOf(breakpoint) !== breakpoint.lineNumber(),
+          breakpoint =>
+            breakpoint.sourceFileId === sourceFileId && lineOf(breakpoint) !== breakpoint.lineNumber(),
         );
         for (const breakpoint of moving) breakpoint.remove();
         for (const breakpoint of moving) {
@@ -264,6 +264,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
       } else this.restoreBreakpoint(uiSourceCode, lineNumber, condition, enabled);
     }
     this._storage.unmute();
+    this._moveReturned(uiSourceCode, sourceFileId);
   }
 
   private _fileLeft(uiSourceCode: UISourceCode): void {

@@ -271,6 +271,26 @@ test.for(['closed', 'open', 'open and edited on'])(
   },
 );
 
+test('after a reload, which ends an edit, a breakpoint of the pretty text is at its code, too', () => {
+  const { backend, file, frame } = start('an earlier script');
+  insert(frame, 'new();\n\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  prettyPrint(file);
+  Velsor.breakpointManager.setBreakpoint(file, 5, 'y', true);
+  settle(backend);
+  expect(shownMarks()).toEqual(['4', '5?', '6?']);
+  reloadPage(backend);
+  parseScript(backend, '1', file.url);
+  const sameFile = Velsor.workspace.uiSourceCodeForURL(file.url)!;
+  open(sameFile);
+  settle(backend);
+  prettyPrint(sameFile);
+  settle(backend);
+  expect(shownMarks()).toEqual(['2', '3?', '4?']);
+});
+
 test('a breakpoint that a source map shows in another file goes with its line in the compiled one', async () => {
   await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));
   const backend = startDebugger();

@@ -78,8 +78,10 @@ export class FrameBreakpoints {
 
   /** The text that was edited here goes with its page, and breakpoints that come back were counted in it. */
   private _leaveLostText(): void {
-    const lostText = this._file.plainContent() ?? '';
-    this._manager.moveOnReturn(this._file, text => lineFollower(lostText, text));
+    const [file, manager] = [this._file, this._manager];
+    const follow = (lostText: string | null) => (text: string) => lineFollower(lostText ?? '', text);
+    manager.moveOnReturn(file, false, follow(file.plainContent()));
+    if (file.showsFormattedText()) manager.moveOnReturn(file, true, follow(file.content()));
   }
 
   private _removeAll(): void {
