@@ -136,3 +136,39 @@ test('Edit as HTML stays open while the user searches, logs and looks elsewhere;
   expect(await typed(page)).toBe(markup);
   expect(changes(phone)).toEqual([]);
 });
+
+test.for([
+  ['Control+]', 'Control+['],
+  ['Control+F', 'Escape'],
+])(
+  'whoever was typing beside the tree deletes no node after %s and %s',
+  async ([there, back], { phone, open }) => {
+    const page = await open(storedData);
+    for (const openField of [
+      () => page.locator('.styles-pane .simple-selector').first().click(),
+      () => page.keyboard.press('Enter'),
+    ]) {
+      await selectHeader(page);
+      await openField();
+      await page.keyboard.type('x');
+      await page.keyboard.press(there);
+      await page.locator('#tab-elements:not(.selected), .panel.elements input:focus').waitFor();
+      await page.keyboard.press(back);
+      await page.locator('#tab-elements.selected').waitFor();
+      for (const key of ['h', 'Backspace', 'Delete']) await page.keyboard.press(key);
+    }
+    await selectHeader(page);
+    expect(phone.received.filter(({ method }) => /^DOM\.remove|callFunctionOn/.test(method))).toEqual([]);
+  },
+);
+
+test('a field that stays open has the focus again when keys lead back to its panel', async ({ open }) => {
+  const page = await open(storedData);
+  await page.locator('#tab-network').click();
+  await page.getByTitle('Filter', { exact: true }).click();
+  await page.keyboard.type('ca');
+  await page.keyboard.press('Control+]');
+  await page.keyboard.press('Control+[');
+  await page.keyboard.type('rt');
+  expect(await typed(page)).toBe('cart');
+});

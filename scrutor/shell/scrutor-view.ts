@@ -12,6 +12,7 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
+import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { offerFocus, shelterFocus } from '../ui/input/typing.ts';
 import { isUserActing } from '../ui/input/user-input.ts';
@@ -77,6 +78,8 @@ export class ScrutorView extends View {
   private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
   private readonly _history = new PanelHistory();
   private _currentPanel?: Panel;
+  /** Where the user was typing when a key led them to another panel, by the name of the panel left. */
+  private readonly _fieldsLeft = new Map<string, HTMLElement>();
   /** Present while it is shown. */
   private _screencastView?: View;
   /** From the first panel on. Until then a selected tab stays blank. */
@@ -232,6 +235,7 @@ export class ScrutorView extends View {
     if (name === undefined) return;
     Velsor.domAgent.endHighlight();
     this._currentPanel = visibleView instanceof Panel ? visibleView : undefined;
+    this._fieldsLeft.delete(name);
     this._rememberTab();
     this._history.push(name);
     userMetrics.panelShown(name);
@@ -371,21 +375,35 @@ export class ScrutorView extends View {
     if (digit && isPlain && settings.shortcutPanelSwitch.get()) {
       const name = this._tabbedPane.allTabs()[digit - 1];
       if (name === undefined) return;
-      this.showPanel(name);
+      this._goTo(name, event);
       consume(event, true);
       return;
     }
     const step = bracketStepOf(event);
     if (!step) return;
-    if (isPlain) this._showNeighbour(step);
-    else if (!event.altKey || !this._history.move(step, name => this.showPanel(name))) return;
+    if (isPlain) this._showNeighbour(step, event);
+    else if (!event.altKey || !this._history.move(step, name => this._goTo(name, event))) return;
     consume(event, true);
   }
 
-  private _showNeighbour(step: -1 | 1): void {
+  private _showNeighbour(step: -1 | 1, event: KeyboardEvent): void {
     const names = this._tabbedPane.allTabs();
     const index = names.indexOf(this._tabbedPane.selectedTabId ?? '');
-    if (index >= 0) this.showPanel(names.at((index + step) % names.length)!);
+    if (index >= 0) this._goTo(names.at((index + step) % names.length)!, event);
+  }
+
+  /**
+   * Whoever comes back to a panel goes on in the field that they left there. When that has closed, nobody has the focus:
+   * the next keys may still be meant for the field, and would change a file or delete a node.
+   */
+  private _goTo(name: string, { target }: KeyboardEvent): void {
+    const panel = this._currentPanel;
+    const isField = target instanceof HTMLElement && isBeingEdited(target) && target.role !== 'textbox';
+    if (panel && isField && panel.element.contains(target)) this._fieldsLeft.set(panel.name, target);
+    const field = this._fieldsLeft.get(name);
+    this.showPanel(name);
+    if (!field || this._currentPanel?.name !== name) return;
+    setCurrentFocusElement(isBeingEdited(field) && field.checkVisibility() ? field : undefined);
   }
 }
 

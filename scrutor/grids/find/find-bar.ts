@@ -2,8 +2,10 @@ import './find-bar.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { isBeingEdited } from '../../ui/input/editing.ts';
 import {
   currentFocusElement,
+  dropFocusOf,
   restoreFocusFromElement,
   setCurrentFocusElement,
 } from '../../ui/input/focus.ts';
@@ -47,6 +49,8 @@ export class FindBar {
   private readonly _replaceButtonElement = createButton(UIString('Replace'), () => this._replace());
 
   private _searchIsVisible = false;
+  /** The bar has taken the focus from a text whose edit ended with that, and nobody has searched since. */
+  private _hasEndedEdit = false;
   /** Set while a search is active. */
   private _currentQuery: string | undefined;
 
@@ -83,7 +87,10 @@ export class FindBar {
     this._owner.layOut(true);
     this._updateReplaceVisibility();
     this._performSearch(false, false);
+    const text = document.activeElement;
+    const wasEdited = isBeingEdited(text);
     setCurrentFocusElement(this.searchField);
+    this._hasEndedEdit = wasEdited && !isBeingEdited(text);
     this.searchField.select();
     this._searchIsVisible = true;
   }
@@ -97,10 +104,14 @@ export class FindBar {
     this._owner.layOut(false);
   }
 
-  /** Closes the bar; when it has the focus, that goes back to where it came from. */
+  /**
+   * Closes the bar; when it has the focus, that goes back to where it came from. To nobody if that was an edit which has
+   * ended: elsewhere the next keys could be commands.
+   */
   closeSearch(): void {
     this.cancelSearch();
-    restoreFocusFromElement(this._footerElement);
+    if (this._hasEndedEdit) dropFocusOf(this._footerElement);
+    else restoreFocusFromElement(this._footerElement);
   }
 
   /** Ends the search; the bar stays open. */
@@ -139,9 +150,13 @@ export class FindBar {
     this.element.addEventListener('mousedown', event => {
       if (event.target instanceof Element && !event.target.closest('input')) event.preventDefault();
     });
-    this.searchField.addEventListener('input', () => this.queryChanged());
+    this.searchField.addEventListener('input', () => {
+      this._hasEndedEdit = false;
+      this.queryChanged();
+    });
     this.searchField.addEventListener('keydown', event => {
       if (!isEnterKey(event)) return;
+      this._hasEndedEdit = false;
       if (event.shiftKey && this._currentQuery) this._jumpToNextSearchResult(true);
       else this._findNext();
     });
