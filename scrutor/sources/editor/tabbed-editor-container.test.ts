@@ -81,6 +81,18 @@ test('tabs keep their order when the page loads again', () => {
   expect(tabTitles().at(-1)).toBe('[e.js]');
 });
 
+test('after a load, closing leads back through the files in the order of their use', () => {
+  const { container } = createContainer();
+  const [a, b, c] = ['a.js', 'b.js', 'c.js'].map(script);
+  for (const file of [a, c, b]) container.showFile(file);
+  container.removeUISourceCodes([a, b, c]);
+  container.reset();
+  for (const file of [a, b, c]) container.addUISourceCode(file);
+  expect(tabTitles()).toEqual(['a.js', 'c.js', '[b.js]']);
+  container.view.closeTab(container.view.lastOpenedTabIds(1)[0], true);
+  expect(tabTitles()).toEqual(['a.js', '[c.js]']);
+});
+
 test('the history keeps a file that left, forgets one that was closed, and stores thirty', () => {
   const { container, written } = createContainer();
   const files = Array.from({ length: 33 }, (_, index) => script(`${index}.js`));

@@ -98,12 +98,17 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     const uri = uiSourceCode.uri();
     if (!this._history.has(uri)) return;
     if (!this._tabIds.has(uiSourceCode)) this._appendFileTab(uiSourceCode, false);
+    if (this._history.isLatest(uri) || this._displacesSnippet(uiSourceCode))
+      this._innerShowFile(uiSourceCode, false);
+    this.view.setLastOpenedTabIds(this.historyUISourceCodes().map(file => this._tabIds.get(file)!));
+  }
+
+  /** Snippets are there before any file of the page, which is no reason to stay in front. */
+  private _displacesSnippet(file: UISourceCode): boolean {
     const current = this._currentFile;
-    if (!current) return;
-    // Snippets are there before any file of the page, which is no reason to stay in front.
-    const displacesSnippet =
-      !this._history.isLatest(current.uri()) && isSnippet(current) && !isSnippet(uiSourceCode);
-    if (this._history.isLatest(uri) || displacesSnippet) this._innerShowFile(uiSourceCode, false);
+    return Boolean(
+      current && !this._history.isLatest(current.uri()) && isSnippet(current) && !isSnippet(file),
+    );
   }
 
   removeUISourceCode(uiSourceCode: UISourceCode): void {

@@ -228,6 +228,13 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     return this._tabsHistory.slice(0, count).map(tab => tab.id);
   }
 
+  /** As if they had been selected in this order, the latest first, all before the present one. */
+  setLastOpenedTabIds(ids: string[]): void {
+    const tabs = ids.map(id => this._tabsById.get(id)!);
+    this._tabsHistory = [...new Set([this._tabsHistory[0], ...tabs, ...this._tabsHistory])];
+    this._updateTabElements();
+  }
+
   /** An empty class removes the icon. */
   setTabIcon(id: string, iconClass: string, iconTooltip?: string): void {
     if (this._tabsById.get(id)!._setIcon(iconClass, iconTooltip)) this._updateTabElements();
