@@ -20,7 +20,7 @@ async function openEmbedded(open: Open): Promise<Page> {
 
 async function openWithShopTools(open: Open) {
   const page = await openEmbedded(open);
-  const site = await new Site(page, shopTools).start();
+  const site = await new Site(page, { ...shopTools, 'inner.html': '<input>' }).start();
   await site.register('Shop tools');
   const tab = page.locator('.toolbar .tabbed-pane-header-tab', { hasText: 'Shop' });
   await tab.waitFor();
@@ -320,6 +320,19 @@ test('pages that write their document anew still forward keys, and go with what 
   // Answered after the panel has been made.
   await startPage.evaluate('new Promise(resolve => velsor.network.getHAR(() => resolve()))');
   expect(await tab.count()).toBe(1);
+});
+
+test('a frame within a page of an extension has the API and forwards keys', async ({ open }) => {
+  const { page, site, tab } = await openWithShopTools(open);
+  await tab.click();
+  const panel = await site.frame('panel.html');
+  await panel.evaluate(
+    `document.body.append(Object.assign(document.createElement('iframe'), { src: 'inner.html' }))`,
+  );
+  const inner = await site.frame('inner.html');
+  await inner.evaluate('new Promise(resolve => velsor.network.getHAR(() => resolve()))');
+  await inner.locator('input').press('Control+F');
+  await page.locator('.extension-panel').getByPlaceholder('Find').and(page.locator(':focus')).waitFor();
 });
 
 test('an audit shows a link, an object and a node', async ({ open, phone }) => {

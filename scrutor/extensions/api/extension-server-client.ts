@@ -19,6 +19,7 @@ export class ExtensionServerClient {
     this._port.onmessage = event => this._onMessage(event);
     window.parent.postMessage('registerExtension', '*', [port2]);
     listenForGood(window, 'pagehide', () => this._port.postMessage(pageHasGone));
+    listenForGood(window, 'message', event => passOnRegistration(event as MessageEvent));
   }
 
   /** Only a request with a callback gets a reply. */
@@ -63,4 +64,13 @@ export class ExtensionServerClient {
   private _onMessage({ data }: MessageEvent<ServerMessage>): void {
     this._handlers.get(data.command)?.(data as never);
   }
+}
+
+/** The host runs this in all frames of the origin, and one within this page takes it for the front-end. */
+function passOnRegistration({ data, origin, source, ports }: MessageEvent): void {
+  // All strangers without an origin have "null" in common.
+  const isOwn = origin === location.origin && origin !== 'null';
+  // A page in a window of its own is its own parent.
+  if (data === 'registerExtension' && isOwn && source !== window)
+    window.parent.postMessage(data, '*', [...ports]);
 }
