@@ -155,6 +155,11 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     return this._lines.all();
   }
 
+  /** For a file that has the text of the page again, and its breakpoints where they were. */
+  sendAbsent(uiSourceCode: UISourceCode): void {
+    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._sendIfAbsent();
+  }
+
   /** For changes to many breakpoints, which are stored together. */
   changeTogether(change: () => void): void {
     this._storage.saveOnceAfter(change);

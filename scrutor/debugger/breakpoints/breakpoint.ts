@@ -137,9 +137,15 @@ export class Breakpoint {
     for (const liveLocation of this._liveLocations) liveLocation.update();
   }
 
+  /** For one that was switched on while its file had another text than the page. */
+  _sendIfAbsent(): void {
+    if (this._debuggerId === undefined) this._updateInDebugger();
+  }
+
   _updateInDebugger(): void {
     const file = this.uiSourceCode();
-    if (!this._enabled || !file?.hasSourceMapping() || file.scriptFile()?.hasDivergedFromVM()) return;
+    if (!this._enabled || !file?.hasSourceMapping()) return;
+    if (file.scriptFile()?.hasDivergedFromVM() && !this._isLeftInOldText(file)) return;
     this._removeFromDebugger();
     const revision = this._revision;
     this._manager._requestQueueFor(this).enqueue(done => {
@@ -152,6 +158,17 @@ export class Breakpoint {
         });
       if (!isSent) done();
     });
+  }
+
+  /**
+   * While the user edits a file, the page may be loaded anew, and then runs the saved text. What the backend still has
+   * was counted in the text before.
+   */
+  private _isLeftInOldText(file: UISourceCode): boolean {
+    if (this._debuggerId === undefined || !file.isDirty()) return false;
+    const location = file.plainPositionToRawLocation(...this._plainPosition) as DebuggerLocation | null;
+    const script = location && this._manager._debuggerModel.scriptForId(location.scriptId);
+    return script?.sourceURL === file.url;
   }
 
   /** False when the backend could not be told which line is meant. */

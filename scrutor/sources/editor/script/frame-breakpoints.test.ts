@@ -231,6 +231,40 @@ test('breakpoints of a saved file are stored on its lines, and stay at their cod
   expect(shownMarks()).toEqual(['(4?)', '(5?)']);
 });
 
+test('two breakpoints of the pretty text that share a plain line outlast an edit that is undone', () => {
+  const { backend, file, frame } = start('an earlier script');
+  Velsor.createFormatter = () => ({
+    formatContent: (_type, content, callback) =>
+      callback(content.replaceAll('(', '\n('), {
+        originalToFormatted: (line, column = 0) => [line * 2 + Math.sign(column), 0],
+        formattedToOriginal: line => [line >> 1, line % 2],
+      }),
+  });
+  file.setFormatted(true);
+  for (const line of [0, 1]) Velsor.breakpointManager.setBreakpoint(file, line, '', true);
+  settle(backend);
+  file.setFormatted(false);
+  insert(frame, '\n');
+  expect(shownMarks()).toEqual(['(1)', '(2)', '(4?)']);
+  frame.textEditor.undo();
+  settle(backend);
+  file.setFormatted(true);
+  expect(shownMarks()).toEqual(['0', '1', '2', '6?']);
+});
+
+test('while a file is edited, a load of the page brings its breakpoints to their lines in the saved text', () => {
+  const { backend, file, frame } = start('an earlier script');
+  insert(frame, '\n');
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource', 'Not now');
+  insert(frame, '\n');
+  // The file of a folder stays when the page goes.
+  backend.report('Debugger.globalObjectCleared');
+  parseScript(backend, '2', file.url);
+  const lines = backend.sent('Debugger.setBreakpointByUrl').map(({ params }) => params!.lineNumber);
+  expect(lines).toEqual([2, 4]);
+});
+
 test('a breakpoint that was set in the pretty text stays at its code when another program writes the file', () => {
   const { backend, file } = start('an earlier script');
   prettyPrint(file);

@@ -24,6 +24,8 @@ export class FrameBreakpoints {
   private _uneditedMarks: MarkedLines = new Map();
   private _scriptFile: ScriptFile | null = null;
   private _isMuted = false;
+  /** While muted: the committed text is still the one in which the breakpoints were counted. */
+  private _isTextKept = false;
 
   constructor(
     private readonly _file: UISourceCode,
@@ -112,6 +114,7 @@ export class FrameBreakpoints {
   }
 
   workingCopyCommitted(): void {
+    this._isTextKept = false;
     if (this._isMuted) this._uneditedMarks = this._marks.lines();
     if (!this._isOtherCode()) this._restore();
     else if (this._isMuted) this._manager.followSavedText(this._file, this._uneditedMarks);
@@ -171,6 +174,7 @@ export class FrameBreakpoints {
       return;
     }
     this._isMuted = true;
+    this._isTextKept = true;
     this._markAbsent();
     this._marks.show(this._marks.lines(), true);
   }
@@ -205,6 +209,12 @@ export class FrameBreakpoints {
   private _restore(): void {
     if (!this._isMuted) return;
     this._isMuted = false;
+    if (this._isTextKept) {
+      this._isTextKept = false;
+      this._manager.sendAbsent(this._file);
+      this._showBreakpoints();
+      return;
+    }
     const marks = this._marks.lines();
     this._manager.changeTogether(() => {
       this._removeAll();
