@@ -85,6 +85,16 @@ describe('beyond that', () => {
     expect(editor.selection().startLine).toBe(50);
   });
 
+  test('redoing a text that was set leads to where it differs', () => {
+    editor.setText(numbered(100));
+    editor.setText(numbered(100).replace('line 50', 'edited'));
+    editor.setSelection(TextRange.createFromLocation(50, 0));
+    editor.editRange(TextRange.createFromLocation(50, 0), 'typed');
+    for (const _ of '12') editor.undo();
+    editor.redo();
+    expect([editor.line(50), editor.selection().startLine]).toEqual(['edited', 50]);
+  });
+
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');
     editor.setText('second');

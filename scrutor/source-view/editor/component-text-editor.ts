@@ -434,7 +434,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       this._component.dispatch({
         // Undone, it leaves what belongs to the other lines.
         changes,
-        selection: { anchor: 0 },
+        selection: { anchor: this._hasText ? changes.from : 0 },
         effects: [
           newText.of(null),
           // The language of the old text would begin to parse the new one.
