@@ -12,7 +12,7 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { HelpScreen } from '../ui/dialogs/help-screen.ts';
 import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
-import { setCurrentFocusElement } from '../ui/input/focus.ts';
+import { canTakeFocus, setCurrentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { offerFocus, shelterFocus } from '../ui/input/typing.ts';
 import { isUserActing } from '../ui/input/user-input.ts';
@@ -78,8 +78,8 @@ export class ScrutorView extends View {
   private readonly _lastActivePanelSetting = settings.createSetting('lastActivePanel', '');
   private readonly _history = new PanelHistory();
   private _currentPanel?: Panel;
-  /** Where the user was typing when a key led them to another panel, by the name of the panel left. */
-  private readonly _fieldsLeft = new Map<string, HTMLElement>();
+  /** Where the user was when a key led them to another panel, by the name of the panel left. */
+  private readonly _placesLeft = new Map<string, { element: HTMLElement; isField: boolean }>();
   /** Present while it is shown. */
   private _screencastView?: View;
   /** From the first panel on. Until then a selected tab stays blank. */
@@ -187,6 +187,16 @@ export class ScrutorView extends View {
     if (callback) this.withPanel(name, callback);
   }
 
+  /**
+   * As `showPanel`, for something above the panel that takes the keys. Whoever comes from elsewhere and gives that up has
+   * not turned to the panel: the next keys do nothing there, instead of going into a file.
+   */
+  showPanelBelow(name: string): void {
+    const isThere = this._tabbedPane.selectedTabId === name;
+    this.showPanel(name);
+    if (!isThere && this._currentPanel) setCurrentFocusElement(this._currentPanel.element);
+  }
+
   setCurrentPanel(panel: Panel): void {
     this.showPanel(panel.name);
   }
@@ -235,7 +245,7 @@ export class ScrutorView extends View {
     if (name === undefined) return;
     Velsor.domAgent.endHighlight();
     this._currentPanel = visibleView instanceof Panel ? visibleView : undefined;
-    this._fieldsLeft.delete(name);
+    this._placesLeft.delete(name);
     this._rememberTab();
     this._history.push(name);
     userMetrics.panelShown(name);
@@ -393,17 +403,21 @@ export class ScrutorView extends View {
   }
 
   /**
-   * Whoever comes back to a panel goes on in the field that they left there. When that has closed, nobody has the focus:
-   * the next keys may still be meant for the field, and would change a file or delete a node.
+   * Whoever comes back to a panel goes on in the field that they left there, or in the list, where the panel would give
+   * them a text instead. When a field has closed, nobody has the focus: the next keys may still be meant for it, and
+   * would change a file or delete a node.
    */
   private _goTo(name: string, { target }: KeyboardEvent): void {
     const panel = this._currentPanel;
-    const isField = target instanceof HTMLElement && isBeingEdited(target) && target.role !== 'textbox';
-    if (panel && isField && panel.element.contains(target)) this._fieldsLeft.set(panel.name, target);
-    const field = this._fieldsLeft.get(name);
+    const isPlace = target instanceof HTMLElement && !target.matches('button, [role="textbox"], .panel');
+    if (panel && isPlace && panel.element.contains(target))
+      this._placesLeft.set(panel.name, { element: target, isField: isBeingEdited(target) });
+    const place = this._placesLeft.get(name);
     this.showPanel(name);
-    if (!field || this._currentPanel?.name !== name) return;
-    setCurrentFocusElement(isBeingEdited(field) && field.checkVisibility() ? field : undefined);
+    if (!place || this._currentPanel?.name !== name) return;
+    const { element, isField } = place;
+    if (isField || isBeingEdited(document.activeElement))
+      setCurrentFocusElement(canTakeFocus(element) ? element : undefined);
   }
 }
 

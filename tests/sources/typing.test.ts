@@ -128,3 +128,38 @@ test('a half-typed watch keeps the next keys out of the file after a dialog or t
   await page.keyboard.press('Backspace');
   expect(await desk.editor.innerText()).toBe(text);
 });
+
+test('keys that lead to another panel and back lead back to the file tree, not into the file', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.js');
+  const text = await desk.editor.innerText();
+  await page.locator('.navigator:visible li.selected').click();
+  await page.keyboard.press('Control+]');
+  await page.locator('.panel.sources').waitFor({ state: 'hidden' });
+  await page.keyboard.press('Control+[');
+  await page.locator('.navigator:focus').waitFor();
+  await page.keyboard.press('x');
+  expect(await desk.editor.innerText()).toBe(text);
+});
+
+test.for(['Control+P', 'Control+Shift+F'])(
+  'what is typed in the console does not go on in an open file after %s and Esc',
+  async (key, { open }) => {
+    const page = await open(storedData);
+    const desk = new SourcesDesk(page);
+    await desk.openFile('cart.js');
+    const text = await desk.editor.innerText();
+    await showPanel(page, 'Console');
+    await page.locator('#console-prompt').click();
+    await page.keyboard.type('cou');
+    await page.keyboard.press(key);
+    await page.locator('.dialog input:focus, .drawer input:focus').waitFor();
+    await page.keyboard.press('Escape');
+    await page.locator('.panel.sources:focus').waitFor();
+    for (const next of ['n', 'Backspace', 'Enter']) await page.keyboard.press(next);
+    expect(await desk.editor.innerText()).toBe(text);
+  },
+);

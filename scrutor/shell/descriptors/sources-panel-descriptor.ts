@@ -105,7 +105,7 @@ function goToSource(): void {
     panel.showGoToSourceDialog();
     typeKeptKeys();
   };
-  scrutorView.showPanel('sources');
+  scrutorView.showPanelBelow('sources');
   scrutorView.withPanel('sources', open, typeKeptKeys);
 }
 

@@ -53,7 +53,7 @@ export class AdvancedSearchController {
     if (this._searchView?.isQueryFocused()) {
       Velsor.scrutorView.closeDrawer();
     } else {
-      Velsor.scrutorView.showPanel('sources');
+      Velsor.scrutorView.showPanelBelow('sources');
       this.show();
     }
     consume(event, true);

@@ -111,14 +111,14 @@ function focusFrame(
 export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !current || !isSelfOrAncestor(element, current)) return;
   const isLeft = (other?: HTMLElement) =>
-    !other || (other.checkVisibility() && canTakeFocus(other) && !isSelfOrAncestor(element, other));
+    !other || (canTakeFocus(other) && !isSelfOrAncestor(element, other));
   setCurrentFocusElement(former.findLast(isLeft));
 }
 
 /** Texts can only while they are edited, and buttons while they are in use. */
-function canTakeFocus(element: HTMLElement): boolean {
+export function canTakeFocus(element: HTMLElement): boolean {
   const isStop = element.tabIndex >= 0 || element.hasAttribute('tabindex') || element.isContentEditable;
-  return isStop && !element.matches(':disabled');
+  return isStop && element.checkVisibility() && !element.matches(':disabled');
 }
 
 /** When the element has the focus, nobody has it afterwards. */
