@@ -1,6 +1,7 @@
 import './editor.css';
 import { settings } from '../../foundation/settings/settings.ts';
 import { SampleCompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
+import { sharedLines } from '../../foundation/text/moved-lines.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
@@ -114,12 +115,18 @@ export class UISourceCodeFrame extends SourceFrame {
     this.setContent(text);
   }
 
-  /** Others may have changed the file in many places. */
+  /** Others may have changed the file in many places. They are compared only for lines between the first and the last. */
   protected override followLines(before: string, after: string): (line: number) => number {
     const near = super.followLines(before, after);
     if (this._isChangingForm) return near;
-    const follow = lineFollower(before, after);
-    return line => follow(line) ?? near(line);
+    const [old, now] = [before.split('\n'), after.split('\n')];
+    const { above, below } = sharedLines(old.length, now.length, (line, other) => old[line] === now[other]);
+    let follow: ReturnType<typeof lineFollower> | undefined;
+    return line => {
+      if (line < above || line >= old.length - below) return near(line);
+      follow ??= lineFollower(before, after);
+      return follow(line) ?? near(line);
+    };
   }
 
   /** The committed text is there again, by whatever keys; the file is still dirty. */
