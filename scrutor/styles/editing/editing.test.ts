@@ -256,6 +256,18 @@ describe('changes', () => {
     expect(toggle()).toEqual(['top: 0;', true, 'top: 1px;']);
     expect([toggled.mock.calls.length, panes.pane.marks.isBusy]).toEqual([2, false]);
   });
+
+  test('keys go on at the check box that they have switched, also after a refusal', async () => {
+    panes = new PaneFixture('p { top: 0; left: 0; }');
+    panes.row('top', 'input').focus();
+    await type('{Tab}', ' ');
+    expect(panes.declarations()).toBe('top: 0; /* left: 0; */');
+    panes.replies['CSS.toggleProperty'] = 'No style';
+    await type(' ');
+    delete panes.replies['CSS.toggleProperty'];
+    await type(' ', '{Shift>}{Tab}{/Shift}', ' ');
+    expect(panes.declarations()).toBe('/* top: 0; */ left: 0;');
+  });
 });
 
 describe('what the page sets during an edit stays', () => {

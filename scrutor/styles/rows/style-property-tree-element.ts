@@ -3,6 +3,7 @@ import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { offerFreeFocus } from '../../ui/input/typing.ts';
 import { pickColor } from '../editing/color-edit.ts';
 import { DeclarationEditor, type Field } from '../editing/declaration-editor.ts';
 import { DeclarationWriter } from '../editing/declaration-writer.ts';
@@ -50,8 +51,29 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
     this.listItemElement?.addEventListener('click', event => this._mouseClick(event));
   }
 
+  /** Keys have led to its check box. */
+  get hasKeysAtCheckbox(): boolean {
+    return Boolean(this._checkbox?.matches(':focus-visible'));
+  }
+
+  private get _checkbox(): HTMLElement | null | undefined {
+    return this.listItemElement?.querySelector<HTMLElement>(':scope > .enabled-button');
+  }
+
+  /** To be called when a check box that had them has been made anew, maybe with its row. */
+  returnKeysToCheckbox(): void {
+    const checkbox = this._successor()?._checkbox;
+    if (checkbox) offerFreeFocus(checkbox);
+  }
+
   override updateTitle(): void {
+    const { hasKeysAtCheckbox } = this;
     super.updateTitle();
+    this._addCheckbox();
+    if (hasKeysAtCheckbox) this.returnKeysToCheckbox();
+  }
+
+  private _addCheckbox(): void {
     if (!this._isEditable || !this.property.parsedOk || this.isNew) return;
     const checkbox = createElementWithClass('input', 'enabled-button');
     checkbox.type = 'checkbox';

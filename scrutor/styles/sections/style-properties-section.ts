@@ -135,9 +135,11 @@ export class StylePropertiesSection extends PropertiesSection {
     if (full) {
       this.pane.marks.cancelEditIn(this.propertiesElement);
       this._unfoldedNames = this.unfoldedNames();
+      const rowWithKeys = this.rows.find(row => row.hasKeysAtCheckbox);
       this.propertiesTreeOutline.removeChildren();
       this.populated = false;
       this.afterUpdate();
+      rowWithKeys?.returnKeysToCheckbox();
     } else {
       for (const row of this.rows) row.updateOverloaded();
     }

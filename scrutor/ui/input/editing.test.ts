@@ -213,7 +213,9 @@ test('several lines: Enter breaks the line, Ctrl+Enter alone commits', async () 
 
 test('keys belong to fields, prompts and whatever is marked', () => {
   const prompt = createChild(list, 'div', 'text-prompt');
-  expect([other, prompt, cell, list].map(isBeingEdited)).toEqual([true, true, false, false]);
+  const checkbox = createChild(list, 'input');
+  checkbox.type = 'checkbox';
+  expect([other, prompt, cell, list, checkbox].map(isBeingEdited)).toEqual([true, true, false, false, false]);
   expect([markBeingEdited(list, true), markBeingEdited(list, true)]).toEqual([true, false]);
   expect(isBeingEdited(cell.firstChild)).toBe(true);
   expect([markBeingEdited(list, false), markBeingEdited(list, false)]).toEqual([true, false]);

@@ -73,11 +73,13 @@ export interface EditingSession {
 
 const editedElements = new Set<Element>();
 
+/** A check box takes no text: the keys beside it stay commands. */
+const textFields = 'input:not([type="checkbox"]), textarea, iframe, .text-prompt, [role="textbox"]';
+
 /** Whether keys that are pressed at the node belong to a text there. In the frame of an extension's page they may. */
 export function isBeingEdited(node: Node | null | undefined): boolean {
   if (!node) return false;
-  if (node instanceof Element && node.matches('input, textarea, iframe, .text-prompt, [role="textbox"]'))
-    return true;
+  if (node instanceof Element && node.matches(textFields)) return true;
   for (const element of editedElements) if (element.contains(node)) return true;
   return false;
 }
