@@ -331,8 +331,13 @@ test('a frame within a page of an extension has the API and forwards keys', asyn
   );
   const inner = await site.frame('inner.html');
   await inner.evaluate('new Promise(resolve => velsor.network.getHAR(() => resolve()))');
-  await inner.locator('input').press('Control+F');
+  const field = inner.locator('input');
+  await field.press('Control+F');
   await page.locator('.extension-panel').getByPlaceholder('Find').and(page.locator(':focus')).waitFor();
+  await page.keyboard.press('Escape');
+  await expect.poll(() => inner.evaluate('document.hasFocus()')).toBe(true);
+  await page.keyboard.type('kept');
+  expect(await field.inputValue()).toBe('kept');
 });
 
 test('an audit shows a link, an object and a node', async ({ open, phone }) => {

@@ -19,7 +19,10 @@ export class ExtensionServerClient {
     this._port.onmessage = event => this._onMessage(event);
     window.parent.postMessage('registerExtension', '*', [port2]);
     listenForGood(window, 'pagehide', () => this._port.postMessage(pageHasGone));
-    listenForGood(window, 'message', event => passOnRegistration(event as MessageEvent));
+    listenForGood(window, 'message', event => {
+      const { data, ports } = event as MessageEvent;
+      if (frameThatRegisters(event as MessageEvent)) window.parent.postMessage(data, '*', [...ports]);
+    });
   }
 
   /** Only a request with a callback gets a reply. */
@@ -66,11 +69,10 @@ export class ExtensionServerClient {
   }
 }
 
-/** The host runs this in all frames of the origin, and one within this page takes it for the front-end. */
-function passOnRegistration({ data, origin, source, ports }: MessageEvent): void {
+/** The host runs the API in all frames of the origin, and one within this page takes it for the front-end. */
+export function frameThatRegisters({ data, origin, source }: MessageEvent): Window | undefined {
   // All strangers without an origin have "null" in common.
   const isOwn = origin === location.origin && origin !== 'null';
   // A page in a window of its own is its own parent.
-  if (data === 'registerExtension' && isOwn && source !== window)
-    window.parent.postMessage(data, '*', [...ports]);
+  return data === 'registerExtension' && isOwn && source !== window ? (source as Window) : undefined;
 }

@@ -10,7 +10,7 @@ import { Commands, ConsoleSeverity, Events, isForwardedKey } from '../messages.t
 import { type Callback, defineDeprecatedProperty } from './arguments.ts';
 import { createAudits } from './audits.ts';
 import { createEventSink } from './event-sink.ts';
-import { ExtensionServerClient } from './extension-server-client.ts';
+import { ExtensionServerClient, frameThatRegisters } from './extension-server-client.ts';
 import { createInspectedWindow } from './inspected-window.ts';
 import { listenForGood } from './listen-for-good.ts';
 import { createNetwork } from './network.ts';
@@ -52,8 +52,20 @@ function keepFocusedElement(): void {
   listenForGood(window, 'blur', () => {
     toReturnTo = left;
   });
+  // This page hears nothing when its user comes to a frame within it, and leaves from there.
+  listenForGood(window, 'message', event => {
+    const frame = frameThatRegisters(event as MessageEvent);
+    frame?.addEventListener('blur', () => {
+      toReturnTo = frame.frameElement as HTMLElement;
+    });
+  });
+  const isNowhere = () => document.hasFocus() && document.activeElement === document.body;
   listenForGood(window, 'focus', () => {
-    if (document.activeElement === document.body) toReturnTo?.focus({ preventScroll: true });
+    if (document.activeElement !== document.body) return;
+    const inner = toReturnTo instanceof HTMLIFrameElement ? toReturnTo.contentWindow : null;
+    // The browser gives it to no other window while it tells this one. By then a click may have chosen an element.
+    if (inner) setTimeout(() => isNowhere() && inner.focus());
+    else toReturnTo?.focus({ preventScroll: true });
   });
 }
 
