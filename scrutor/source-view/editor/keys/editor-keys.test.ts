@@ -84,6 +84,20 @@ test.each([
   expect(markedText()).toBe(after);
 });
 
+test.each([
+  ['text/javascript', '  // a\n  // b'],
+  ['text/css', '  /* a\n  b */'],
+  ['text/html', '  <!-- a\n  b -->'],
+])('lines of %s are commented out and back', async (mimeType, commented) => {
+  setMarkedText('  [a\n  b]');
+  editor.setMimeType(mimeType);
+  const toggle = isMac() ? '{Meta>}/{/Meta}' : '{Control>}/{/Control}';
+  await userEvent.keyboard(toggle);
+  expect(editor.text()).toBe(commented);
+  await userEvent.keyboard(toggle);
+  expect(editor.text()).toBe('  a\n  b');
+});
+
 test('a } goes below its line whatever keys have brought it', async () => {
   setMarkedText('  {\n      |');
   document.execCommand('insertText', false, '}');

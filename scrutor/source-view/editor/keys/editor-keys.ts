@@ -34,7 +34,7 @@ import {
   selectLineUp,
   selectPageDown,
   selectPageUp,
-  toggleLineComment,
+  toggleComment,
 } from '@codemirror/commands';
 import type { Extension } from '@codemirror/state';
 import { type Command, type KeyBinding, keymap } from '@codemirror/view';
@@ -80,7 +80,7 @@ function otherKeys({ undoAndReveal, redoAndReveal }: EditorCommands): KeyBinding
     ...['Ctrl-End', 'Ctrl-ArrowDown'].map(key => ({ key, run: cursorDocEnd, shift: selectDocEnd })),
     { key: 'Alt-ArrowLeft', run: cursorLineStart, shift: selectLineStart },
     { key: 'Alt-ArrowRight', run: cursorLineEnd, shift: selectLineEnd },
-    { key: 'Ctrl-/', run: toggleLineComment },
+    { key: 'Ctrl-/', run: toggleComment },
   ];
 }
 
@@ -93,7 +93,7 @@ function macKeys({ undoAndReveal, redoAndReveal }: EditorCommands): KeyBinding[]
     { key: 'Cmd-ArrowDown', run: cursorDocEnd, shift: selectDocEnd },
     { key: 'Cmd-ArrowLeft', run: cursorLineBoundaryBackward, shift: selectLineBoundaryBackward },
     { key: 'Cmd-ArrowRight', run: cursorLineEnd, shift: selectLineEnd },
-    { key: 'Cmd-/', run: toggleLineComment },
+    { key: 'Cmd-/', run: toggleComment },
   ];
 }
 
