@@ -38,6 +38,22 @@ export class OpenResourceDialog extends SelectUISourceCodeDialog {
     columnNumber?: number,
   ): void {
     const file = uiSourceCode ?? this._panel.currentUISourceCode();
-    if (file) this._panel.showUISourceCode(file, lineNumber, columnNumber);
+    if (!file) return;
+    const show = () => this._panel.showUISourceCode(file, lineNumber, columnNumber);
+    if (uiSourceCode && lineNumber !== undefined) onceMoreWhenUpdated(uiSourceCode, show);
+    show();
   }
+}
+
+/** A typed line counts in the text as it is stored now; what is shown first may be older. The user's next step ends it. */
+function onceMoreWhenUpdated(file: UISourceCode, show: () => void): void {
+  const text = file.plainContent();
+  if (text === null) return;
+  const nextStep = new AbortController();
+  for (const type of ['keydown', 'pointerdown', 'wheel'])
+    window.addEventListener(type, () => nextStep.abort(), { capture: true, signal: nextStep.signal });
+  file.checkContentUpdated(() => {
+    if (!nextStep.signal.aborted && file.plainContent() !== text) show();
+    nextStep.abort();
+  });
 }

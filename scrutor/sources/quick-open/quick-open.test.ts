@@ -100,6 +100,25 @@ test('a file that comes again with a reload of the page is listed once, and open
   expect(showUISourceCode.mock.calls[0][0]).toBe(file);
 });
 
+test('a typed line is one of the text on disk, which may be newer than the shown one', async () => {
+  const { folder, project } = await startWorkspaceWithFolder({ 'a.js': 'old' });
+  const file = project.uiSourceCode('a.js')!;
+  await new Promise(resolve => file.requestContent(resolve));
+  const place = ['a.js', 1, undefined];
+  const press = (key: string) =>
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  for (const [text, keys, shown] of [
+    ['new\nold', ['Enter'], [...place, ...place]],
+    ['newer\nold', ['Enter', 'ArrowDown'], place],
+  ] as const) {
+    folder.files.set('a.js', text);
+    const places = open('a.js:2');
+    for (const key of keys) press(key);
+    await expect.poll(() => file.content()).toBe(text);
+    expect(places).toEqual(shown);
+  }
+});
+
 test('the picker of one type lists only its projects, and stays silent when nothing is chosen', async () => {
   const { project } = await startWorkspaceWithFolder({ 'main.js': '' });
   addFile('http://h/main.js');
