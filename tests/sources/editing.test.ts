@@ -196,6 +196,22 @@ test('unsaved text outlives a page that loads anew by itself, but not a reload b
   await firstLine.getByText(/^line1/).waitFor();
 });
 
+test('what is saved while the page loads anew goes to the new page', async ({ phone, open }) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed();');
+  await load();
+  await page.locator('.navigator li', { hasText: 'a.js' }).waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+S');
+  await load('a.js');
+  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
+  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-3', scriptSource: `typed();${fiftyLines}` });
+  await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
+});
+
 test('a word that is dragged from the source into the console stays in the source', async ({
   phone,
   open,

@@ -199,15 +199,19 @@ export class SourceEditors
 
   /** The text of an orphan that is shown goes back to its file, unless the user has edited that since. */
   private _bringHome(orphan: UISourceCode): void {
-    // A text that is being written counts as saved, and comes back when that fails.
-    if (!this._orphans.has(orphan) || !orphan.isDirty()) return;
+    // What is saved while the page loads has reached neither page. In a folder, a text that is being written counts as
+    // saved, and comes back when that fails.
+    const isOfPage = orphan.project().type() === projectTypes.Network;
+    const isHomeless = () => this._orphans.has(orphan) && (isOfPage || orphan.isDirty());
+    if (!isHomeless()) return;
     const file = Velsor.workspace.uiSourceCode(orphan.project().id(), orphan.path());
     file?.requestContent(content => {
-      if (content === null || file.isDirty() || orphan !== this._currentFile || !orphan.isDirty()) return;
+      if (content === null || file.isDirty() || orphan !== this._currentFile || !isHomeless()) return;
       const isUnchanged = file.plainContent() === this._orphans.get(orphan);
       if (isUnchanged || !window.confirm(UIString(reloadQuestion))) {
         file.setFormatted(false);
         file.setWorkingCopy(orphan.workingCopy()!);
+        if (!orphan.isDirty()) file.commitWorkingCopy(() => {});
       }
       const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
       const frame = this.showFile(file, false);
