@@ -154,6 +154,17 @@ test('asks for twenty texts at a time, and for none once it is stopped', async (
   ]);
 });
 
+test('a search that is stopped before its first match no longer says that it runs', async () => {
+  const requests = addSlowFiles(1);
+  showView();
+  search('x');
+  expect(texts('.search-results')).toEqual(['Searching...']);
+  await userEvent.click(all('.progress-indicator-stop')[0]);
+  requests[0]('x');
+  await expect.poll(summary).toBe('Search interrupted.');
+  expect(texts('.search-results')).toEqual(['']);
+});
+
 test('ends without the texts that do not come, and says how many they are', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => {

@@ -108,6 +108,8 @@ export class SearchView extends View {
   }
 
   searchFinished(finished: boolean, unreadFileCount: number): void {
+    // Else "Searching..." would stay there.
+    if (!finished && !this._fileCount) this.resetResults();
     this._stateMessageElement.textContent = finished
       ? endText(unreadFileCount)
       : UIString('Search interrupted.');
