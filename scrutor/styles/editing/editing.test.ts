@@ -267,6 +267,11 @@ describe('changes', () => {
     delete panes.replies['CSS.toggleProperty'];
     await type(' ', '{Shift>}{Tab}{/Shift}', ' ');
     expect(panes.declarations()).toBe('/* top: 0; */ left: 0;');
+    // As after an undo, or a change by the page.
+    panes.insertRule('b p { left: 1px; }');
+    panes.select('p');
+    await type(' ');
+    expect([panes.declarations(1), panes.declarations(2)]).toEqual(['left: 1px;', 'top: 0; left: 0;']);
   });
 });
 

@@ -52,6 +52,7 @@ export class SectionList {
     const isSameNode = this.node === styles.node;
     this._unfolded = isSameNode ? this._unfoldedNames() : new Map();
     const expandedNames = isSameNode ? this._computedSection?.expandedPropertyNames() : undefined;
+    const returnKeys = isSameNode ? this._keepKeysAtCheckbox() : undefined;
     this.clear();
     this.node = styles.node;
     const own = ownEntries(styles);
@@ -80,6 +81,27 @@ export class SectionList {
     this._computedSection.style = computedStyle;
     this._computedSection.update(usedProperties, this._sections);
     this._computedContainer.append(this._computedSection.element);
+    returnKeys?.();
+  }
+
+  /** The returned function leads the keys to the same declaration in the sections that are there by then. */
+  private _keepKeysAtCheckbox(): (() => void) | undefined {
+    const section = this._all.find(({ rowWithKeys }) => rowWithKeys);
+    const row = section?.rowWithKeys;
+    if (!section || !row) return undefined;
+    const { selectorText } = section.styleRule;
+    const namesakes = () => this._all.filter(({ styleRule }) => styleRule.selectorText === selectorText);
+    const place = namesakes().indexOf(section);
+    const index = section.rows.indexOf(row);
+    const { name } = row;
+    return () => {
+      const successor = namesakes()[place]?.rows[index];
+      if (successor?.name === name) successor.returnKeysToCheckbox();
+    };
+  }
+
+  private get _all(): StylePropertiesSection[] {
+    return [this._sections, ...this._pseudoGroups].flat();
   }
 
   /** Shown from the next `refresh` on. */
@@ -92,7 +114,7 @@ export class SectionList {
     const idOf = (style: CSSStyleDeclaration) => JSON.stringify(style.id);
     const editedStyles = new Map([...editedSections].map(({ styleRule: { style } }) => [idOf(style), style]));
     const edited = new Set<StylePropertiesSection>();
-    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+    for (const section of this._all) {
       section.updateLinks();
       const style = editedStyles.get(idOf(section.styleRule.style));
       // Where the sheet has changed as a whole, another rule may have had the id.
@@ -110,7 +132,7 @@ export class SectionList {
 
   /** The sheet has changed as a whole; the styles are not read anew yet. */
   markOutdated(styleSheetId: string): void {
-    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+    for (const section of this._all) {
       if (section.rule?.id?.styleSheetId === styleSheetId) section.isOutdated = true;
     }
   }
@@ -119,9 +141,9 @@ export class SectionList {
   followEdit(styleSheetId: string, before: TextRange, after: TextRange): void {
     // The place of the block is that of its start. Another one tells that the page has changed the sheet, too.
     if (before.compareTo(after)) return;
-    const sections = [this._sections, ...this._pseudoGroups]
-      .flat()
-      .filter(({ rule, isOutdated }) => rule?.id?.styleSheetId === styleSheetId && !isOutdated);
+    const sections = this._all.filter(
+      ({ rule, isOutdated }) => rule?.id?.styleSheetId === styleSheetId && !isOutdated,
+    );
     // Sections that show one rule share its style.
     for (const place of new Set(sections.flatMap(({ rule }) => rule?.placesInSheet() ?? [])))
       place.range = place.range?.followEdit(before, after);
@@ -156,7 +178,7 @@ export class SectionList {
 
   private _unfoldedNames(): Map<string, ReadonlySet<string>[]> {
     const names = new Map<string, ReadonlySet<string>[]>();
-    for (const section of [this._sections, ...this._pseudoGroups].flat()) {
+    for (const section of this._all) {
       const { selectorText } = section.styleRule;
       names.set(selectorText, [...(names.get(selectorText) ?? []), section.unfoldedNames()]);
     }

@@ -53,16 +53,15 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
 
   /** Keys have led to its check box. */
   get hasKeysAtCheckbox(): boolean {
-    return Boolean(this._checkbox?.matches(':focus-visible'));
-  }
-
-  private get _checkbox(): HTMLElement | null | undefined {
-    return this.listItemElement?.querySelector<HTMLElement>(':scope > .enabled-button');
+    const { activeElement } = document;
+    const isHere = Boolean(activeElement && activeElement.parentNode === this.listItemElement);
+    return isHere && activeElement!.matches('.enabled-button:focus-visible');
   }
 
   /** To be called when a check box that had them has been made anew, maybe with its row. */
   returnKeysToCheckbox(): void {
-    const checkbox = this._successor()?._checkbox;
+    const checkbox =
+      this._successor()?.listItemElement?.querySelector<HTMLElement>(':scope > .enabled-button');
     if (checkbox) offerFreeFocus(checkbox);
   }
 

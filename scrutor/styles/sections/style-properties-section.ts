@@ -112,6 +112,11 @@ export class StylePropertiesSection extends PropertiesSection {
     return this.propertiesTreeOutline.children as StylePropertyTreeElement[];
   }
 
+  /** Whose check box keys have led to. */
+  get rowWithKeys(): StylePropertyTreeElement | undefined {
+    return this.rows.find(row => row.hasKeysAtCheckbox);
+  }
+
   override collapse(): void {}
 
   override onpopulate(): void {
@@ -135,7 +140,7 @@ export class StylePropertiesSection extends PropertiesSection {
     if (full) {
       this.pane.marks.cancelEditIn(this.propertiesElement);
       this._unfoldedNames = this.unfoldedNames();
-      const rowWithKeys = this.rows.find(row => row.hasKeysAtCheckbox);
+      const { rowWithKeys } = this;
       this.propertiesTreeOutline.removeChildren();
       this.populated = false;
       this.afterUpdate();
