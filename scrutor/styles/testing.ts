@@ -81,6 +81,8 @@ export class PaneFixture {
 
   dispose(): void {
     this.pane.update(undefined);
+    // A change without an answer would ask for styles anew in a later test.
+    this.answerAll();
     this.root.detach();
     settings.colorFormat.set('original');
     settings.showUserAgentStyles.set(true);
