@@ -139,7 +139,7 @@ test('Edit as HTML stays open while the user searches, logs and looks elsewhere;
 
 test.for([
   ['Control+]', 'Control+['],
-  ['Control+F', 'Escape'],
+  ['Control+F Control+F', 'Escape'],
 ])(
   'whoever was typing beside the tree deletes no node after %s and %s',
   async ([there, back], { phone, open }) => {
@@ -151,7 +151,7 @@ test.for([
       await selectHeader(page);
       await openField();
       await page.keyboard.type('x');
-      await page.keyboard.press(there);
+      for (const key of there.split(' ')) await page.keyboard.press(key);
       await page.locator('#tab-elements:not(.selected), .panel.elements input:focus').waitFor();
       await page.keyboard.press(back);
       await page.locator('#tab-elements.selected').waitFor();

@@ -4,6 +4,7 @@ import { isEnterKey } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import {
+  canTakeFocus,
   currentFocusElement,
   dropFocusOf,
   restoreFocusFromElement,
@@ -87,12 +88,17 @@ export class FindBar {
     this._owner.layOut(true);
     this._updateReplaceVisibility();
     this._performSearch(false, false);
-    const text = document.activeElement;
-    const wasEdited = isBeingEdited(text);
-    setCurrentFocusElement(this.searchField);
-    this._hasEndedEdit = wasEdited && !isBeingEdited(text);
+    this._takeFocus();
     this.searchField.select();
     this._searchIsVisible = true;
+  }
+
+  private _takeFocus(): void {
+    const origin = document.activeElement;
+    const wasEdited = isBeingEdited(origin);
+    setCurrentFocusElement(this.searchField);
+    if (!this.element.contains(origin))
+      this._hasEndedEdit = wasEdited && !canTakeFocus(origin as HTMLElement);
   }
 
   /** Closes the bar and leaves the focus where it is. */
