@@ -327,7 +327,8 @@ test('a frame within a page of an extension has the API and forwards keys', asyn
   await tab.click();
   const panel = await site.frame('panel.html');
   await panel.evaluate(
-    `document.body.append(Object.assign(document.createElement('iframe'), { src: 'inner.html' }))`,
+    `document.body.append(Object.assign(document.createElement('iframe'), { src: 'inner.html' }));
+      document.body.insertAdjacentHTML('beforeend', '<p>About notes</p>')`,
   );
   const inner = await site.frame('inner.html');
   await inner.evaluate('new Promise(resolve => velsor.network.getHAR(() => resolve()))');
@@ -337,6 +338,11 @@ test('a frame within a page of an extension has the API and forwards keys', asyn
   await page.keyboard.press('Escape');
   await expect.poll(() => inner.evaluate('document.hasFocus()')).toBe(true);
   await page.keyboard.type('kept');
+  expect(await field.inputValue()).toBe('kept');
+
+  await panel.getByText('About notes').click();
+  expect(await panel.evaluate('document.activeElement.tagName')).toBe('BODY');
+  await page.keyboard.type('x');
   expect(await field.inputValue()).toBe('kept');
 });
 

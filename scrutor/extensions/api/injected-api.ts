@@ -42,6 +42,7 @@ export function injectedExtensionAPI(injectedScriptId: unknown) {
 function keepFocusedElement(): void {
   let left: HTMLElement | undefined;
   let toReturnTo: HTMLElement | undefined;
+  let isPressed = false;
   listenForGood(document, 'focusout', ({ target }) => {
     left = target instanceof HTMLElement ? target : undefined;
     // What the user leaves within the page is not followed by the window's own event.
@@ -59,11 +60,18 @@ function keepFocusedElement(): void {
       toReturnTo = frame.frameElement as HTMLElement;
     });
   });
+  // A press gives this window the focus, and leaves it where it is: somebody selects a text there, say.
+  listenForGood(window, 'mousedown', () => {
+    isPressed = true;
+    setTimeout(() => {
+      isPressed = false;
+    });
+  });
   const isNowhere = () => document.hasFocus() && document.activeElement === document.body;
   listenForGood(window, 'focus', () => {
-    if (document.activeElement !== document.body) return;
+    if (isPressed || document.activeElement !== document.body) return;
     const inner = toReturnTo instanceof HTMLIFrameElement ? toReturnTo.contentWindow : null;
-    // The browser gives it to no other window while it tells this one. By then a click may have chosen an element.
+    // The browser gives it to no other window while it tells this one.
     if (inner) setTimeout(() => isNowhere() && inner.focus());
     else toReturnTo?.focus({ preventScroll: true });
   });
