@@ -205,11 +205,20 @@ test('what is saved while the page loads anew goes to the new page', async ({ ph
   await page.keyboard.insertText('typed();');
   await load();
   await page.locator('.navigator li', { hasText: 'a.js' }).waitFor({ state: 'detached' });
+  // No other program has changed the file.
+  const questions: string[] = [];
+  page.on('dialog', question => {
+    questions.push(question.message());
+    void question.accept();
+  });
   await page.keyboard.press('Control+S');
-  await load('a.js');
+  const params = { scriptId: 'a.js-2', url: 'http://site.test/a.js', startLine: 0, endLine: 50 };
+  phone.push({ method: 'Debugger.scriptParsed', params });
+  await page.locator('.navigator li', { hasText: 'a.js' }).waitFor();
   const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
-  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-3', scriptSource: `typed();${fiftyLines}` });
+  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
+  expect(questions).toEqual([]);
 });
 
 test('a word that is dragged from the source into the console stays in the source', async ({

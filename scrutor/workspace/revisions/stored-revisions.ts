@@ -37,10 +37,14 @@ export class StoredRevisions {
   private _loaderId: string | undefined;
   private _unwritten: { item: Omit<HistoryItem, 'key'>; text: string }[] = [];
 
-  /** The write follows in a task of its own. */
+  /**
+   * The write follows in a task of its own. A file that has stayed open after its page has gone keeps its texts to
+   * itself: they would pass for what the new page has.
+   */
   persist({ uiSourceCode, timestamp, _text: text }: Revision): void {
     const loaderId = currentLoaderId();
     if (!this._storage || loaderId === undefined || !isStored(uiSourceCode)) return;
+    if (uiSourceCode.project().uiSourceCode(uiSourceCode.path()) !== uiSourceCode) return;
     const item = { url: uiSourceCode.contentURL(), loaderId, timestamp: timestamp.getTime() };
     this._unwritten.push({ item, text });
     setTimeout(() => {
