@@ -208,10 +208,15 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   }
 
   private _adopt(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
-    this._breakpointsByFile.set(uiSourceCode, [...this.breakpointsSetIn(uiSourceCode), breakpoint]);
+    const breakpoints = new Set(this.breakpointsSetIn(uiSourceCode));
+    this._breakpointsByFile.set(uiSourceCode, [...breakpoints.add(breakpoint)]);
   }
 
   private _fileAdded(uiSourceCode: UISourceCode): void {
+    // What the backend has kept for the pretty-printed text goes with the file's lines before that is shown again.
+    const prettyId = sourceFileIdOf(uiSourceCode, true);
+    for (const breakpoint of this._breakpointForDebuggerId.values())
+      if (prettyId && breakpoint.sourceFileId === prettyId) this._adopt(uiSourceCode, breakpoint);
     this._restoreBreakpoints(uiSourceCode);
     const type = uiSourceCode.contentType();
     if (type !== resourceTypes.Script && type !== resourceTypes.Document) return;

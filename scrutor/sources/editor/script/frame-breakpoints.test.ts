@@ -252,6 +252,28 @@ test('two breakpoints of the pretty text that share a plain line outlast an edit
   expect(shownMarks()).toEqual(['0', '1', '2', '6?']);
 });
 
+test('a breakpoint of the pretty text outlasts a load of the page and an edit of the plain text after it', () => {
+  const { backend, file } = start('an earlier script');
+  prettyPrint(file);
+  Velsor.breakpointManager.setBreakpoint(file, 3, 'y', true);
+  settle(backend);
+  expect(stored()).toEqual(['1', '3x', '3y']);
+  reloadPage(backend);
+  parseScript(backend, '2', file.url);
+  const sameFile = Velsor.workspace.uiSourceCodeForURL(file.url)!;
+  const frame = open(sameFile);
+  settle(backend);
+  insert(frame, '\n');
+  expect(shownMarks()).toEqual(['(2)', '(3?)', '(4?)']);
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['2', '3?', '4?'],
+    ['2', '3y', '4x'],
+  ]);
+});
+
 test('while a file is edited, a load of the page brings its breakpoints to their lines in the saved text', () => {
   const { backend, file, frame } = start('an earlier script');
   insert(frame, '\n');
