@@ -11,6 +11,7 @@ import { isBeingEdited } from '../ui/input/editing.ts';
 import { HandlerRegistry } from '../ui/link/handler-registry.ts';
 import type { ResourceLink } from '../ui/link/links.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
+import { hasSelectedText } from '../ui/text/text-selecting.ts';
 
 /** How long a link waits for the second click of a double click, in ms. */
 const doubleClickDelay = 333;
@@ -45,6 +46,7 @@ export function documentClick(event: MouseEvent): void {
   consume(event, true);
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
+  if (hasSelectedText(event, link)) return;
   if (!link.preventFollowOnDoubleClick) follow(event.target as Element, link);
   // Enter on a link fires a click with a count of 0.
   else if (event.detail <= 1) {

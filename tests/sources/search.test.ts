@@ -8,7 +8,14 @@ test('the key opens the search with the selected word, and closes it from the fi
   await page.keyboard.press('Control+Shift+F');
   await field.fill('file:cart.ts RangeError');
   await field.press('Enter');
-  await page.locator('.search-match').click();
+  const match = page.locator('.search-match-content');
+  const { x, y, width, height } = (await match.boundingBox())!;
+  await page.mouse.move(x + 1, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 1, y + height / 2);
+  await page.mouse.up();
+  expect(await page.evaluate(() => String(getSelection()))).toContain('RangeError');
+  await match.click();
 
   await page.locator('.sources .cm-content').getByText('RangeError').waitFor();
   await page.locator('.sources .cm-content').press('Control+Shift+ArrowRight');

@@ -134,6 +134,8 @@ class FileRow extends TreeElement {
       lineNumber: { get: () => shown()[0], enumerable: true },
       columnNumber: { get: () => shown()[1], enumerable: true },
     });
+    // Drawing over the lines selects them.
+    link.draggable = false;
     const href = sanitizeHref(uiSourceCode.originURL());
     if (href) link.setAttribute('href', href);
 
