@@ -93,6 +93,8 @@ test.for(situations)('with %s, breakpoints outlast edits that are undone or disc
       ['1', '3x'],
     ]);
   }
+  retype();
+  expect(shownMarks()).toEqual(['1', '3?']);
 });
 
 test.for(situations)('with %s, what is done to breakpoints elsewhere during the editing lasts', script => {

@@ -99,9 +99,9 @@ export class FrameBreakpoints {
     return owner !== this._file && Boolean(owner?.scriptFile()?.hasDivergedFromVM());
   }
 
-  /** A line that was cut and is pasted back has come without its mark. */
+  /** A line that was cut and is pasted back, or pasted over itself, has come without its mark. */
   editsTakenBack(): void {
-    if (this._isMuted) this._marks.show(this._uneditedMarks, true);
+    this._marks.show(this._uneditedMarks, this._isMuted);
   }
 
   workingCopyChanged(): void {
