@@ -8,7 +8,7 @@ import { HARLog } from '../../network/har/har-log.ts';
 import { forAllResources, resourceForURL } from '../../network/page/url-display.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
-import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { ContentRecord, ResourceRecord } from '../messages.ts';
 import type { ExtensionRequest, Handlers } from '../server/extension-request.ts';
 import { ExtensionStatus, statusOf } from '../server/extension-status.ts';
@@ -78,18 +78,23 @@ function* buildArchive(requestIds: RequestIds): Generator<void, Log> {
 }
 
 /**
- * A source file has no `contentEncoded`: it holds text, however that has come. That the user has it pretty-printed does
- * not change it.
+ * A source file has no `contentEncoded`: it holds text, however that has come. What is not saved yet belongs to it, lest
+ * an extension that changes a part of the text and sets it again drops the rest. That the user has it pretty-printed
+ * does not change it.
  */
 function sendContent(
   request: ExtensionRequest,
-  provider: ContentProvider &
-    Partial<Pick<Body, 'content' | 'contentEncoded'> & Pick<UISourceCode, 'plainContent'>>,
+  provider: ContentProvider & Partial<Pick<Body, 'content' | 'contentEncoded'>>,
 ): void {
   provider.requestContent(shown => {
     // An exchange gives null for an empty body that it has already.
-    const content = provider.plainContent ? provider.plainContent() : (shown ?? provider.content ?? null);
+    const content =
+      provider instanceof UISourceCode ? textOfFile(provider) : (shown ?? provider.content ?? null);
     const encoding = content !== null && provider.contentEncoded ? 'base64' : '';
     request.answer({ encoding, content } satisfies ContentRecord);
   });
+}
+
+function textOfFile(file: UISourceCode): string | null {
+  return file.isDirty() ? file.workingCopy() : file.plainContent();
 }

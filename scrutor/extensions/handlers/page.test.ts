@@ -293,8 +293,10 @@ test('resources are listed once and read; source files are edited', async () => 
   expect(await write('none')).toEqual(['E_NOTFOUND', 'none']);
   file.requestContent(() => file.setFormatted(true));
   expect(file.formatted()).toBe(true);
+  expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'old' });
   // A file that is formatted cannot be saved.
   expect([await write(url), file.workingCopy(), file.formatted()]).toEqual([['OK'], 'new', false]);
-  expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'old' });
+  // What is not saved yet would otherwise be lost with the next change.
+  expect(await page.ask('getResourceContent', { url })).toEqual({ encoding: '', content: 'new' });
   expect([await write(url, true), file.isDirty(), file.content()]).toEqual([['OK'], false, 'new']);
 });
