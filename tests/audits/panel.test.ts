@@ -111,6 +111,19 @@ describe('audits', () => {
     },
   );
 
+  test('leave a copied report the names of its categories', async ({ open }) => {
+    const page = await open();
+    const audits = await Audits.open(page);
+    await audits.run('Select All');
+    await page.keyboard.press('Control+a');
+    expect((await page.evaluate(() => String(getSelection()))).split('\n')).toEqual([
+      'Network Utilization',
+      'Nothing to report.',
+      'Web Page Performance',
+      ...noPage,
+    ]);
+  });
+
   test('show bad input as text, and keep it within a narrow window', async ({ phone, open }) => {
     const page = await open();
     const script = { contentType: 'text/javascript', body: json };
