@@ -128,6 +128,27 @@ test.for(situations)('with %s, a text that was edited before it got a frame move
   expect([shownMarks(), stored()]).toEqual([['2'], ['2']]);
 });
 
+test('a save is undone, and the next one refused: the breakpoints are those of the lines that came back', () => {
+  const { backend, frame } = start('an earlier script');
+  const { textEditor } = frame;
+  textEditor.editRange(textEditor.range(), `new();\n${scriptSource}`);
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['2', '4?'],
+    ['2', '4x'],
+  ]);
+  textEditor.undo();
+  frame.commitEditing();
+  backend.answer('Debugger.setScriptSource', 'Not now');
+  settle(backend);
+  expect([shownMarks(), stored()]).toEqual([
+    ['(1)', '(3?)'],
+    ['1', '3x'],
+  ]);
+});
+
 test('after a refused save the marks stay pale, and keep their lines through edits that are discarded', () => {
   const { backend, file, frame } = start('an earlier script');
   insert(frame, '(\n');

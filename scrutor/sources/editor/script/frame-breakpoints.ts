@@ -193,7 +193,10 @@ export class FrameBreakpoints {
       const line = breakpoint.primaryLine();
       const newLine = newLineOf(line);
       this._uneditedMarks.set(line, breakpoint);
-      if (newLine !== undefined && !marked.has(newLine)) this._marks.add(newLine, breakpoint, true);
+      if (newLine === undefined) continue;
+      // A line that undo has brought back has the mark of a breakpoint that this one may have replaced.
+      const other = marked.get(newLine);
+      if (!other || other.isRemoved()) this._marks.add(newLine, breakpoint, true);
     }
   }
 
