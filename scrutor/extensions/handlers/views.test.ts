@@ -91,7 +91,7 @@ test('what a page has made is kept no longer than the page', async () => {
   expect(document.querySelector('.extension-panel, .extension-sidebar-pane')).toBeNull();
 });
 
-test('a button keeps what an update leaves out, and its icon lies within the origin', async () => {
+test('a button keeps what an update leaves out, also the focus, and its icon lies within the origin', async () => {
   await showPanel();
   expect(find('.extension-panel .panel-status-bar').checkVisibility()).toBe(false);
   await page.send('createStatusBarButton', { panel: 'panel', id: 'button', tooltip: 'Go', disabled: true });
@@ -112,6 +112,12 @@ test('a button keeps what an update leaves out, and its icon lies within the ori
   await page.send('subscribe', { type: 'buttonClicked-button' });
   button.click();
   expect(await page.notified('buttonClicked-button')).toEqual([[]]);
+  // While the extension works, say: then the same key is to press it again.
+  button.focus();
+  await page.ask('updateButton', { id: 'button', disabled: true });
+  await expect.poll(() => document.activeElement).toBe(document.body);
+  await page.ask('updateButton', { id: 'button', disabled: false });
+  expect(document.activeElement).toBe(button);
 });
 
 test('a panel keeps its page while hidden, and names its frame also after an earlier one has gone', async () => {
