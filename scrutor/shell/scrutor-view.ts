@@ -409,8 +409,8 @@ export class ScrutorView extends View {
    */
   private _goTo(name: string, { target }: KeyboardEvent): void {
     const panel = this._currentPanel;
-    const isPlace = target instanceof HTMLElement && !target.matches('button, [role="textbox"], .panel');
-    if (panel && isPlace && panel.element.contains(target))
+    const isPlace = target instanceof HTMLElement && !target.matches('button, [role="textbox"]');
+    if (panel && isPlace && target !== panel.element && panel.element.contains(target))
       this._placesLeft.set(panel.name, { element: target, isField: isBeingEdited(target) });
     const place = this._placesLeft.get(name);
     this.showPanel(name);

@@ -215,6 +215,22 @@ test('what is typed into a page of an extension does not go on in a file that co
   expect(await editor.textContent()).not.toContain('note');
 });
 
+test('whoever comes back by key to the panel of an extension goes on typing in its page', async ({
+  open,
+}) => {
+  const { page, tab } = await openWithShopTools(open);
+  await tab.click();
+  const note = page.frameLocator('.extension-panel iframe').getByPlaceholder('Note');
+  await note.click();
+  await page.keyboard.type('ke');
+  await page.keyboard.press('Control+[');
+  await page.locator('.panel.audits.visible').waitFor();
+  await page.keyboard.press('Control+]');
+  await expect.poll(() => page.evaluate('document.activeElement.localName')).toBe('iframe');
+  await page.keyboard.type('pt');
+  expect(await note.inputValue()).toBe('kept');
+});
+
 test('a pause leaves the keys to whoever types into a pane beside the debugger', async ({ open, phone }) => {
   const { page, site } = await openWithShopTools(open);
   await page.click('.toolbar #tab-sources');
