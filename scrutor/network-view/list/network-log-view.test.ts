@@ -612,6 +612,21 @@ test('a click on a name asks for the details; other cells can be marked and copi
   expect(selected).toEqual([list.requests[0]]);
 });
 
+test('under a resting pointer the times stay beside their bar when later traffic shrinks it', async () => {
+  receive('http://a.test/first');
+  receive('http://a.test/a');
+  await refresh();
+  await userEvent.hover(rows()[1].querySelector('.network-graph-side')!);
+  receive('http://a.test/later', { start: 100 });
+  await refresh();
+  const barEnd = rows()[1].querySelector('.network-graph-bar')!.getBoundingClientRect().right;
+  const distance = () => {
+    const labels = [...rows()[1].querySelectorAll<HTMLElement>('.network-graph-label')];
+    return Math.abs(labels.find(label => label.offsetWidth)!.getBoundingClientRect().left - barEnd);
+  };
+  await expect.poll(distance).toBeLessThan(5);
+});
+
 test("a script's link follows its place while the row is in the page, and costs nothing afterwards", async () => {
   list.detach();
   backend = startDebugger();

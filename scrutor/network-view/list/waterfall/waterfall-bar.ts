@@ -46,6 +46,8 @@ export class WaterfallBar {
     const right = `${visible(100 - end)}%`;
     this._leftBar.style.inset = `0 ${right} 0 ${visible(Math.min(start, lastStart))}%`;
     this._rightBar.style.inset = `0 ${right} 0 ${visible(Math.min(middle, lastStart))}%`;
+    // Under a resting pointer the labels go along. Their widths are read when all bars have moved.
+    if (this._labels && this.element.matches(':hover')) requestAnimationFrame(() => this._refreshLabels());
   }
 
   private _removeLabels(): void {
