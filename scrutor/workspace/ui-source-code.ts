@@ -92,6 +92,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** The last write that the project has not answered. Those before it share what the project holds meanwhile. */
   private _pendingWrite?: { stored: StoredText };
   private _waitingForWrite?: (() => void)[];
+  /** What the user has saved last, until the page has taken it. */
+  private _textForPage?: string;
   /** Present while a commit is announced whose caller waits for the page. */
   private _expectAnswer?: () => WriteCallback;
   private _isCheckingContent = false;
@@ -346,7 +348,9 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       callback(null);
       return;
     }
-    this._commitAndWrite(this.workingCopy() ?? '', callback);
+    const text = this.workingCopy() ?? '';
+    this._textForPage = text;
+    this._commitAndWrite(text, callback);
     this._recordAction(UserActionNames.FileSaved);
   }
 
@@ -366,9 +370,22 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     barrier.callWhenDone(() => callback(failure));
   }
 
-  /** For who sends a commit to the page as it is announced: gives what is to be called with the page's answer. */
+  /** For who sends the committed text to the page: gives what is to be called with the page's answer. */
   answerToCommit(): WriteCallback {
-    return this._expectAnswer?.() ?? (() => {});
+    const [text, answer] = [this._textForPage, this._expectAnswer?.()];
+    return error => {
+      if (!error && text === this._textForPage) this._textForPage = undefined;
+      answer?.(error);
+    };
+  }
+
+  /**
+   * Whether the user has saved a text that no page has taken: it was refused, or has met the page on its way out. Such a
+   * text is stored nowhere else. It outlives the page, and who ties the file to the next one sends it there.
+   */
+  isSaveUntaken(): boolean {
+    if (this._project.canSetFileContent() || this._textForPage === undefined) return false;
+    return this._textForPage === this.plainContent();
   }
 
   /** For the user's save of a file without new edits: a page that has refused its text is asked once more. */

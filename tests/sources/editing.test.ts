@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import { test } from '../browser.ts';
-import type { ScriptedPhone } from '../scripted-phone.ts';
+import { never, type ScriptedPhone } from '../scripted-phone.ts';
 import { SourcesDesk, storedData } from './sources-desk.ts';
 
 const fiftyLines = Array.from({ length: 50 }, (_, index) => `line${index + 1}();`).join('\n');
@@ -220,6 +220,67 @@ test('what is saved while the page loads anew goes to the new page', async ({ ph
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
   expect(questions).toEqual([]);
 });
+
+test('unsaved text does not stay with a page that has gone again before its file was there', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed();');
+  const answers: (() => void)[] = [];
+  phone.reply(
+    'Debugger.getScriptSource',
+    () => new Promise(resolve => answers.push(() => resolve({ result: { scriptSource: fiftyLines } }))),
+  );
+  for (const count of [1, 2]) {
+    await load('a.js');
+    await expect.poll(() => answers.length).toBe(count);
+  }
+  for (const answer of answers) answer();
+  await page.locator('.navigator li', { hasText: '*a.js' }).waitFor();
+  await page.keyboard.press('Control+S');
+  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
+  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-3', scriptSource: `typed();${fiftyLines}` });
+});
+
+test.for([
+  { name: 'main.css', method: 'CSS.setStyleSheetText', id: 'styleSheetId', answer: never },
+  {
+    name: 'app.8f3a.js',
+    method: 'Debugger.setScriptSource',
+    id: 'scriptId',
+    answer: () => ({ error: { code: -32000, message: 'Not any more' } }),
+  },
+])(
+  'a save of $name that the leaving page does not take goes to the next one, and no further',
+  async ({ name, method, id, answer }, { phone, open }) => {
+    const saved = new Map<unknown, unknown>();
+    phone.reply(method, ({ params }) => {
+      saved.set(params[id], params.text ?? params.scriptSource);
+      return saved.size === 1 ? answer() : { result: {} };
+    });
+    const page = await open(storedData);
+    const desk = new SourcesDesk(page);
+    const loadAnew = () => phone.answer([...phone.sessions][0], { id: 0, method: 'Page.reload', params: {} });
+    await desk.openFile(name);
+    await page.keyboard.insertText('/*typed*/');
+    await page.keyboard.press('Control+S');
+    await expect.poll(() => saved.size).toBe(1);
+
+    await loadAnew();
+    await expect.poll(() => [...saved.values()][1]).toMatch(/^\/\*typed/);
+    const typed = desk.editor.getByText('/*typed*/');
+    await typed.waitFor();
+
+    await loadAnew();
+    await typed.waitFor({ state: 'detached' });
+    expect(saved.size).toBe(2);
+  },
+);
 
 test('a word that is dragged from the source into the console stays in the source', async ({
   phone,

@@ -49,6 +49,7 @@ export class StyleFile {
   private _sheetText?: string;
   /** While the file takes a text that the page has: what it reports then is no edit. */
   private _isTakingText = false;
+  private _isDisposed = false;
 
   /** For a file on the disk, whose own text has yet to be loaded and compared. */
   private _textForDisk?: string;
@@ -74,6 +75,7 @@ export class StyleFile {
     this._isSheetBehind = file.isDirty() || file.hasUnsavedCommittedChanges();
     this._sheetText = undefined;
     this._isKeptApart = false;
+    if (file.isSaveUntaken()) this._pushCommitted();
   }
 
   /** The page has yet to answer, and still may. */
@@ -131,6 +133,7 @@ export class StyleFile {
   }
 
   dispose(): void {
+    this._isDisposed = true;
     this._cancelPush();
     this._uiSourceCode.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     this._uiSourceCode.removeEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
@@ -193,11 +196,15 @@ export class StyleFile {
   }
 
   private _workingCopyCommitted(): void {
-    if (!this._isTakingText) this._push(true, this._uiSourceCode.answerToCommit());
+    if (!this._isTakingText) this._pushCommitted();
   }
 
   private _savedAgain(): void {
-    if (this._isSheetBehind && !this.isPushing) this._push(true);
+    if (this._isSheetBehind && !this.isPushing) this._pushCommitted();
+  }
+
+  private _pushCommitted(): void {
+    this._push(true, this._uiSourceCode.answerToCommit());
   }
 
   private _push(majorChange: boolean, callback?: WriteCallback): void {
@@ -235,7 +242,8 @@ export class StyleFile {
     push.isAnswered = true;
     if (push === this._pushes.at(-1)) this._isSheetBehind = Boolean(error);
     if (error) {
-      Velsor.showErrorMessage(error);
+      // The text of a sheet that has gone waits in the file for the next one.
+      if (!this._isDisposed) Velsor.showErrorMessage(error);
       return;
     }
     if (this._changeCount > push.ownChanges) {

@@ -298,6 +298,23 @@ test('a text that the page has refused is pushed again with the next save', () =
   expect(pushed()).toEqual([]);
 });
 
+test('a save that meets a sheet on its way out goes to the one that takes its place, and no further', () => {
+  main.setWorkingCopy('a { top: 0 }');
+  main.commitWorkingCopy(() => {});
+  for (const [present, next, error] of [
+    ['main', 'second', 'No such sheet'],
+    ['second', 'third', null],
+  ] as const) {
+    expect(pushed()).toEqual(['a { top: 0 }']);
+    if (!error) backend.answer('CSS.setStyleSheetText');
+    backend.report('CSS.styleSheetRemoved', { styleSheetId: present });
+    if (error) backend.answer('CSS.setStyleSheetText', error);
+    addStyleSheet(backend, { styleSheetId: next });
+  }
+  expect(pushed()).toEqual([]);
+  expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
+});
+
 test('a text that the page has refused stays when it takes the one before only afterwards', () => {
   for (const text of ['a { top: 1px }', 'a { top: 2px }']) {
     main.setWorkingCopy(text);

@@ -30,6 +30,7 @@ export class ResourceScriptFile extends ComparingScriptFile {
   ) {
     super(uiSourceCode, updateLocations);
     uiSourceCode.addEventListener('SavedAgain', this._repeatRefusedEdits, this);
+    if (uiSourceCode.isSaveUntaken()) for (const script of _scripts) this._edit(script, false);
     this._update();
   }
 

@@ -53,8 +53,8 @@ export class SourceEditors
   /** What the user can open. */
   private readonly _listedFiles = new Set<UISourceCode>();
   /**
-   * Files with unsaved text whose folder the host has taken back, or whose page has gone to another by itself, with the
-   * text that was stored. They stay open until the user closes them, or until the file is there again.
+   * Files whose folder the host has taken back, or whose page has gone, with a text of the user's that is stored nowhere,
+   * and the one that it was made from. They stay open until the user closes them, or until the file is there again.
    */
   private readonly _orphans = new Map<UISourceCode, string | null>();
   private _currentFile: UISourceCode | undefined;
@@ -197,25 +197,32 @@ export class SourceEditors
     this.container.removeUISourceCode(shown);
   }
 
-  /** The text of an orphan that is shown goes back to its file, unless the user has edited that since. */
+  /**
+   * The text of an orphan that is shown goes back to its file, unless the user has edited that since. One that was saved
+   * is saved there, too.
+   */
   private _bringHome(orphan: UISourceCode): void {
-    // What is saved while the page loads has reached neither page. In a folder, a text that is being written counts as
-    // saved, and comes back when that fails.
+    // In a folder, a text that is being written counts as saved, and comes back when that fails.
     const isOfPage = orphan.project().type() === projectTypes.Network;
     const isHomeless = () => this._orphans.has(orphan) && (isOfPage || orphan.isDirty());
     if (!isHomeless()) return;
-    const file = Velsor.workspace.uiSourceCode(orphan.project().id(), orphan.path());
+    const findFile = () => Velsor.workspace.uiSourceCode(orphan.project().id(), orphan.path());
+    const file = findFile();
     file?.requestContent(content => {
-      if (content === null || file.isDirty() || orphan !== this._currentFile || !isHomeless()) return;
+      // The page may have gone again.
+      if (content === null || file !== findFile() || file.isDirty()) return;
+      if (orphan !== this._currentFile || !isHomeless()) return;
+      const text = (orphan.isDirty() ? orphan.workingCopy() : orphan.plainContent())!;
       const isUnchanged = file.plainContent() === this._orphans.get(orphan);
-      if (isUnchanged || !window.confirm(UIString(reloadQuestion))) {
+      if (file.plainContent() !== text && (isUnchanged || !window.confirm(UIString(reloadQuestion)))) {
         file.setFormatted(false);
-        file.setWorkingCopy(orphan.workingCopy()!);
-        if (!orphan.isDirty()) file.commitWorkingCopy(() => {});
+        file.setWorkingCopy(text);
       }
       const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
       const frame = this.showFile(file, false);
       if (hasFocus) frame.focus();
+      // Only now, so that the editor can undo it.
+      if (!orphan.isDirty()) file.commitWorkingCopy(() => {});
       this.container.removeUISourceCode(orphan);
     });
   }
@@ -225,10 +232,17 @@ export class SourceEditors
     const files = project.uiSourceCodes();
     if (type === projectTypes.FileSystem || type === projectTypes.Network) {
       for (const file of files)
-        if (file.isDirty() && !isGivenUp(file)) this._orphans.set(file, file.plainContent());
+        if ((file.isDirty() || file.isSaveUntaken()) && !isGivenUp(file)) this._keepOpen(file);
     }
     this._removeFiles(files);
     if (type === projectTypes.Network) this.container.reset();
+  }
+
+  private _keepOpen(file: UISourceCode): void {
+    this._orphans.set(file, file.plainContent());
+    // The next page begins with what this one had loaded, not with what was saved into it.
+    if (file.project().type() === projectTypes.Network)
+      file.requestOriginalContent(text => this._orphans.has(file) && this._orphans.set(file, text));
   }
 
   private _removeFiles(files: readonly UISourceCode[]): void {
