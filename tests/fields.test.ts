@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
+import { Phone } from '../phone/phone.ts';
 import { test } from './browser.ts';
 import type { ScriptedPhone } from './scripted-phone.ts';
 import { SourcesDesk, storedData } from './sources/sources-desk.ts';
@@ -159,6 +160,32 @@ test.for([
     }
     await selectHeader(page);
     expect(phone.received.filter(({ method }) => /^DOM\.remove|callFunctionOn/.test(method))).toEqual([]);
+  },
+);
+
+test.for<[string, string, (page: Page) => Promise<unknown>]>([
+  ['the settings are', 'F1', page => page.keyboard.press('Enter')],
+  ['the find bar is', 'Control+F', editAsHTML],
+])(
+  'whoever was typing deletes no node when the page loads anew while %s over the field',
+  async ([, key, openField], { phone, open }) => {
+    const page = await open(storedData);
+    await selectHeader(page);
+    await openField(page);
+    await page.keyboard.type('half');
+    const field = await page.evaluateHandle(() => document.activeElement!);
+    await page.keyboard.press(key);
+    await Phone.prototype.answer.call(phone, [...phone.sessions][0], {
+      id: 0,
+      method: 'Page.reload',
+      params: {},
+    });
+    await field.waitForElementState('hidden');
+    await nodeRow(page, '<header').waitFor();
+    await page.keyboard.press('Escape');
+    for (const next of ['Backspace', 'Delete']) await page.keyboard.press(next);
+    await selectHeader(page);
+    expect(changes(phone)).toEqual([]);
   },
 );
 

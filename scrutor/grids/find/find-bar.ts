@@ -2,14 +2,12 @@ import './find-bar.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { isBeingEdited } from '../../ui/input/editing.ts';
+import { currentFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import {
-  canTakeFocus,
-  currentFocusElement,
-  dropFocusOf,
-  restoreFocusFromElement,
-  setCurrentFocusElement,
-} from '../../ui/input/focus.ts';
+  forgetInterruptedText,
+  noteInterruptedText,
+  returnFocusFrom,
+} from '../../ui/input/interrupted-text.ts';
 import type { Searchable } from './searchable-view.ts';
 
 /** Knows what is searched and where the bar lies. Asked anew at each use. */
@@ -50,8 +48,6 @@ export class FindBar {
   private readonly _replaceButtonElement = createButton(UIString('Replace'), () => this._replace());
 
   private _searchIsVisible = false;
-  /** The bar has taken the focus from a text whose edit ended with that, and nobody has searched since. */
-  private _hasEndedEdit = false;
   /** Set while a search is active. */
   private _currentQuery: string | undefined;
 
@@ -88,17 +84,10 @@ export class FindBar {
     this._owner.layOut(true);
     this._updateReplaceVisibility();
     this._performSearch(false, false);
-    this._takeFocus();
+    noteInterruptedText(this._footerElement);
+    setCurrentFocusElement(this.searchField);
     this.searchField.select();
     this._searchIsVisible = true;
-  }
-
-  private _takeFocus(): void {
-    const origin = document.activeElement;
-    const wasEdited = isBeingEdited(origin);
-    setCurrentFocusElement(this.searchField);
-    if (!this.element.contains(origin))
-      this._hasEndedEdit = wasEdited && !canTakeFocus(origin as HTMLElement);
   }
 
   /** Closes the bar and leaves the focus where it is. */
@@ -110,14 +99,10 @@ export class FindBar {
     this._owner.layOut(false);
   }
 
-  /**
-   * Closes the bar; when it has the focus, that goes back to where it came from. To nobody if that was an edit which has
-   * ended: elsewhere the next keys could be commands.
-   */
+  /** Closes the bar; when it has the focus, that goes back to where it came from. */
   closeSearch(): void {
     this.cancelSearch();
-    if (this._hasEndedEdit) dropFocusOf(this._footerElement);
-    else restoreFocusFromElement(this._footerElement);
+    returnFocusFrom(this._footerElement);
   }
 
   /** Ends the search; the bar stays open. */
@@ -157,12 +142,12 @@ export class FindBar {
       if (event.target instanceof Element && !event.target.closest('input')) event.preventDefault();
     });
     this.searchField.addEventListener('input', () => {
-      this._hasEndedEdit = false;
+      forgetInterruptedText(this._footerElement);
       this.queryChanged();
     });
     this.searchField.addEventListener('keydown', event => {
       if (!isEnterKey(event)) return;
-      this._hasEndedEdit = false;
+      forgetInterruptedText(this._footerElement);
       if (event.shiftKey && this._currentQuery) this._jumpToNextSearchResult(true);
       else this._findNext();
     });

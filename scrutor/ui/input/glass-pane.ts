@@ -2,7 +2,8 @@ import './glass-pane.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../dialogs/help-screen.ts';
-import { addFocusBoundary, removeFocusBoundary, restoreFocusFromElement } from './focus.ts';
+import { addFocusBoundary, removeFocusBoundary } from './focus.ts';
+import { noteInterruptedText, returnFocusFrom } from './interrupted-text.ts';
 import { offerFreeFocus } from './typing.ts';
 
 /** A transparent layer over the whole page. While it is up, only what lies inside it can take the focus. */
@@ -12,6 +13,7 @@ export class GlassPane {
   constructor() {
     this.element.id = 'glass-pane';
     addFocusBoundary(this.element);
+    noteInterruptedText(this.element);
   }
 
   /**
@@ -21,7 +23,7 @@ export class GlassPane {
   dispose(isCancelled = false): void {
     removeFocusBoundary(this.element);
     if (this.element.contains(document.activeElement)) {
-      restoreFocusFromElement(this.element);
+      returnFocusFrom(this.element);
       if (HelpScreen.isVisible()) HelpScreen.focus();
       else if (!isCancelled) Velsor.scrutorView?.focus();
       else if (Velsor.scrutorView) offerFreeFocus(Velsor.scrutorView);
