@@ -87,6 +87,12 @@ test('the caret follows the focus, except into fields', async () => {
     expect(getSelection()!.anchorOffset).toBe(2);
   }
 
+  // The browser reports the move only after the focus has gone.
+  getSelection()!.collapse(row.firstChild, 3);
+  setCurrentFocusElement(other);
+  setCurrentFocusElement(row);
+  expect(getSelection()!.anchorOffset).toBe(3);
+
   // In these cases the focus follows the selection.
   setCurrentFocusElement(other);
   getSelection()!.selectAllChildren(row);

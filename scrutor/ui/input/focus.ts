@@ -46,6 +46,7 @@ export function isUserElsewhere(): boolean {
  */
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
   if (element && (!isAllowed(element) || isUserElsewhere())) return;
+  if (document.activeElement !== element) keepCaret();
   noteFrameWithFocus();
   const before = { current, former };
   note(element);
