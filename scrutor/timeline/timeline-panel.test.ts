@@ -337,6 +337,28 @@ test('records of a file name and outline no element of the page that is inspecte
   expect(backend.sent('DOM.getDocument')).toEqual([]);
 });
 
+test('nothing is marked as pointed at once a key has led to another panel and back', () => {
+  const counters = { documents: 1, jsEventListeners: 1, nodes: 1 };
+  const { panel } = showRecords(task(1000, 1003, record('Paint', 1000, 1001, { counters })), paint(1010));
+  selectMode('Memory');
+  const marks = () =>
+    findAll('.hovered, .timeline-records .resources-curtain:not(.hidden), .memory-counter-value:not(:empty)')
+      .length;
+  for (const pointedAt of [
+    '.timeline-tree-item',
+    '.timeline-utilization-strip .timeline-graph-bar',
+    '.memory-graphs-surface',
+  ]) {
+    for (const type of ['mouseover', 'mousemove'])
+      find(pointedAt).dispatchEvent(new MouseEvent(type, { bubbles: true }));
+    expect(marks()).toBeGreaterThan(0);
+    const parent = panel.element.parentElement!;
+    panel.detach();
+    panel.show(parent);
+    expect(marks()).toBe(0);
+  }
+});
+
 test('glue is remembered, and rests among frames', () => {
   const timer = { data: { timerId: 1 } };
   showRecords(record('TimerInstall', 1000, undefined, timer), record('TimerFire', 1100, 1101, timer));

@@ -184,7 +184,9 @@ export class TimelinePanel extends Panel {
   }
 
   override willHide(): void {
-    this._axis.hidePopover();
+    // What goes from under a resting pointer is never told that it has left.
+    this._list.endHover();
+    this._axis.endHover();
     this._highlight.set(undefined);
   }
 

@@ -89,6 +89,11 @@ export abstract class MemoryStatistics<Sample extends Counter> extends View impl
     this.refresh();
   }
 
+  /** A pointer that rests on the graph does not leave it then. */
+  override willHide(): void {
+    this._onMouseOut();
+  }
+
   refresh(): void {
     if (this._mainTimelineGrid)
       this._surface.style.width = `${this._mainTimelineGrid.dividersElement.clientWidth + 1}px`;

@@ -85,6 +85,10 @@ export class RecordList {
     for (const row of this._rows) row.renderAsSelected(row.record === record);
   }
 
+  endHover(): void {
+    for (const row of this._rows) row.renderAsHovered(false);
+  }
+
   /** None for a record that is not drawn now. */
   rowOf(record: TimelineRecord): RecordRow | undefined {
     return this._rows.find(row => row.record === record);

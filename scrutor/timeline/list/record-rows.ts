@@ -36,8 +36,8 @@ export class RecordRow {
       actions.select(record);
     });
     for (const { element } of [this.listRow, this.graphRow]) {
-      element.addEventListener('mouseover', () => this._toggleClass('hovered', true));
-      element.addEventListener('mouseout', () => this._toggleClass('hovered', false));
+      element.addEventListener('mouseover', () => this.renderAsHovered(true));
+      element.addEventListener('mouseout', () => this.renderAsHovered(false));
     }
   }
 
@@ -47,7 +47,11 @@ export class RecordRow {
     this.record = record;
     this.listRow.update(record);
     this.graphRow.update(record, calculator, index);
-    this._toggleClass('hovered', staysHovered);
+    this.renderAsHovered(staysHovered);
+  }
+
+  renderAsHovered(hovered: boolean): void {
+    this._toggleClass('hovered', hovered);
   }
 
   renderAsSelected(selected: boolean): void {

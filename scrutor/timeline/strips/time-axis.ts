@@ -77,6 +77,11 @@ export class TimeAxis {
     this.gpuStrip?.reset();
   }
 
+  endHover(): void {
+    this.hidePopover();
+    this._grid.hideCurtains();
+  }
+
   hidePopover(): void {
     this._popoverHelper.hidePopover();
   }
