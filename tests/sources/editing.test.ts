@@ -196,6 +196,24 @@ test('unsaved text outlives a page that loads anew by itself, but not a reload b
   await firstLine.getByText(/^line1/).waitFor();
 });
 
+test('who opens a file by name finds the unsaved text that its tab has kept over a load', async ({
+  phone,
+  open,
+}) => {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js', 'b.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed();');
+  await desk.openFile('b.js');
+  await load('a.js', 'b.js');
+  await page.locator('.navigator li', { hasText: 'b.js' }).waitFor();
+  await desk.openFile('a.js');
+  await desk.editor.getByText('typed();line1();').waitFor();
+  await expect.poll(async () => (await desk.tabTitles()).toSorted()).toEqual(['[a.js*]', 'b.js']);
+});
+
 test('what is saved while the page loads anew goes to the new page', async ({ phone, open }) => {
   const load = scriptedPage(phone);
   const page = await open();

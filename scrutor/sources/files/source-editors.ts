@@ -161,7 +161,8 @@ export class SourceEditors
     // A pause brings files to the front too, and so does a page that has loaded.
     if (isUserActing()) this.showSelection({ uiSourceCode, focusSource: false });
     else this.showFile(uiSourceCode);
-    this._bringHome(uiSourceCode);
+    // Who opens the file by another way than the orphan's tab means the same text.
+    this._bringHome(this._orphanOf(uiSourceCode) ?? uiSourceCode);
     this._tabsChanged();
   }
 
@@ -183,8 +184,7 @@ export class SourceEditors
     this.prettyPrint.fileAdded(file);
     if (file.project().isServiceProject()) return;
     this._navigator.addUISourceCode(file);
-    const isOpenAsOrphan = [...this._orphans.keys()].some(orphan => orphan.uri() === file.uri());
-    if (!isOpenAsOrphan) this.container.addUISourceCode(file);
+    if (!this._orphanOf(file)) this.container.addUISourceCode(file);
     this._listedFiles.add(file);
     this._updatePlaceholder();
 
@@ -197,9 +197,13 @@ export class SourceEditors
     this.container.removeUISourceCode(shown);
   }
 
+  private _orphanOf(file: UISourceCode): UISourceCode | undefined {
+    return [...this._orphans.keys()].find(orphan => orphan.uri() === file.uri());
+  }
+
   /**
-   * The text of an orphan that is shown goes back to its file, unless the user has edited that since. One that was saved
-   * is saved there, too.
+   * The text of an orphan that is shown, or whose file is, goes back to that, unless the user has edited it since. One
+   * that was saved is saved there, too.
    */
   private _bringHome(orphan: UISourceCode): void {
     // In a folder, a text that is being written counts as saved, and comes back when that fails.
@@ -211,7 +215,8 @@ export class SourceEditors
     file?.requestContent(content => {
       // The page may have gone again.
       if (content === null || file !== findFile() || file.isDirty()) return;
-      if (orphan !== this._currentFile || !isHomeless()) return;
+      const isShown = orphan === this._currentFile || file === this._currentFile;
+      if (!isShown || !isHomeless()) return;
       const text = (orphan.isDirty() ? orphan.workingCopy() : orphan.plainContent())!;
       const isUnchanged = file.plainContent() === this._orphans.get(orphan);
       if (file.plainContent() !== text && (isUnchanged || !window.confirm(UIString(reloadQuestion)))) {
@@ -219,11 +224,12 @@ export class SourceEditors
         file.setWorkingCopy(text);
       }
       const hasFocus = isAncestor(this.viewForFile(orphan).element, document.activeElement);
+      this._orphans.delete(orphan);
       const frame = this.showFile(file, false);
       if (hasFocus) frame.focus();
       // Only now, so that the editor can undo it.
       if (!orphan.isDirty()) file.commitWorkingCopy(() => {});
-      this.container.removeUISourceCode(orphan);
+      this.dropFrame(orphan);
     });
   }
 
