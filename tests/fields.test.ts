@@ -1,6 +1,5 @@
 import type { Page } from 'playwright';
 import { expect } from 'vitest';
-import { Phone } from '../phone/phone.ts';
 import { test } from './browser.ts';
 import type { ScriptedPhone } from './scripted-phone.ts';
 import { SourcesDesk, storedData } from './sources/sources-desk.ts';
@@ -175,11 +174,7 @@ test.for<[string, string, (page: Page) => Promise<unknown>]>([
     await page.keyboard.type('half');
     const field = await page.evaluateHandle(() => document.activeElement!);
     await page.keyboard.press(key);
-    await Phone.prototype.answer.call(phone, [...phone.sessions][0], {
-      id: 0,
-      method: 'Page.reload',
-      params: {},
-    });
+    await phone.answer([...phone.sessions][0], { id: 0, method: 'Page.reload', params: {} });
     await field.waitForElementState('hidden');
     await nodeRow(page, '<header').waitFor();
     await page.keyboard.press('Escape');
