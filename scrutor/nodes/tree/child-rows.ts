@@ -3,6 +3,8 @@ import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { runInSlices } from '../../host/slices.ts';
+import { keepKeysForNextRows } from '../../ui/input/type-ahead.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import type { ElementsTreeElement } from './elements-tree-element.ts';
 import { visibleChildren } from './listed-children.ts';
@@ -40,13 +42,21 @@ export class ChildRows {
     const isAnswerDue = this._askedAt !== undefined && performance.now() - this._askedAt < longestWait;
     if (!this._isStale || isAnswerDue || !this._row.treeOutline?.isVisible) return;
     this._askedAt = performance.now();
+    const { treeOutline, selected } = this._row;
+    const isOpenedByUser = selected && isUserActing() && document.activeElement === treeOutline.element;
+    const actByKeptKeys = isOpenedByUser ? keepKeysForNextRows(treeOutline.element) : undefined;
     this._row.node.getChildNodes(children => {
       this._askedAt = undefined;
-      if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
-      this._isStale = !children;
-      if (!children) this._row.collapse();
-      this._followModel();
+      this._takeNodes(children);
+      actByKeptKeys?.();
     });
+  }
+
+  private _takeNodes(children: readonly DOMNode[] | undefined): void {
+    if (!this._row.treeOutline?.isVisible || !this._row.hasChildren) return;
+    this._isStale = !children;
+    if (!children) this._row.collapse();
+    this._followModel();
   }
 
   /** The node's children have changed. What is gone goes at once; what is new gets no row until it can be seen. */

@@ -121,6 +121,24 @@ test('keys that are pressed again before a moved node is back leave its parent a
   expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
 });
 
+test.for([
+  ['F2', 'DOM.getOuterHTML'],
+  ['Delete', 'DOM.removeNode'],
+])(
+  '%s before the children are there is for the child to which the arrow keys lead',
+  async ([key, method]) => {
+    const { backend, page, tree, select } = openTree(list, { depth: 3 });
+    tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+    select('ul');
+    await userEvent.keyboard(`{ArrowRight}{ArrowRight}{ArrowDown}{${key}}`);
+    expect(backend.sent(method)).toEqual([]);
+    page.answerChildRequests();
+    expect(backend.sent(method)).toMatchObject([{ params: { nodeId: page.id('#b') } }]);
+    // Ends the wait for an editor, which would take the keys of the next test.
+    window.dispatchEvent(new PointerEvent('pointerdown'));
+  },
+);
+
 test('where a page draws a moved node anew before the reply, that one is selected, and the keys work on', async () => {
   const { backend, page, tree, select } = openTree(list);
   tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);

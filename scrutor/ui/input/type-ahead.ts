@@ -11,6 +11,8 @@ let listeners = new AbortController();
 let waitingSince = 0;
 /** Had the focus when the waiting began. */
 let formerFocus: Element | null = null;
+/** The tree that waits for a row, if the keys are meant for that. */
+let waitingTree: Element | undefined;
 
 /**
  * What the user types while the next field waits for the backend is meant for that field. It is kept, and typed there
@@ -21,6 +23,7 @@ let formerFocus: Element | null = null;
 export function keepKeysForNextField(giveUpField?: () => void): () => void {
   if (!waits.size) {
     formerFocus = document.activeElement;
+    waitingTree = undefined;
     listeners = new AbortController();
     const { signal } = listeners;
     window.addEventListener('keydown', onKeyDown, { capture: true, signal });
@@ -37,8 +40,19 @@ export function keepKeysForNextField(giveUpField?: () => void): () => void {
   };
 }
 
+/**
+ * The same for a tree whose next rows wait for the backend. Its keys act once these are there, in their order: earlier they
+ * would move, edit or delete what the user has just left.
+ */
+export function keepKeysForNextRows(tree: Element): () => void {
+  const actByKeptKeys = keepKeysForNextField();
+  if (waits.size === 1) waitingTree = tree;
+  return actByKeptKeys;
+}
+
 function onKeyDown(event: KeyboardEvent): void {
-  if (performance.now() - waitingSince > longestWait || isInOtherField(event)) giveUp();
+  const isElsewhere = isInOtherField(event) || (waitingTree && event.target !== waitingTree);
+  if (performance.now() - waitingSince > longestWait || isElsewhere) giveUp();
   else if (!isCommand(event)) {
     heldKeys.push(event);
     consume(event, true);
@@ -55,6 +69,8 @@ function isInOtherField({ target }: Event): boolean {
 }
 
 function isCommand(event: KeyboardEvent): boolean {
+  // In a tree F2 and the arrows concern its rows, also with Ctrl. Tab leads out of it.
+  if (waitingTree && /^(F2|Tab|Arrow.*)$/.test(event.key)) return event.key === 'Tab';
   const hasCommandKey = (event.ctrlKey || event.metaKey) && !typesByAltGraph(event);
   return hasCommandKey || /^(F\d+|Shift|Control|Alt|AltGraph|Meta)$/.test(event.key);
 }
@@ -70,15 +86,21 @@ function giveUp(): void {
 /** One of the keys may lead on to a further field, for which the others then wait. */
 function typeHeldKeys(): void {
   while (heldKeys.length && !waits.size) {
-    const field = document.activeElement;
-    if (!field || !isBeingEdited(field)) giveUp();
-    else typeInto(field, heldKeys.shift()!);
+    const target = document.activeElement;
+    if (target && isBeingEdited(target)) typeInto(target, heldKeys.shift()!);
+    else if (target && target === waitingTree) press(target, heldKeys.shift()!);
+    else giveUp();
   }
 }
 
 function typeInto(field: Element, event: KeyboardEvent): void {
   // Whoever handles the key in the field does so first, as with a real one.
-  if (!field.dispatchEvent(new KeyboardEvent(event.type, event))) return;
+  if (!press(field, event)) return;
   if ([...event.key].length === 1) document.execCommand('insertText', false, event.key);
   else if (event.key === 'Backspace') document.execCommand('delete');
+}
+
+/** False when somebody has handled the key. */
+function press(target: Element, event: KeyboardEvent): boolean {
+  return target.dispatchEvent(new KeyboardEvent(event.type, event));
 }
