@@ -36,6 +36,14 @@ test('the pointer finds a row from its indentation, and asks for a highlight whe
   expect([backend.commands, item.classList.contains('hovered')]).toEqual([[], true]);
   await userEvent.hover(tree.element.parentElement!, { position: { x: 100, y: 390 } });
   expect(backend.commands).toMatchObject([{ method: 'DOM.hideHighlight' }]);
+
+  await userEvent.hover(item);
+  backend.commands.length = 0;
+  tree.setVisible(false);
+  tree.setVisible(true);
+  expect(item.classList.contains('hovered')).toBe(false);
+  await userEvent.hover(item, { position: { x: 30, y: 5 } });
+  expect(backend.sent('DOM.highlightNode')).toHaveLength(1);
 });
 
 test.for([

@@ -104,7 +104,11 @@ export class ElementsTreeOutline extends TreeOutline {
   /** A tree that is not visible only notes the changes of the page, and asks the backend for nothing. */
   setVisible(visible: boolean): void {
     this._visible = visible;
-    if (!visible) return;
+    if (!visible) {
+      // What goes from under a resting pointer is never told that it has left.
+      this._hover(undefined);
+      return;
+    }
     this._updateModifiedNodes();
     for (const row of this.children) nodeRow(row)?._catchUp();
     if (this._selectedDOMNode) this.selectDOMNode(this._selectedDOMNode, true);
