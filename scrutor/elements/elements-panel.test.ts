@@ -250,6 +250,19 @@ test('Esc selects the match that the bar shows; in a new document the bar counts
   expect(textsOf('.search-results-matches')).toEqual(['1 of 2']);
 });
 
+test('Delete after Esc waits for the match when that has not come yet', async () => {
+  const { backend, page, panel, select } = openPanel(markup);
+  select('#a');
+  panel.treeOutline.element.focus();
+  panel.searchableView().showSearchField();
+  await userEvent.keyboard('b{Enter}{Escape}{Delete}');
+  expect(backend.sent('DOM.removeNode')).toEqual([]);
+  backend.answer('DOM.performSearch', { searchId: 's', resultCount: 1 });
+  backend.answer('DOM.performSearch', { searchId: 's', resultCount: 1 });
+  backend.answer('DOM.getSearchResults', { nodeIds: [page.id('#b')] });
+  expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#b') } }]);
+});
+
 test('a search that is refused has found nothing yet: Enter sends it again, also when no answer comes', async () => {
   const { backend, panel, sent } = openPanel(markup);
   panel.searchableView().showSearchField();

@@ -3,6 +3,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import { type Searchable, SearchableView } from '../grids/find/searchable-view.ts';
 import type { ElementsTreeElement } from '../nodes/tree/elements-tree-element.ts';
 import type { ElementsTreeOutline } from '../nodes/tree/elements-tree-outline.ts';
+import { keepKeysForNextRows } from '../ui/input/type-ahead.ts';
 
 interface Search {
   /** As it was typed. */
@@ -21,41 +22,62 @@ export class ElementsSearch implements Searchable {
   /** Only one that has found something. */
   private _search: Search | undefined;
   private _highlightedRow: ElementsTreeElement | undefined;
+  /** The backend has yet to give the match to which the user has gone. */
+  private _isJumping = false;
+  /** Present when the bar was closed before that: the match is still to be selected, and the next keys are meant for it. */
+  private _actByKeptKeys: (() => void) | undefined;
 
   constructor(private readonly _treeOutline: ElementsTreeOutline) {}
 
   /** The matches have gone with the former document. An open bar searches the new one, and does not jump. */
   documentUpdated(document: DOMDocument | undefined): void {
     if (document && this.currentQuery) this.performSearch(this.currentQuery, false);
-    else this.searchCanceled();
+    else this._cancel();
   }
 
   /** Whoever has searched in the middle of "Edit as HTML" goes on with that. */
   selectCurrentMatch(): void {
-    const row = this._highlightedRow;
-    if (row?.treeOutline && !this._treeOutline._multilineEditing)
-      this._treeOutline.selectDOMNode(row.node, true);
+    const [row, tree] = [this._highlightedRow, this._treeOutline];
+    if (tree._multilineEditing) return;
+    if (row?.treeOutline) tree.selectDOMNode(row.node, true);
+    else if (this._isJumping) this._actByKeptKeys = keepKeysForNextRows(tree.element, () => this._cancel());
   }
 
   searchCanceled(): void {
+    if (!this._actByKeptKeys) this._cancel();
+  }
+
+  private _cancel(): void {
+    const actByKeptKeys = this._actByKeptKeys;
+    this._actByKeptKeys = undefined;
+    this._isJumping = false;
     this._hideSearchHighlights();
     this._search = undefined;
     this.view.updateSearchMatchesCount(0);
     Velsor.domAgent.cancelSearch();
+    actByKeptKeys?.();
   }
 
   performSearch(query: string, shouldJump: boolean): void {
-    this.searchCanceled();
+    this._cancel();
     if (!query.trim()) return;
+    this._isJumping = shouldJump;
     // Until a count has come, Enter searches anew: the answer may have been lost.
     this.view.assumeMatches();
     Velsor.domAgent.performSearch(query.trim(), count => {
+      if (!count && this._actByKeptKeys) {
+        this._cancel();
+        return;
+      }
       if (count === undefined) {
         this.view.resetSearch();
         return;
       }
       this.view.updateSearchMatchesCount(count);
-      if (count <= 0) return;
+      if (count <= 0) {
+        this._isJumping = false;
+        return;
+      }
       this._search = { query, count, index: -1, results: new Map() };
       if (shouldJump) this.jumpToNextSearchResult();
     });
@@ -79,6 +101,7 @@ export class ElementsSearch implements Searchable {
       this._highlightCurrentSearchResult(search);
       return;
     }
+    this._isJumping = true;
     Velsor.domAgent.searchResult(index, node => {
       if (node) search.results.set(index, node);
       if (search === this._search && search.index === index) this._highlightCurrentSearchResult(search);
@@ -86,9 +109,16 @@ export class ElementsSearch implements Searchable {
   }
 
   private _highlightCurrentSearchResult({ query, index, results }: Search): void {
-    this.view.updateCurrentMatchIndex(index);
+    this._isJumping = false;
     const node = results.get(index);
     const row = node && this._treeOutline.createTreeElementFor(node);
+    if (this._actByKeptKeys) {
+      row?.reveal();
+      if (row) this._treeOutline.selectDOMNode(row.node);
+      this._cancel();
+      return;
+    }
+    this.view.updateCurrentMatchIndex(index);
     if (!row) return;
     this._highlightedRow = row;
     row.highlightSearchResults(query);

@@ -44,8 +44,8 @@ export function keepKeysForNextField(giveUpField?: () => void): () => void {
  * The same for a tree whose next rows wait for the backend. Its keys act once these are there, in their order: earlier they
  * would move, edit or delete what the user has just left.
  */
-export function keepKeysForNextRows(tree: Element): () => void {
-  const actByKeptKeys = keepKeysForNextField();
+export function keepKeysForNextRows(tree: Element, giveUpRows?: () => void): () => void {
+  const actByKeptKeys = keepKeysForNextField(giveUpRows);
   if (waits.size === 1) waitingTree = tree;
   return actByKeptKeys;
 }
