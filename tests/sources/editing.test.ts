@@ -1,3 +1,4 @@
+import type { Page } from 'playwright';
 import { expect } from 'vitest';
 import { test } from '../browser.ts';
 import { never, type ScriptedPhone } from '../scripted-phone.ts';
@@ -33,6 +34,20 @@ function scriptedPage(phone: ScriptedPhone): (...names: string[]) => Promise<voi
     }
   };
 }
+
+/** Unsaved text at the start of "a.js", whose page has "b.js" as well. */
+async function typeInScript(phone: ScriptedPhone, open: () => Promise<Page>) {
+  const load = scriptedPage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  await load('a.js', 'b.js');
+  await desk.openFile('a.js');
+  await page.keyboard.insertText('typed();');
+  return { load, page, desk };
+}
+
+const lastSaved = (phone: ScriptedPhone) =>
+  phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
 
 test('a script that does not compile keeps its text, and its breakpoints come back with the mended one', async ({
   open,
@@ -172,20 +187,16 @@ test('unsaved text outlives a page that loads anew by itself, but not a reload b
   phone,
   open,
 }) => {
-  const load = scriptedPage(phone);
-  const page = await open();
-  const desk = new SourcesDesk(page);
-  await load('a.js');
-  await desk.openFile('a.js');
-  await page.keyboard.insertText('typed();');
+  const { load, page, desk } = await typeInScript(phone, open);
   await load('a.js', 'b.js');
   await page.locator('.navigator li', { hasText: '*a.js' }).waitFor();
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
   const firstLine = desk.editor.locator('.cm-line').first();
   expect(await firstLine.innerText()).toBe('typed();line1();');
   await page.keyboard.press('Control+S');
-  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
-  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
+  await expect
+    .poll(() => lastSaved(phone))
+    .toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
 
   await page.keyboard.insertText('gone();');
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
@@ -200,12 +211,7 @@ test('who opens a file by name finds the unsaved text that its tab has kept over
   phone,
   open,
 }) => {
-  const load = scriptedPage(phone);
-  const page = await open();
-  const desk = new SourcesDesk(page);
-  await load('a.js', 'b.js');
-  await desk.openFile('a.js');
-  await page.keyboard.insertText('typed();');
+  const { load, page, desk } = await typeInScript(phone, open);
   await desk.openFile('b.js');
   await load('a.js', 'b.js');
   await page.locator('.navigator li', { hasText: 'b.js' }).waitFor();
@@ -215,12 +221,7 @@ test('who opens a file by name finds the unsaved text that its tab has kept over
 });
 
 test('what is saved while the page loads anew goes to the new page', async ({ phone, open }) => {
-  const load = scriptedPage(phone);
-  const page = await open();
-  const desk = new SourcesDesk(page);
-  await load('a.js');
-  await desk.openFile('a.js');
-  await page.keyboard.insertText('typed();');
+  const { load, page, desk } = await typeInScript(phone, open);
   await load();
   await page.locator('.navigator li', { hasText: 'a.js' }).waitFor({ state: 'detached' });
   // No other program has changed the file.
@@ -233,8 +234,9 @@ test('what is saved while the page loads anew goes to the new page', async ({ ph
   const params = { scriptId: 'a.js-2', url: 'http://site.test/a.js', startLine: 0, endLine: 50 };
   phone.push({ method: 'Debugger.scriptParsed', params });
   await page.locator('.navigator li', { hasText: 'a.js' }).waitFor();
-  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
-  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
+  await expect
+    .poll(() => lastSaved(phone))
+    .toMatchObject({ scriptId: 'a.js-2', scriptSource: `typed();${fiftyLines}` });
   await expect.poll(() => desk.tabTitles()).toEqual(['[a.js*]']);
   expect(questions).toEqual([]);
 });
@@ -243,12 +245,7 @@ test('unsaved text does not stay with a page that has gone again before its file
   phone,
   open,
 }) => {
-  const load = scriptedPage(phone);
-  const page = await open();
-  const desk = new SourcesDesk(page);
-  await load('a.js');
-  await desk.openFile('a.js');
-  await page.keyboard.insertText('typed();');
+  const { load, page } = await typeInScript(phone, open);
   const answers: (() => void)[] = [];
   phone.reply(
     'Debugger.getScriptSource',
@@ -261,8 +258,9 @@ test('unsaved text does not stay with a page that has gone again before its file
   for (const answer of answers) answer();
   await page.locator('.navigator li', { hasText: '*a.js' }).waitFor();
   await page.keyboard.press('Control+S');
-  const sent = () => phone.received.findLast(({ method }) => method === 'Debugger.setScriptSource')?.params;
-  await expect.poll(sent).toMatchObject({ scriptId: 'a.js-3', scriptSource: `typed();${fiftyLines}` });
+  await expect
+    .poll(() => lastSaved(phone))
+    .toMatchObject({ scriptId: 'a.js-3', scriptSource: `typed();${fiftyLines}` });
 });
 
 test.for([
