@@ -279,7 +279,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   private _takeStoredContent(stored: string | null): void {
     if (stored === null) {
-      const text = this.isDirty() ? this.workingCopy() : this.plainContent();
+      const text = this.presentText();
       this.setFormatted(false);
       this._commit('', text ?? '');
       this.setWorkingCopy(text ?? '');
@@ -307,6 +307,11 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   workingCopy(): string | null {
     this.removeWorkingCopyGetter();
     return typeof this._workingCopy === 'string' ? this._workingCopy : this.content();
+  }
+
+  /** The text as the user has left it, saved or not, and never the pretty one; null while it is not loaded. */
+  presentText(): string | null {
+    return this.isDirty() ? this.workingCopy() : this.plainContent();
   }
 
   setWorkingCopy(text: string): void {

@@ -145,12 +145,6 @@ export class StyleFile {
     return this._pushTimer !== undefined || this.isPushing;
   }
 
-  /** As the user sees it, saved or not; null while it is not loaded. */
-  private get _fileText(): string | null {
-    const file = this._uiSourceCode;
-    return file.isDirty() ? file.workingCopy() : file.plainContent();
-  }
-
   private _isSheetText(text: string): boolean {
     return this._sheetText !== undefined && isSameText(text, this._sheetText);
   }
@@ -165,7 +159,7 @@ export class StyleFile {
     file.requestContent(() => {
       const newText = this._textForDisk!;
       this._textForDisk = undefined;
-      const ownText = this._fileText;
+      const ownText = this._uiSourceCode.presentText();
       // Where the page has not told what it had loaded, the user decides.
       const isSame = ownText === null || this._isSheetText(ownText);
       this._sheetText = newText;
@@ -209,7 +203,7 @@ export class StyleFile {
 
   private _push(majorChange: boolean, callback?: WriteCallback): void {
     this._cancelPush();
-    const text = this._fileText;
+    const text = this._uiSourceCode.presentText();
     // A text that could not be loaded must not empty the sheet.
     if (text === null) return;
     if (this._isFileBehind) {

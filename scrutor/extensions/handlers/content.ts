@@ -89,12 +89,8 @@ function sendContent(
   provider.requestContent(shown => {
     // An exchange gives null for an empty body that it has already.
     const content =
-      provider instanceof UISourceCode ? textOfFile(provider) : (shown ?? provider.content ?? null);
+      provider instanceof UISourceCode ? provider.presentText() : (shown ?? provider.content ?? null);
     const encoding = content !== null && provider.contentEncoded ? 'base64' : '';
     request.answer({ encoding, content } satisfies ContentRecord);
   });
-}
-
-function textOfFile(file: UISourceCode): string | null {
-  return file.isDirty() ? file.workingCopy() : file.plainContent();
 }

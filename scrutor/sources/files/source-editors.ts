@@ -217,7 +217,7 @@ export class SourceEditors
       if (content === null || file !== findFile() || file.isDirty()) return;
       const isShown = orphan === this._currentFile || file === this._currentFile;
       if (!isShown || !isHomeless()) return;
-      const text = (orphan.isDirty() ? orphan.workingCopy() : orphan.plainContent())!;
+      const text = orphan.presentText()!;
       const isUnchanged = file.plainContent() === this._orphans.get(orphan);
       if (file.plainContent() !== text && (isUnchanged || !window.confirm(UIString(reloadQuestion)))) {
         file.setFormatted(false);

@@ -21,7 +21,8 @@ const namesPerStep = 500;
 
 /**
  * The base of the file pickers: the workspace's files, ranked by how well their paths match. The prompt may end
- * with a line, as in "cart.ts:12", or with line and column, as stack traces write it: "cart.ts:12:5". Files that come while the dialog is open are listed; those that go, stay, until they come again.
+ * with a line, as in "cart.ts:12", or with line and column, as stack traces write it: "cart.ts:12:5". Files that
+ * come while the dialog is open are listed; those that go, stay, until they come again.
  */
 export abstract class SelectUISourceCodeDialog extends SelectionDialogContentProvider {
   private readonly _uiSourceCodes: UISourceCode[];

@@ -10,7 +10,6 @@ import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
-import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { lineFollower } from '../history/line-diff.ts';
 import { excerptOf } from './line-excerpt.ts';
 import type { SearchConfig } from './search-config.ts';
@@ -62,7 +61,7 @@ class FileRow extends TreeElement {
   ) {
     super('', null, true);
     this._searchedMapping = _result.uiSourceCode.formatterMapping();
-    const text = plainTextOf(_result.uiSourceCode);
+    const text = _result.uiSourceCode.presentText();
     this._searchedText = text;
     this._present = { text, lineOf: line => line };
     this.selectable = false;
@@ -113,7 +112,7 @@ class FileRow extends TreeElement {
 
   /** None for a line that has gone. */
   private _presentLine(searchedLine: number): number | undefined {
-    const text = plainTextOf(this._result.uiSourceCode);
+    const text = this._result.uiSourceCode.presentText();
     if (text !== this._present.text)
       this._present = { text, lineOf: lineFollower(this._searchedText ?? '', text ?? '') };
     return this._present.lineOf(searchedLine);
@@ -148,8 +147,4 @@ class FileRow extends TreeElement {
     highlightRangesWithStyleClass(content, ranges, 'highlighted-match');
     return link;
   }
-}
-
-function plainTextOf(uiSourceCode: UISourceCode): string | null {
-  return uiSourceCode.isDirty() ? uiSourceCode.workingCopy() : uiSourceCode.plainContent();
 }
