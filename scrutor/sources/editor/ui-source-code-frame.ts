@@ -2,13 +2,13 @@ import './editor.css';
 import { settings } from '../../foundation/settings/settings.ts';
 import { SampleCompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
 import { sharedLines } from '../../foundation/text/moved-lines.ts';
+import { lineFollower } from '../../foundation/text/text-comparison.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import type { UISourceCode, UISourceCodeEvents } from '../../workspace/ui-source-code.ts';
-import { lineFollower } from '../history/line-diff.ts';
 
 /**
  * A file in an editor whose text is the file's working copy: an edit makes the file dirty, undoing it clean, and

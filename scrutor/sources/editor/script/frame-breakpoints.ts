@@ -1,11 +1,11 @@
 import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
 import type { BreakpointLocation } from '../../../debugger/breakpoints/breakpoint-manager.ts';
+import { lineFollower } from '../../../foundation/text/text-comparison.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
 import type { ScriptFile } from '../../../workspace/script-file.ts';
 import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
-import { lineFollower } from '../../history/line-diff.ts';
 import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
 import { BreakpointMarks, type MarkedLines } from './breakpoint-marks.ts';
 
