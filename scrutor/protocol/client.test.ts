@@ -120,6 +120,35 @@ test('what only asks is sent again when it is refused or its answer is empty, bu
   }
 });
 
+test('a question whose answer is lost is asked again within ten seconds, and the first answer counts, however late', () => {
+  vi.useFakeTimers();
+  try {
+    const callback = vi.fn();
+    const nothingPending = vi.fn();
+    PageAgent.getResourceTree(callback);
+    NetworkAgent.getResponseBody('1', callback);
+    PageAgent.reload(callback);
+    const [tree, ...others] = sent.splice(0);
+    vi.advanceTimersByTime(10_000);
+    expect(sent.map(({ method }) => method)).toEqual(['Page.getResourceTree']);
+    ScrutorBackend.dispatch({ id: tree.id, result: { frameTree: 'late' } });
+    answer({ result: { frameTree: 'second' } });
+    expect(callback.mock.calls).toEqual([[null, 'late']]);
+    for (const { id } of others) ScrutorBackend.dispatch({ id, result: { body: '' } });
+    ScrutorBackend.runAfterPendingDispatches(nothingPending);
+    expect(nothingPending).toHaveBeenCalled();
+
+    PageAgent.getResourceTree(callback);
+    vi.advanceTimersByTime(3_600_000);
+    expect(sent).toHaveLength(1 + 4);
+    expect(vi.getTimerCount()).toBe(0);
+    answer({ result: { frameTree: 'last' } });
+    expect(callback).toHaveBeenLastCalledWith(null, 'last');
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('what waits for pending replies runs after the last callback, even if that one throws', () => {
   const order: string[] = [];
   ScrutorBackend.runAfterPendingDispatches(() => order.push('nothing pending'));

@@ -52,25 +52,8 @@ type Operations = Record<string, ((...parameters: unknown[]) => void) | undefine
 /** The error code of a refusal, as opposed to a failure: not worth a line in the log. */
 const refusal = -32000;
 
-/**
- * What only asks, or switches a domain on, is sent again when it is refused or its answer is empty: that would leave
- * something out of view or silent, often for as long as the window is open.
- */
-const repeatable = /^(can|enable$|get|has|load|request|resolve|search)/;
-
-/**
- * Start-up waits for the first. To the phone, the next two say that a list has been opened: it may send its stored traffic
- * for each of them. Two more are answered in pieces, by events, which must not come twice. For the last, who asks knows
- * how long the answer is wanted.
- */
-const askedOnce = new Set([
-  'canInspectWorkers',
-  'canClearBrowserCache',
-  'canClearBrowserCookies',
-  'getHeapSnapshot',
-  'getProcessMemoryDistribution',
-  'getBoxModel',
-]);
+/** In ms. After so long an answer counts as lost; then after twice as long, and so on, for a page that is busy. */
+const firstWait = 8000;
 
 /** What commands are answered with once nobody is left to answer them. */
 const closedError = { message: 'websocket_closed' };
@@ -231,22 +214,40 @@ export class ScrutorBackendClass {
   }
 
   private _send(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    if (!repeatable.test(command.name) || askedOnce.has(command.name)) {
-      this._sendOnce(command, params, callback);
-      return;
-    }
-    let attempts = 0;
-    const answered: ReplyCallback = (error, ...fields) => {
-      const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
-      const mayRepeat = ++attempts < mostAttempts && !this._connectionClosed;
-      if ((error || isEmpty) && mayRepeat) this._sendOnce(command, params, answered);
-      else callback?.(error, ...fields);
-    };
-    this._sendOnce(command, params, answered);
+    if (command.repetition) this._sendUntilAnswered(command, params, callback);
+    else this._sendOnce(this.nextCallbackId(), command, params, callback);
   }
 
-  private _sendOnce(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    const id = this.nextCallbackId();
+  /** What is refused or lost would stay out of view, or silent, often for as long as the window is open. */
+  private _sendUntilAnswered(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
+    const ids: number[] = [];
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const send = () => {
+      const wait = firstWait * 2 ** ids.length;
+      const id = this.nextCallbackId();
+      ids.push(id);
+      if (command.repetition === 'ask' && ids.length < mostAttempts) timer = setTimeout(send, wait);
+      this._sendOnce(id, command, params, (error, ...fields) => {
+        clearTimeout(timer);
+        const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
+        if ((error || isEmpty) && ids.length < mostAttempts && !this._connectionClosed) {
+          send();
+          return;
+        }
+        // What else may come is late, and no longer waited for.
+        for (const other of ids) if (other !== id) this._callbacks.delete(other);
+        callback?.(error, ...fields);
+      });
+    };
+    send();
+  }
+
+  private _sendOnce(
+    id: number,
+    command: CommandDescription,
+    params?: object,
+    callback?: ReplyCallback,
+  ): void {
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
     if (this._connectionClosed) {
       postTask(() => this._settle({ id, error: closedError }));

@@ -12,7 +12,12 @@ export interface CommandDescription {
   reply: readonly string[];
   /** Whether the callback receives the error's `data` before the fields. */
   errorData: boolean;
+  /** Nothing for an order, and for what would do harm if it came twice. */
+  repetition?: Repetition;
 }
+
+/** When a command is sent again: after a refusal or an empty answer; with `ask`, also when no answer comes. */
+export type Repetition = 'again' | 'ask';
 
 export interface Parameter {
   name: string;

@@ -2,16 +2,16 @@ import { Runtime } from './core.ts';
 
 export const Canvas = {
   commands: {
-    enable: '()',
+    enable: 'again ()',
     disable: '()',
     dropTraceLog: '(traceLogId: string)',
-    hasUninstrumentedCanvases: '(): result',
+    hasUninstrumentedCanvases: 'ask (): result',
     captureFrame: '(frameId?: string): traceLogId',
     startCapturing: '(frameId?: string): traceLogId',
     stopCapturing: '(traceLogId: string)',
-    getTraceLog: '(traceLogId: string, startOffset?: number, maxLength?: number): traceLog',
+    getTraceLog: 'again (traceLogId: string, startOffset?: number, maxLength?: number): traceLog',
     replayTraceLog: '(traceLogId: string, stepNo: number): resourceState, replayTime',
-    getResourceState: '(traceLogId: string, resourceId: string): resourceState',
+    getResourceState: 'ask (traceLogId: string, resourceId: string): resourceState',
     evaluateTraceLogCallArgument: `(traceLogId: string, callIndex: number, argumentIndex: number,
       objectGroup?: string): result, resourceState`,
   },
@@ -27,7 +27,7 @@ export const Canvas = {
 
 export const LayerTree = {
   commands: {
-    enable: '()',
+    enable: 'again ()',
     disable: '()',
     compositingReasons: '(layerId: string): compositingReasons',
     makeSnapshot: '(layerId: string): snapshotId',

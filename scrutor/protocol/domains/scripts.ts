@@ -1,7 +1,7 @@
 /** `setScriptSource` alone says more about a failure than a text. */
 export const Debugger = {
   commands: {
-    enable: '()',
+    enable: 'ask ()',
     disable: '()',
     setBreakpointsActive: '(active: boolean)',
     setSkipAllPauses: '(skipped: boolean, untilReload?: boolean)',
@@ -15,13 +15,14 @@ export const Debugger = {
     stepOut: '(callFrameId?: string)',
     pause: '()',
     resume: '()',
-    searchInContent: '(scriptId: string, query: string, caseSensitive?: boolean, isRegex?: boolean): result',
-    canSetScriptSource: '(): result',
+    searchInContent:
+      'again (scriptId: string, query: string, caseSensitive?: boolean, isRegex?: boolean): result',
+    canSetScriptSource: 'ask (): result',
     setScriptSource: `(scriptId: string, scriptSource: string,
       preview?: boolean): error.data, callFrames, result, asyncStackTrace`,
     restartFrame: '(callFrameId: string): callFrames, result, asyncStackTrace',
-    getScriptSource: '(scriptId: string): scriptSource',
-    getFunctionDetails: '(functionId: string): details',
+    getScriptSource: 'ask (scriptId: string): scriptSource',
+    getFunctionDetails: 'ask (functionId: string): details',
     setPauseOnExceptions: '(state: string)',
     evaluateOnCallFrame: `(callFrameId: string, expression: string, objectGroup?: string,
       includeCommandLineAPI?: boolean, doNotPauseOnExceptionsAndMuteConsole?: boolean,
@@ -32,8 +33,8 @@ export const Debugger = {
     setOverlayMessage: '(message?: string)',
     setVariableValue: `(scopeNumber: number, variableName: string, newValue: object, callFrameId?: string,
       functionObjectId?: string)`,
-    getStepInPositions: '(callFrameId: string): stepInPositions',
-    getBacktrace: '(): callFrames, asyncStackTrace',
+    getStepInPositions: 'ask (callFrameId: string): stepInPositions',
+    getBacktrace: 'ask (): callFrames, asyncStackTrace',
     skipStackFrames: '(script?: string)',
     setAsyncCallStackDepth: '(maxDepth: number)',
   },
@@ -53,7 +54,7 @@ export const Debugger = {
 
 export const Timeline = {
   commands: {
-    enable: '()',
+    enable: 'again ()',
     disable: '()',
     start: `(maxCallStackDepth?: number, bufferEvents?: boolean, includeDomCounters?: boolean,
       includeGPUEvents?: boolean)`,
@@ -69,7 +70,7 @@ export const Timeline = {
 
 export const Profiler = {
   commands: {
-    enable: '()',
+    enable: 'again ()',
     disable: '()',
     setSamplingInterval: '(interval: number)',
     start: '()',
@@ -84,7 +85,7 @@ export const Profiler = {
 
 export const HeapProfiler = {
   commands: {
-    enable: '()',
+    enable: 'again ()',
     disable: '()',
     startTrackingHeapObjects: '()',
     stopTrackingHeapObjects: '(reportProgress?: boolean)',
@@ -93,8 +94,8 @@ export const HeapProfiler = {
     clearProfiles: '()',
     takeHeapSnapshot: '(reportProgress?: boolean)',
     collectGarbage: '()',
-    getObjectByHeapObjectId: '(objectId: string, objectGroup?: string): result',
-    getHeapObjectId: '(objectId: string): heapSnapshotObjectId',
+    getObjectByHeapObjectId: 'ask (objectId: string, objectGroup?: string): result',
+    getHeapObjectId: 'ask (objectId: string): heapSnapshotObjectId',
   },
   events: {
     addProfileHeader: '(header)',
@@ -109,7 +110,7 @@ export const HeapProfiler = {
 
 export const Memory = {
   commands: {
-    getDOMCounters: '(): documents, nodes, jsEventListeners',
+    getDOMCounters: 'ask (): documents, nodes, jsEventListeners',
   },
   events: {},
   enumerations: {},
