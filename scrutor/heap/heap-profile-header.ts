@@ -209,8 +209,7 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
       this.finishHeapSnapshot(null);
       return;
     }
-    this.sidebarElement.subtitle = UIString('The phone has not answered.');
-    this.sidebarElement.wait = false;
+    this.showSilence();
   }
 
   protected finishHeapSnapshot(error: string | null): void {

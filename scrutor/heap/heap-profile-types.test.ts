@@ -154,6 +154,18 @@ describe('when the backend falls silent', () => {
     vi.useRealTimers();
   });
 
+  test('a snapshot that nothing is heard of says so, and is kept when it comes after all', () => {
+    panel.toggleRecordButton();
+    vi.advanceTimersByTime(29_000);
+    report('reportHeapSnapshotProgress', { done: 21, total: 50 });
+    vi.advanceTimersByTime(29_000);
+    expect(sidebarRows()).toEqual(['Snapshotting…: 42% *']);
+    vi.advanceTimersByTime(1000);
+    expect(sidebarRows()).toEqual(['Snapshotting…: The phone has not answered.']);
+    reportTaken(1);
+    expect(sidebarRows()).toEqual(['[Snapshot 1: Loading… *]']);
+  });
+
   test('a snapshot does without the last answer, but not without the rest of its text', () => {
     takeSnapshot();
     for (const [index, state] of ['The phone has not answered.', size].entries()) {

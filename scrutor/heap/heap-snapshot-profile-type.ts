@@ -1,7 +1,9 @@
 import { longestWait } from '../foundation/edit-queue.ts';
+import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { longestFetch } from '../network/body/body.ts';
 import { ProfileType, type ProfileTypeEvents } from '../profiles/profile-type.ts';
 import { HeapProfilerAgent } from '../protocol/agents.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
@@ -122,13 +124,22 @@ export class HeapSnapshotProfileType
 
   /** The placeholder may have been deleted by the time that the backend is through. */
   protected _requestFor(header: HeapProfileHeader): SnapshotRequest {
+    const silence = new SilenceTimer(() => header.showSilence());
+    silence.restart(longestFetch(0));
     return {
-      progress: (done, total) => this.panel._reportProfileProgress(header, done, total),
+      progress: (done, total) => {
+        silence.restart(longestFetch(0));
+        this.panel._reportProfileProgress(header, done, total);
+      },
       taken: record => {
+        silence.stop();
         if (this.holds(header)) this._completeHeader(header, record);
         else HeapProfilerAgent.removeProfile(record.uid);
       },
-      refused: error => this._recordingRefused(header, UIString('Failed to take a heap snapshot: %s', error)),
+      refused: error => {
+        silence.stop();
+        this._recordingRefused(header, UIString('Failed to take a heap snapshot: %s', error));
+      },
     };
   }
 

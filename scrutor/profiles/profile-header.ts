@@ -88,6 +88,12 @@ export class ProfileHeader<Shown extends ProfileView = ProfileView> {
     this.uid = `From file #${ProfileHeader._nextProfileFromFileUid++}`;
   }
 
+  /** An answer is overdue. The header still takes it when it comes. */
+  showSilence(): void {
+    this.sidebarElement.subtitle = UIString('The phone has not answered.');
+    this.sidebarElement.wait = false;
+  }
+
   /** Such a header stays listed until it is deleted, opens nothing, and is not among its type's `getProfiles`. */
   hasFailed(): boolean {
     return this._hasFailed;

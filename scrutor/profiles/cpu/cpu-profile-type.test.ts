@@ -75,6 +75,18 @@ describe('a recording', () => {
     expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
   });
 
+  test('whose profile is lost says so after ten seconds, and is kept when it comes after all', () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { backend, toggle } = showCPU();
+    toggle();
+    toggle();
+    vi.advanceTimersByTime(10_000);
+    expect(sidebarRows()).toEqual(['Profile 1: The phone has not answered.']);
+    backend.answer('Profiler.stop', { profile });
+    expect(sidebarRows()).toEqual(['[Profile 1]']);
+  });
+
   test('whose profile does not come for long makes room for the next, and is kept when it comes', () => {
     const { panel, backend, type, toggle } = showCPU();
     const now = vi.spyOn(performance, 'now').mockReturnValue(0);

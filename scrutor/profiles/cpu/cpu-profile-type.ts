@@ -10,6 +10,9 @@ import type { ConsoleProfile, CPUProfilerModelDelegate } from '../model/cpu-prof
 import { ProfileType } from '../profile-type.ts';
 import { CPUProfileHeader } from './cpu-profile-header.ts';
 
+/** In ms. A busy page answers late, but whoever waits longer should read why. */
+const longestStop = 10_000;
+
 /** Where the page's scripts spend their time: recorded with the button, by the page's console, or read from a file. */
 export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPUProfilerModelDelegate {
   static readonly TypeId = 'CPU';
@@ -79,7 +82,12 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     const header = this._profileBeingRecorded!;
     this._setRecording(false);
     this._stoppedAt = performance.now();
+    const silence = setTimeout(() => {
+      header.sidebarElement.mainTitle = UIString('Profile %d', header.uid);
+      header.showSilence();
+    }, longestStop);
     const answered = (error: string | null, profile?: unknown) => {
+      clearTimeout(silence);
       if (!this.holds(header)) return;
       if (error || !isCPUProfile(profile)) {
         this._recordingRefused(header, UIString('No CPU profile was recorded: %s', error ?? incompleteReply));
@@ -88,6 +96,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
       header.setProtocolProfile(profile);
       header.title = UIString('Profile %d', header.uid);
       header.sidebarElement.mainTitle = header.title;
+      header.sidebarElement.subtitle = '';
       this.completeProfile(header);
       this.panel._showProfile(header);
     };
