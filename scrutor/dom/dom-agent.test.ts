@@ -65,6 +65,21 @@ test('a document that has not come for long is asked for once more by the next w
   expect(heard).toHaveBeenCalledTimes(3);
 });
 
+test('a document whose answer is lost is asked for again by itself, and not for ever', () => {
+  vi.useFakeTimers();
+  const heard = vi.fn();
+  Velsor.domAgent.requestDocument(heard);
+  vi.advanceTimersByTime(8000);
+  expect(methods()).toEqual(['DOM.getDocument', 'DOM.getDocument']);
+  page.load();
+  page.load();
+  expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
+  backend.report('DOM.documentUpdated');
+  Velsor.domAgent.requestDocument(heard);
+  vi.advanceTimersByTime(3_600_000);
+  expect(methods()).toHaveLength(4);
+});
+
 test.each([[{}], [{ root: {} }]])('the reply %j is no document, and no reason to ask again', reply => {
   const heard = vi.fn();
   Velsor.domAgent.addEventListener('DocumentUpdated', heard);

@@ -1,4 +1,4 @@
-import { askAgain } from '../foundation/ask-again.ts';
+import { askAgain, mostAttempts, waitForAnswer } from '../foundation/ask-again.ts';
 import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
 import { longestWait } from '../foundation/edit-queue.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
@@ -76,6 +76,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     () => longestWait,
   );
   private readonly _documentReplies = new NewestOnly();
+  private _documentTimer: number | undefined;
   private readonly _search = new NodeSearch();
   private readonly _touchEmulation = new TouchEmulation();
   private _highlighter: DOMNodeHighlighter = new DefaultDOMNodeHighlighter();
@@ -97,9 +98,16 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     this._documentQuestion.ask((_refusal, document) => callback(document));
   }
 
-  private _loadDocument(reply: Reply<DOMDocument>): void {
+  /** The backend numbers its nodes anew with each answer, so only the last one counts. */
+  private _loadDocument(reply: Reply<DOMDocument>, attempt = 0): void {
+    clearTimeout(this._documentTimer);
+    if (attempt < mostAttempts - 1) {
+      const loadAgain = () => this._loadDocument(reply, attempt + 1);
+      this._documentTimer = window.setTimeout(loadAgain, waitForAnswer(attempt));
+    }
     DOMCommands.getDocument(
       this._documentReplies.callback((error, root: unknown) => {
+        clearTimeout(this._documentTimer);
         if (!error && isNodePayload(root)) this._setDocument(root);
         else this.dispatchEventToListeners('DocumentRefused');
         reply(error, this._document);

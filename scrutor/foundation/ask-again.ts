@@ -1,6 +1,14 @@
 /** How often the backend is asked for what it refuses, where one refusal alone would cost the user something. */
 export const mostAttempts = 4;
 
+/**
+ * How long to wait for the answer to a question before it counts as lost, in ms: each time twice as long, for a page
+ * that is busy. `attempt` counts from 0.
+ */
+export function waitForAnswer(attempt: number): number {
+  return 8000 * 2 ** attempt;
+}
+
 type Reply<Answer extends unknown[]> = (error: string | null, ...answer: Answer) => void;
 
 /**

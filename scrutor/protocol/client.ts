@@ -1,4 +1,4 @@
-import { mostAttempts } from '../foundation/ask-again.ts';
+import { mostAttempts, waitForAnswer } from '../foundation/ask-again.ts';
 import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
@@ -51,9 +51,6 @@ type Operations = Record<string, ((...parameters: unknown[]) => void) | undefine
 
 /** The error code of a refusal, as opposed to a failure: not worth a line in the log. */
 const refusal = -32000;
-
-/** In ms. After so long an answer counts as lost; then after twice as long, and so on, for a page that is busy. */
-const firstWait = 8000;
 
 /** What commands are answered with once nobody is left to answer them. */
 const closedError = { message: 'websocket_closed' };
@@ -223,7 +220,7 @@ export class ScrutorBackendClass {
     const ids: number[] = [];
     let timer: ReturnType<typeof setTimeout> | undefined;
     const send = () => {
-      const wait = firstWait * 2 ** ids.length;
+      const wait = waitForAnswer(ids.length);
       const id = this.nextCallbackId();
       ids.push(id);
       if (command.repetition === 'ask' && ids.length < mostAttempts) timer = setTimeout(send, wait);
