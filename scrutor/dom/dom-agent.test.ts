@@ -71,8 +71,8 @@ test('a document whose answer is lost is asked for again by itself, and not for 
   Velsor.domAgent.requestDocument(heard);
   vi.advanceTimersByTime(8000);
   expect(methods()).toEqual(['DOM.getDocument', 'DOM.getDocument']);
-  page.load();
-  page.load();
+  // Each load asks once more, too.
+  for (let answer = 0; answer < 3; answer++) page.load();
   expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
   backend.report('DOM.documentUpdated');
   Velsor.domAgent.requestDocument(heard);
