@@ -1,6 +1,6 @@
 import { Cookie, type CookieType } from './cookie.ts';
 
-/** One pair of a header: `key=value`, or a key alone. */
+/** One pair of a header: `key=value`, or a key alone. Between two semicolons there may be neither. */
 export interface KeyValue {
   key: string;
   value: string | undefined;
@@ -8,8 +8,12 @@ export interface KeyValue {
   position: number;
 }
 
-const pair = /[ \t]*([^\s=;]+)[ \t]*(?:=([^;\n]*))?/y;
-const delimiter = /\s*[;\n]\s*/y;
+/** Matches everywhere, if only nothing, so that each header is read to its end. */
+const pair = /[^\S\n]*([^\s=;]*)[^\S\n]*(?:=([^;\n]*))?/y;
+const delimiter = /[;\n]\s*/y;
+
+/** A header that begins with a semicolon may still hold a cookie, which some clients take, but none of such a name. */
+const attributeNames = /^(domain|expires|httponly|max-age|partitioned|path|priority|samesite|secure)$/i;
 
 /** Reads the cookies of a header. Quotation marks have no meaning in it. */
 export class CookieParser {
@@ -48,12 +52,17 @@ export class CookieParser {
   }
 
   private _readSetCookie(): Cookie[] {
+    let beginsEmpty = false;
     for (let read = this._readPair(); read; read = this._readPair()) {
       const { key, value } = read;
-      if (this._open) this._open.cookie.addAttribute(key, value);
+      if (!key && value === undefined) beginsEmpty ||= !this._open;
+      else if (this._open) this._open.cookie.addAttribute(key, value);
+      else if (beginsEmpty && attributeNames.test(key)) this._start(read, '', '', Cookie.Type.Response);
       else if (value === undefined) this._start(read, '', key, Cookie.Type.Response);
       else this._start(read, key, value, Cookie.Type.Response);
-      if (this._readDelimiter().includes('\n')) this._close();
+      if (!this._readDelimiter().includes('\n')) continue;
+      this._close();
+      beginsEmpty = false;
     }
     this._close();
     return this._cookies;
@@ -63,14 +72,9 @@ export class CookieParser {
     const position = this._position;
     if (position === this._header.length) return undefined;
     pair.lastIndex = position;
-    const match = pair.exec(this._header);
-    if (!match) {
-      // Only how much is left: the text may hold the keys to somebody's session.
-      console.log(`Failed parsing cookie header before: ${this._header.length - position}`);
-      return undefined;
-    }
+    const [, key, value] = pair.exec(this._header)!;
     this._position = pair.lastIndex;
-    return { key: match[1], value: match[2]?.trim(), position };
+    return { key, value: value?.trim(), position };
   }
 
   /** What was consumed, which is nothing where no delimiter follows. */
@@ -82,10 +86,11 @@ export class CookieParser {
     return match[0];
   }
 
+  /** One with neither name nor value is not listed: it only takes its attributes, which are no cookies either. */
   private _start({ position }: KeyValue, name: string, value: string, type: CookieType): void {
     this._close(position);
     this._open = { cookie: new Cookie(name, value, type), position };
-    this._cookies.push(this._open.cookie);
+    if (name || value) this._cookies.push(this._open.cookie);
   }
 
   /** A cookie's size reaches up to where the next one begins. */

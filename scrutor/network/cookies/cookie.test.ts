@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { TestBackend } from '../testing.ts';
 import { type Cookie, Cookies } from './cookie.ts';
 import { CookieParser } from './cookie-parser.ts';
@@ -29,7 +29,17 @@ test('Cookie headers', () => {
     ['a = hello world ', [['a', 'hello world', 16]]],
     ['a=', [['a', '', 2]]],
     ['a b=1', [['b', '1', 3]]],
+    ['; a=1', [['a', '1', 3]]],
+    [
+      'a=1;; =2;\u00a0\u00a0;=; b=3;',
+      [
+        ['a', '1', 6],
+        ['', '2', 6],
+        ['b', '3', 4],
+      ],
+    ],
     ['', []],
+    [' ;; ', []],
   ];
   for (const [header, expected] of cases) {
     expect(describe(CookieParser.parseCookie(header)), header).toEqual(complete(expected));
@@ -48,17 +58,20 @@ test('Set-Cookie headers', () => {
     ],
     ['token', [['', 'token', 5]]],
     ['a="x;y"', [['a', '"x', 7, { 'y"': undefined }]]],
+    ['theme=dark;; Path=/;', [['theme', 'dark', 20, { path: '/' }]]],
+    // No header spoils the next.
+    [
+      '=\n\n=x; Path=/\n; Path=/; Secure\n; a=1; Secure\n=; b=2\n;\nPath=/',
+      [
+        ['', 'x', 11, { path: '/' }],
+        ['a', '1', 12, { secure: undefined }],
+        ['Path', '/', 6],
+      ],
+    ],
   ];
   for (const [header, expected] of cases) {
     expect(describe(CookieParser.parseSetCookie(header)), header).toEqual(complete(expected));
   }
-});
-
-test('what cannot be read ends the parse, and stays out of the log', () => {
-  const log = vi.spyOn(console, 'log').mockImplementation(() => {});
-  expect(describe(CookieParser.parseCookie('a=1;; secret=2'))).toEqual([['a', '1', 4, {}]]);
-  expect(log.mock.calls).toEqual([['Failed parsing cookie header before: 10']]);
-  log.mockRestore();
 });
 
 test('the age goes before the date', () => {
