@@ -53,17 +53,34 @@ test('the size on the line is counted, or worked out', () => {
   const request = requestTo('http://h/');
   expect([request.responseHeadersText, request.transferSize]).toEqual(['', 0]);
   request.resourceSize = 1000;
+  request.finished = true;
   request.statusCode = 200;
   request.statusText = 'OK';
   request.responseHeaders = [{ name: 'Content-Length', value: '321' }];
   const head = 'HTTP/1.1 200 OK\r\nContent-Length: 321\r\n';
   expect([request.responseHeadersText, request.transferSize]).toEqual([head, head.length + 321]);
-  request.responseHeaders = [{ name: 'content-length', value: 'much' }];
-  expect(request.transferSize).toBe(head.length + 1 + 1000);
+  for (const value of ['much', '-100']) {
+    request.responseHeaders = [{ name: 'content-length', value }];
+    expect(request.transferSize).toBe(head.length + 1 + 1000);
+  }
   request.cached = true;
   expect([request.cached, request.transferSize]).toEqual([true, 0]);
   request.increaseTransferSize(10);
   expect([request.cached, request.transferSize]).toEqual([false, 10]);
+});
+
+test('what was announced and never came was not transferred', () => {
+  const sizes = (fields: Partial<NetworkRequest>) => {
+    const request = requestTo('http://h/film');
+    request.responseHeaders = [{ name: 'Content-Length', value: '700000000' }];
+    Object.assign(request, { requestMethod: 'GET', statusCode: 200, ...fields });
+    return request.transferSize - request.responseHeadersSize;
+  };
+  expect(sizes({ finished: true })).toBe(700_000_000);
+  expect(sizes({})).toBe(0);
+  expect(sizes({ resourceSize: 9 })).toBe(9);
+  expect(sizes({ finished: true, failed: true, resourceSize: 9 })).toBe(9);
+  expect(sizes({ finished: true, requestMethod: 'HEAD' })).toBe(0);
 });
 
 test('headers, parameters and cookies', () => {

@@ -238,8 +238,10 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     if (this._transferTotal !== undefined) return this._transferTotal;
     if (this.statusCode === 304) return this.responseHeadersSize;
     if (this._cached) return 0;
-    const contentLength = Number(this.responseHeaderValue('Content-Length') || Number.NaN);
-    return this.responseHeadersSize + (Number.isFinite(contentLength) ? contentLength : this.resourceSize);
+    // What was announced has come only with the end, and not where there was no body or the exchange broke off.
+    const isWhole = this._finished && !this.failed && !this.isBodiless;
+    const announced = isWhole ? numberOf(this.responseHeaderValue('Content-Length'), -1) : -1;
+    return this.responseHeadersSize + (announced < 0 ? this.resourceSize : announced);
   }
 
   increaseTransferSize(bytes: number): void {
