@@ -106,6 +106,14 @@ describe('a request that was copied as a command line is sent as it was', () => 
       'another method with a body',
       { method: 'PUT', headers: { 'Content-Type': 'application/json' }, body: '{}' },
     ],
+    [
+      'a text of another charset that has the same bytes',
+      { method: 'POST', headers: { 'Content-Type': 'text/plain; charset=windows-1252' }, body: 'e' },
+    ],
+    [
+      'a text that says its charset',
+      { method: 'POST', headers: { 'Content-Type': 'text/plain; charset="utf-8"' }, body: '\ufeffé \ud83d' },
+    ],
     ['a body of no type', { method: 'POST', body: '{}' }],
     [
       'a body longer than an argument can be',
@@ -133,18 +141,20 @@ test('no header names a file, and no word ends early', () => {
   expect(commandFor('http://h/\0', { headers })).toBe(command);
 });
 
-test.for(['Content-Length: 2000000', 'Transfer-Encoding: chunked'])(
-  'without the body that "%s" announced, nothing is sent and the tool says why',
-  async announcement => {
-    const { host, received } = await listen();
-    const [name, value] = announcement.split(': ');
-    const command = commandFor(`http://${host}/`, { method: 'POST', headers: { [name]: value } });
-    const { status, errors } = await run('sh', command);
-    expect(status).not.toBe(0);
-    expect(errors).toContain('The request body was not captured.');
-    expect(received).toEqual([]);
-  },
-);
+test.for<[what: string, headers: Record<string, string>, body?: string]>([
+  ['that was announced and not reported', { 'Content-Length': '2000000' }],
+  ['of unknown length that was not reported', { 'Transfer-Encoding': 'chunked' }],
+  ['in another charset', { 'Content-Type': 'text/plain; charset=windows-1252' }, 'é'],
+  ['whose every letter has other bytes', { 'Content-Type': 'text/plain; charset="UTF-16"' }, 'e'],
+  ['in a charset that no browser knows', { 'Content-Type': 'text/plain;charset=cp437' }, 'é'],
+])('instead of a body %s, nothing is sent and the tool says why', async ([, headers, body]) => {
+  const { host, received } = await listen();
+  const command = commandFor(`http://${host}/`, { method: 'POST', headers, body });
+  const { status, errors } = await run('sh', command);
+  expect(status).not.toBe(0);
+  expect(errors).toContain('The request body was not captured.');
+  expect(received).toEqual([]);
+});
 
 test('an address cannot pass for an option', () => {
   expect(commandFor('-K/etc/hostname', {})).toBe("curl --url '-K/etc/hostname' --compressed");

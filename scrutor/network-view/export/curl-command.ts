@@ -1,4 +1,5 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
+import type { NameValue } from '../../network/request/name-value.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
 /** What a command line needs to know of a request. */
@@ -20,7 +21,9 @@ const derivedHeaders = ['host', 'method', 'path', 'scheme', 'version'];
  * Windows, otherwise into bash or zsh.
  */
 export function curlCommand(request: RepeatableRequest, isWindows: boolean): string {
-  const { url, requestMethod: method, requestFormData: body } = request;
+  const { url, requestMethod: method } = request;
+  const isBodyMissing = request.missingBodySize !== 0;
+  const body = isBodyMissing ? undefined : request.requestFormData;
   const quoteForShell = isWindows ? quoteForWindows : quoteForPosix;
   // A word would end at this character, and so would the clipboard's text.
   const quote: Quote = text => quoteForShell(text.replaceAll('\0', '\ufffd'));
@@ -30,14 +33,13 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   words.push(quote(url.replace(/[[\]{}]/g, '\\$&')));
   // It would also resolve "." and "..".
   if (/^[^?#]*\/(\.|%2e){1,2}([/?#]|$)/i.test(url)) words.push('--path-as-is');
-  const isBodyMissing = request.missingBodySize !== 0;
   if (method === 'HEAD' && !body && !isBodyMissing) {
     // With the method alone the tool would wait for a body that never comes.
     words.push('--head');
   } else if (method && method !== impliedMethod(body, isBodyMissing)) {
     words.push('-X', /^[a-z-]+$/i.test(method) ? method : quote(method));
   }
-  words.push(...headerWords(request, quote));
+  words.push(...headerWords(request.requestHeaders, body, quote));
   if (body) words.push(...bodyWords(body, request.requestContentType(), isWindows, quote));
   // There is no such file, so that the tool says this and sends nothing, until its user names the right one.
   else if (isBodyMissing) words.push('--upload-file', quote(UIString('The request body was not captured.')));
@@ -51,8 +53,8 @@ function impliedMethod(body: string | undefined, isBodyMissing: boolean): string
   return isBodyMissing ? 'PUT' : 'GET';
 }
 
-function headerWords({ requestHeaders, requestFormData: body }: RepeatableRequest, quote: Quote): string[] {
-  return requestHeaders.flatMap(({ name: rawName, value }) => {
+function headerWords(headers: readonly NameValue[], body: string | undefined, quote: Quote): string[] {
+  return headers.flatMap(({ name: rawName, value }) => {
     const name = rawName.replace(/^:/, '');
     const key = name.toLowerCase();
     if (derivedHeaders.includes(key)) return [];

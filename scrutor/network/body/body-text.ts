@@ -1,5 +1,6 @@
 import type { ContentProvider } from '../content-provider.ts';
 import { type Body, encodedBytes } from './body.ts';
+import { declaredCharset } from './charset.ts';
 
 /**
  * The text of a body that has been fetched. The phone sends as base64 whatever it does not recognise as text, even
@@ -24,9 +25,8 @@ export function bodyTextProvider(body: Body): ContentProvider {
 }
 
 /** What names the charset, the strongest first, as in a browser. One that the browser does not know is no answer. */
-function decoderFor(bytes: Uint8Array, contentType = ''): TextDecoder {
-  const inType = /;\s*charset\s*=\s*["']?([\w.:-]+)/i.exec(contentType)?.[1];
-  for (const charset of [charsetOfMark(bytes), inType, charsetInText(bytes)]) {
+function decoderFor(bytes: Uint8Array, contentType: string | undefined): TextDecoder {
+  for (const charset of [charsetOfMark(bytes), declaredCharset(contentType), charsetInText(bytes)]) {
     try {
       if (charset) return new TextDecoder(charset);
     } catch {

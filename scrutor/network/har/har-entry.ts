@@ -43,10 +43,11 @@ export class HAREntry {
     };
   }
 
-  /** In bytes; -1 for a body that was not reported, when its length was not announced either. */
+  /** In bytes; -1 for a body that was not reported when nobody announced its length, or it may have gone in part. */
   get requestBodySize(): number {
-    const { requestFormData, missingBodySize } = this._request;
-    return requestFormData ? new TextEncoder().encode(requestFormData).length : missingBodySize;
+    const { requestFormData = '', missingBodySize, failed } = this._request;
+    if (missingBodySize) return failed && !requestFormData ? -1 : missingBodySize;
+    return new TextEncoder().encode(requestFormData).length;
   }
 
   /** Bytes on the line; -1 when the backend's count leaves the headers out, so that the rest is not known. */

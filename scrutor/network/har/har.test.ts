@@ -229,8 +229,12 @@ test('times and sizes', () => {
     return build().request.bodySize;
   };
   expect([bodySize('content-length', '12'), bodySize('Transfer-Encoding', 'chunked')]).toEqual([12, -1]);
+  request.failed = true;
+  expect([bodySize('content-length', '12'), bodySize('Accept', '*/*')]).toEqual([-1, 0]);
+  request.failed = false;
   request.requestFormData = 'é';
   expect(bodySize('Content-Length', '12')).toBe(2);
+  expect(bodySize('Content-Type', 'text/plain; charset=latin1')).toBe(-1);
 
   request.timing = {
     requestTime: 100,

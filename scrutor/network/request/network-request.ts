@@ -7,6 +7,7 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
 import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
+import { isSentAsUTF8 } from '../body/charset.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { forgetImage, populateImageSource } from '../body/image-source.ts';
 import type { ContentCallback, SearchCallback } from '../content-provider.ts';
@@ -336,11 +337,15 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return isForm ? parseParameters(this.requestFormData) : undefined;
   }
 
-  /** The bytes of a body that was sent but not reported, -1 where the headers do not say how many; else 0. */
+  /**
+   * The bytes of a body that was sent but not reported, or only as a text that has other bytes here; -1 where the
+   * headers do not say how many; else 0.
+   */
   get missingBodySize(): number {
-    if (this.requestFormData) return 0;
+    const { requestFormData: text } = this;
+    if (text && isSentAsUTF8(text, this.requestContentType())) return 0;
     if (this.requestHeaderValue('Transfer-Encoding')) return -1;
-    return numberOf(this.requestHeaderValue('Content-Length'), 0);
+    return numberOf(this.requestHeaderValue('Content-Length'), text ? -1 : 0);
   }
 
   get responseHeaders(): readonly NameValue[] {
