@@ -47,11 +47,22 @@ test('only the phases that happened', () => {
     return [...table.querySelectorAll('tr')].map(row => row.cells[0].textContent).join();
   };
   expect(titles({ sendStart: 0, proxyStart: 0, sslStart: 2 })).toBe('Proxy,SSL,Sending,Waiting,Receiving');
-  expect(titles({ dnsStart: 0, connectStart: 5 })).toBe(
-    'Blocking,DNS Lookup,Connecting,Sending,Waiting,Receiving',
-  );
+  expect(titles({ dnsStart: 0, connectStart: 5 })).toBe('DNS Lookup,Connecting,Sending,Waiting,Receiving');
   // Nobody knows yet when it ends.
   expect(titles({}, {})).toBe('Blocking,Sending,Waiting');
+});
+
+test('the exchange is blocked until its first phase', () => {
+  const blocking = (timing: Partial<ResourceTiming>) => {
+    const request = requestWith({ timing: timingWith(timing), endTime: 1001 });
+    const [first] = RequestTimingView.createTimingTable(request).querySelectorAll('tr');
+    return first.textContent.replace('\u200b', ' ');
+  };
+  expect(blocking({ dnsStart: 3, connectStart: 5 })).toBe('Blocking 3.000\u2009ms');
+  expect(blocking({ proxyStart: 2, proxyEnd: 9, dnsStart: 9, connectStart: 20 })).toBe(
+    'Blocking 2.000\u2009ms',
+  );
+  expect(blocking({ proxyStart: 0, proxyEnd: 9, connectStart: 20 })).toBe('Proxy 9.000\u2009ms');
 });
 
 test('the table takes the place of the message, and grows at the end', () => {

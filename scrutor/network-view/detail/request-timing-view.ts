@@ -84,13 +84,14 @@ function timingRows({ timing, responseReceivedTime, endTime }: NetworkRequest): 
     start >= 0 ? add(title, className, start, end) : 0;
 
   const { requestTime, dnsStart, connectStart, sendStart, sendEnd, receiveHeadersEnd } = timing!;
-  const blocking = [dnsStart, connectStart].find(start => start > 0) ?? sendStart;
-  if (blocking > 0) add(UIString('Blocking'), 'blocking', 0, blocking);
   addIfHappened(UIString('Proxy'), 'proxy', timing!.proxyStart, timing!.proxyEnd);
   addIfHappened(UIString('DNS Lookup'), 'dns', dnsStart, timing!.dnsEnd);
   addIfHappened(UIString('Connecting'), 'connecting', connectStart, timing!.connectEnd);
   addIfHappened(UIString('SSL'), 'ssl', timing!.sslStart, timing!.sslEnd);
   add(UIString('Sending'), 'sending', sendStart, sendEnd);
+  const [{ start: blocked }] = rows;
+  if (blocked > 0)
+    rows.unshift({ title: UIString('Blocking'), className: 'blocking', start: 0, end: blocked });
   add(UIString('Waiting'), 'waiting', sendEnd, receiveHeadersEnd);
   if (endTime !== -1) {
     // Rounded to microseconds: the rest of a difference between two large times is noise.
