@@ -33,14 +33,21 @@ test('a description looks at no more members than it shows, and into no endless 
   expect(describe('['.repeat(50_000) + ']'.repeat(50_000)).length).toBeLessThan(110);
 });
 
-test('whole numbers keep all their digits, other numbers stay what they are', () => {
+test('numbers keep all their digits, and stay what they are where a double holds them', () => {
   expect(parseExactJSON(' -12345678901234567890 ')).toBe(-12345678901234567890n);
-  expect(parseExactJSON('[9007199254740993,1234567890123456, 0.1234567890123456, 1e400]')).toEqual([
+  expect(parseExactJSON('[9007199254740993,1234567890123456, 0.1234567890123456, 0.00]')).toEqual([
     9007199254740993n,
     1234567890123456,
     0.1234567890123456,
-    Number.POSITIVE_INFINITY,
+    0,
   ]);
+  const held = '[0.30000000000000004, 1.10000000000000000000, 5.0E-007, -0.0]';
+  expect(describe(held)).toBe('[0.30000000000000004, 1.1, 5e-7, 0]');
+  for (const number of ['0.123456789012345678', '-12345678901234567.50', '0.1e-400', '1E400']) {
+    expect(describe(`{"a":[${number}]}`)).toBe(`{a:[${number}]}`);
+    const value = new LocalJSONObject(parseExactJSON(number));
+    expect([value.type, value.hasChildren, value.description]).toEqual(['number', false, number]);
+  }
   expect(parseExactJSON('{"a":"9007199254740993","b":9007199254740993}')).toEqual({
     a: '9007199254740993',
     b: 9007199254740993n,

@@ -1,4 +1,5 @@
 import { isRecord } from '../../protocol/foreign.ts';
+import { WrittenNumber } from './exact-json.ts';
 import type {
   CallArgument,
   ObjectHandle,
@@ -29,7 +30,8 @@ export class LocalJSONObject implements ObjectHandle {
 
   get type(): ObjectType {
     // JSON has no larger numbers than others, they are only kept as another type here.
-    return typeof this._value === 'bigint' ? 'number' : (typeof this._value as ObjectType);
+    const isLongNumber = typeof this._value === 'bigint' || this._value instanceof WrittenNumber;
+    return isLongNumber ? 'number' : (typeof this._value as ObjectType);
   }
 
   get subtype(): ObjectSubtype | undefined {
@@ -41,7 +43,7 @@ export class LocalJSONObject implements ObjectHandle {
   get hasChildren(): boolean {
     const value = this._value;
     if (Array.isArray(value)) return value.length > 0;
-    return isRecord(value) && Object.keys(value).length > 0;
+    return hasMembers(value) && Object.keys(value).length > 0;
   }
 
   getOwnProperties(callback: PropertiesCallback<LocalJSONObject>): void {
@@ -92,7 +94,7 @@ export class LocalJSONObject implements ObjectHandle {
   }
 
   private _properties(): RemoteObjectProperty<LocalJSONObject>[] {
-    this._children ??= isRecord(this._value)
+    this._children ??= hasMembers(this._value)
       ? Object.entries(this._value).map(
           ([name, value]) => new RemoteObjectProperty(name, new LocalJSONObject(value)),
         )
@@ -101,9 +103,13 @@ export class LocalJSONObject implements ObjectHandle {
   }
 }
 
+function hasMembers(value: unknown): value is Record<string, unknown> {
+  return isRecord(value) && !(value instanceof WrittenNumber);
+}
+
 /** Looks at no more members than the text has room for. */
 function describe(value: unknown, depth: number): string {
-  if (!isRecord(value) || value instanceof Date) return String(value);
+  if (!hasMembers(value) || value instanceof Date) return String(value);
   if (depth === descriptionDepth) return '…';
   const isArray = Array.isArray(value);
   let text = isArray ? '[' : '{';

@@ -73,7 +73,7 @@ export class RemoteObject implements ObjectHandle {
     return new RemoteObject({ type: typeof value as ObjectType, value });
   }
 
-  /** Takes a JSON value, in which whole numbers may also be of type `bigint`. */
+  /** Takes a JSON value, also one of `parseExactJSON`. */
   static fromLocalObject(value: unknown): LocalJSONObject {
     return new LocalJSONObject(value);
   }
