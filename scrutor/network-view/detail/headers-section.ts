@@ -69,9 +69,12 @@ export class HeadersSection extends TreeElement {
     this.appendToTitle(tree);
   }
 
+  /** Every blank and line end of a text counts when its signature is checked, so that it is shown and copied with them. */
   showSourceText(text: string): void {
     const source = createElementWithClass('span', 'header-value source-code');
-    setLongText(source, text.trim());
+    setLongText(source, text);
+    // The browser draws no line after the last line end, which could not be selected then.
+    if (text.endsWith('\n')) createChild(source.lastElementChild ?? source, 'br');
     this.showRows([source], row => row);
   }
 }

@@ -79,11 +79,11 @@ test('parameters are decoded together, and each section has its own source', () 
   expect(title('Form Data')).toBe('Form Data (2)view sourceview decoded');
 });
 
-test('a JSON body is a tree with its numbers whole; any other is a text', () => {
-  const text = '{"id":12345678901234567890}';
+test('a JSON body is a tree with its numbers whole; any other, and its source, is the text as it was sent', () => {
+  const text = ' {"id":12345678901234567890}\r\n';
   const { title, rows, toggle } = show(requestWith({ requestFormData: text }));
   expect(title('Request Payload')).toContain(
-    `view source${text.replaceAll('"', '')}id: 12345678901234567890`,
+    `view source${text.trim().replaceAll('"', '')}id: 12345678901234567890`,
   );
   toggle('Request Payload', 'view source');
   expect(rows('Request Payload')).toEqual([text]);
@@ -92,7 +92,7 @@ test('a JSON body is a tree with its numbers whole; any other is a text', () => 
 
   const other = show(requestWith({ requestFormData: ' {"id": ' }));
   expect(other.title('Request Payload')).toBe('Request Payload');
-  expect(other.rows('Request Payload')).toEqual(['{"id":']);
+  expect(other.rows('Request Payload')).toEqual([' {"id": ']);
 });
 
 test('an answer and its end leave what is selected, and what is open in the body', () => {

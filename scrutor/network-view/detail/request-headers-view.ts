@@ -138,7 +138,8 @@ export class RequestHeadersView extends RequestView {
     const content = text || headers;
     if (this._shownHeaders.get(section) === content) return;
     this._shownHeaders.set(section, content);
-    if (text) section.showSourceText(text);
+    // It ends with the empty line that separates it from the body.
+    if (text) section.showSourceText(text.trimEnd());
     else section.showRows(sortedByName(headers), ({ name, value }) => nameValueRow(name, value));
   }
 

@@ -1,6 +1,5 @@
 /** Of at least as many digits as a double may lose some of, or with a large exponent. Texts may hold such a thing, too. */
-const longNumber =
-  /(?:^|[\s:,[])(-?(?:\d[\d.]{15,}(?:e[+-]?\d+)?|\d[\d.]*e[+-]?\d{3,}))(?=$|[\s,\]}])/gi;
+const longNumber = /(?:^|[\s:,[])(-?(?:\d[\d.]{15,}(?:e[+-]?\d+)?|\d[\d.]*e[+-]?\d{3,}))(?=$|[\s,\]}])/gi;
 
 /** In characters. Ids and keys are shorter, and to write a number of a million digits takes the browser half a second. */
 const longestNumber = 10_000;
