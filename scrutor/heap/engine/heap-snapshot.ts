@@ -118,11 +118,11 @@ export abstract class HeapSnapshot<
     return undefined;
   }
 
-  protected containmentEdgesFilter(_showHiddenData: boolean): IndexFilter | undefined {
+  protected containmentEdgesFilter(_owner: Node, _showHiddenData: boolean): IndexFilter | undefined {
     return undefined;
   }
 
-  protected retainingEdgesFilter(_showHiddenData: boolean): IndexFilter | undefined {
+  protected retainingEdgesFilter(_retained: Node, _showHiddenData: boolean): IndexFilter | undefined {
     return undefined;
   }
 
@@ -197,7 +197,10 @@ export abstract class HeapSnapshot<
   }
 
   createEdgesProvider(nodeIndex: number, showHiddenData: boolean): HeapSnapshotEdgesProvider {
-    return this._edgesProvider(nodeIndex, this.containmentEdgesFilter(showHiddenData));
+    return this._edgesProvider(
+      nodeIndex,
+      this.containmentEdgesFilter(this.createNode(nodeIndex), showHiddenData),
+    );
   }
 
   /** With a filter of the caller's own, which no message can carry. */
@@ -215,13 +218,17 @@ export abstract class HeapSnapshot<
     );
   }
 
+  /** Where only the engine's own data holds an object, that is listed all the same: something must hold it. */
   createRetainingEdgesProvider(nodeIndex: number, showHiddenData: boolean): HeapSnapshotEdgesProvider {
     const [start, end] = this._stretchOf(nodeIndex, this.retainers.firstRetainerIndex);
-    return new HeapSnapshotEdgesProvider(
-      this.createRetainingEdge(start),
-      indexesBetween(start, end, 1),
-      this.retainingEdgesFilter(showHiddenData),
-    );
+    const provider = (showHiddenData: boolean) =>
+      new HeapSnapshotEdgesProvider(
+        this.createRetainingEdge(start),
+        indexesBetween(start, end, 1),
+        this.retainingEdgesFilter(this.createNode(nodeIndex), showHiddenData),
+      );
+    const retainers = provider(showHiddenData);
+    return showHiddenData || !retainers.isEmpty() ? retainers : provider(true);
   }
 
   createNodesProviderForDominator(nodeIndex: number): HeapSnapshotNodesProvider {

@@ -72,7 +72,7 @@ test('edges by name: texts, then numbers, and "__proto__" last in both direction
   expect(namesOf(provider, ['id', false, '_name', false])).toBe('__proto__:L __proto__:s 10:s b:s 9:s Z:s');
 });
 
-test('hidden data is listed on request; invisible edges never, nor the root or a weak edge as a retainer', () => {
+test('hidden data is listed on request, or where nothing else holds an object; invisible edges never, nor the root or a weak edge as a retainer', () => {
   const snapshot = analyse(
     buildSnapshot({
       Window: {
@@ -99,10 +99,41 @@ test('hidden data is listed on request; invisible edges never, nor the root or a
     '1:Window foo:Window foo:Window',
   );
 
-  const none = snapshot.createRetainingEdgesProvider(window, false);
+  expect(namesOf(snapshot.createRetainingEdgesProvider(window, false), inOrder)).toBe('holds:cell');
+  expect(namesOf(snapshot.createRetainingEdgesProvider(value, false), inOrder)).toBe('foo:Window foo:Window');
+
+  const gcRoots = nodeNamed(snapshot, '(GC roots)').nodeIndex;
+  const none = snapshot.createRetainingEdgesProvider(gcRoots, false);
   expect([none.isEmpty(), none.serializeItemsRange(0, 9).totalLength]).toEqual([true, 0]);
   expect(snapshot.createEdgesProvider(value, false).isEmpty()).toBe(false);
   expect(() => snapshot.createNodesProviderForDominator(7)).toThrow('Invalid nodeIndex: 7');
+});
+
+test('a variable that a closure has taken from a loop shows in its context and has that as its retainer', () => {
+  const snapshot = analyse(
+    buildSnapshot({
+      Window: { edges: ['listener'] },
+      listener: { type: 'closure', edges: [['internal', 'context', 'scope']] },
+      scope: {
+        name: 'system / Context',
+        edges: [
+          ['context', 'ofFunction', 'item'],
+          ['hidden', 0, 'item'],
+          ['hidden', 1, 'info'],
+          ['hidden', 2, 'code'],
+        ],
+      },
+      item: {},
+      info: { type: 'hidden' },
+      code: { type: 'code' },
+    }),
+  );
+  const [scope, item] = ['system / Context', 'item'].map(name => nodeNamed(snapshot, name).nodeIndex);
+  const inOrder: SortFields = ['selfSize', true, 'selfSize', true];
+  expect(namesOf(snapshot.createEdgesProvider(scope, false), inOrder)).toBe('ofFunction:item 0:item');
+  expect(namesOf(snapshot.createRetainingEdgesProvider(item, false), inOrder)).toBe(
+    '0:system / Context ofFunction:system / Context',
+  );
 });
 
 test('a caller in the worker walks a list under its own filter, in the order that it has asked for', () => {

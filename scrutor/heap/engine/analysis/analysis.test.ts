@@ -14,11 +14,15 @@ afterEach(() => vi.restoreAllMocks());
 
 type Edge = [from: number, type: EdgeType, to: number];
 
-/** Node 0 is the root; node n has the size n + 1. */
-function analyseEdges(nodeCount: number, edges: Edge[]) {
+/** Node 0 is the root; node n has the size n + 1. With a page, node 1 holds its document. */
+function analyseEdges(nodeCount: number, edges: Edge[], hasPage = false) {
   const builder = new HeapBuilder();
-  for (let node = 0; node < nodeCount; node++) builder.add('object', 'Thing', node + 1);
-  for (const [from, type, to] of edges) builder.link(from, type, type === 'weak' ? 0 : 'link', to);
+  for (let node = 0; node < nodeCount; node++) {
+    if (hasPage && node === 1) builder.add('synthetic', '(Document DOM trees)', 2);
+    else builder.add('object', 'Thing', node + 1);
+  }
+  for (const [from, type, to] of edges)
+    builder.link(from, type, type === 'weak' || type === 'element' ? 0 : 'link', to);
   return analyse(builder.text());
 }
 
@@ -29,12 +33,14 @@ function reachedFrom(starts: number[], edges: Edge[]): Set<number> {
 }
 
 /** By the definition: a node dominates what is no longer reached without it. */
-function naiveAnalysis(nodeCount: number, edges: Edge[]) {
+function naiveAnalysis(nodeCount: number, edges: Edge[], hasPage: boolean) {
   const globals = edges.filter(([from, type]) => !from && type === 'shortcut').map(([, , to]) => to);
-  const owned = reachedFrom(
-    globals,
-    edges.filter(([, type]) => type !== 'weak'),
-  );
+  const owned = hasPage
+    ? reachedFrom(
+        [...globals, 1],
+        edges.filter(([, type]) => type !== 'weak'),
+      )
+    : new Set(Array(nodeCount).keys());
   const holding = edges.filter(
     ([from, type, to]) =>
       type !== 'weak' && (!from || (type !== 'shortcut' && (owned.has(from) || !owned.has(to)))),
@@ -63,18 +69,20 @@ test('dominators and retained sizes agree with their definition on random graphs
   const types: EdgeType[] = ['property', 'property', 'property', 'internal', 'weak', 'shortcut'];
   for (let seed = 1; seed <= 400; seed++) {
     const random = new Random(seed);
-    const nodeCount = random.between(1, 60);
+    const hasPage = seed % 2 === 0;
+    const nodeCount = random.between(hasPage ? 2 : 1, 60);
     const anyNode = () => random.between(0, nodeCount - 1);
     const edges: Edge[] = [
       [0, 'shortcut', anyNode()],
       [0, 'property', anyNode()],
     ];
+    if (hasPage) edges.push([0, 'element', 1]);
     for (let left = nodeCount * (1 + (seed % 5) / 2); left > 0; left--) {
       edges.push([anyNode(), random.of(types), anyNode()]);
     }
-    const snapshot = analyseEdges(nodeCount, edges);
+    const snapshot = analyseEdges(nodeCount, edges, hasPage);
     const found = { dominators: [...snapshot.dominatorsTree], sizes: [...snapshot.retainedSizes] };
-    expect(found, `seed ${seed}`).toEqual(naiveAnalysis(nodeCount, edges));
+    expect(found, `seed ${seed}`).toEqual(naiveAnalysis(nodeCount, edges, hasPage));
   }
 });
 
@@ -160,8 +168,10 @@ test('the value of a weak map’s entry goes with its key, or with the map when 
         edges: [
           ['shortcut', 'global', 'Window'],
           ['element', 1, 'socket'],
+          ['element', 2, '(Document DOM trees)'],
         ],
       },
+      '(Document DOM trees)': { type: 'synthetic' },
       Window: { edges: ['key', 'table'] },
       key: { id: 11, edges: [entry(1, 'Key @11', 'note')] },
       socket: { id: 13, edges: [entry(1, 'Socket @13', 'state')] },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { createComparator } from '../../channel/records.ts';
-import { buildSnapshot, type TestNode } from '../../testing.ts';
+import { buildGraph, buildSnapshot, type TestNode } from '../../testing.ts';
 import type { HeapSnapshotNodesProvider } from '../providers.ts';
 import { analyse } from '../testing.ts';
 
@@ -21,7 +21,17 @@ function heapOf(...objects: string[]) {
 
 test('a class counts the page’s objects that have a size or are native, and retains nothing twice', () => {
   const classes = analyse(
-    buildSnapshot({
+    buildGraph({
+      root: {
+        type: 'synthetic',
+        edges: [
+          ['shortcut', 'global', 'Window'],
+          ['element', 1, '(Document DOM trees)'],
+          ['element', 2, '(GC roots)'],
+        ],
+      },
+      '(GC roots)': { type: 'synthetic', size: 0 },
+      '(Document DOM trees)': { type: 'synthetic', size: 0 },
       Window: { edges: ['outer', 'beside', 'Empty', 'Native', 'run', ['weak', 0, 'Foreign']] },
       outer: { name: 'A', size: 1, edges: ['B'] },
       B: { size: 2, edges: ['inner'] },

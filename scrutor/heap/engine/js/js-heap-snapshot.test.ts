@@ -57,11 +57,18 @@ test('which nodes may be queried, belong to the page, or are detached', () => {
   expect(snapshot.maxJsNodeId()).toBe(99);
 });
 
-test('where nothing is known to be the page’s own, everything counts', () => {
+test('without a page everything counts, also what only a socket holds, and the classes add up to the total', () => {
   const snapshot = analyse(
-    buildGraph({ root: { type: 'synthetic', size: 0, edges: ['A'] }, A: { edges: ['B'] }, B: {} }),
+    buildGraph({
+      root: { type: 'synthetic', size: 0, edges: ['A', ['shortcut', 'global', 'global']] },
+      global: {},
+      A: { edges: ['B'] },
+      B: {},
+    }),
   );
-  expect([...snapshot.aggregates(false, 'allObjects').keys()]).toEqual(['A', 'B']);
+  const classes = snapshot.aggregates(false, 'allObjects');
+  expect([...classes.keys()]).toEqual(['global', 'A', 'B']);
+  expect([...classes.values()].reduce((sum, { self }) => sum + self, 0)).toBe(snapshot.totalSize);
   expect(snapshot.createNodesProviderForClass('B', 'allObjects').isEmpty()).toBe(false);
 });
 

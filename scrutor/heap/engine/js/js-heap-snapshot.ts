@@ -62,24 +62,37 @@ export class JSHeapSnapshot
     return nodeIndex => node.moveTo(nodeIndex).isUserObject();
   }
 
-  protected override containmentEdgesFilter(showHiddenData: boolean): IndexFilter {
+  protected override containmentEdgesFilter(owner: JSHeapSnapshotNode, showHiddenData: boolean): IndexFilter {
     const edge = this.createEdge(0);
-    return edgeIndex => isShown(edge.moveTo(edgeIndex), edge.node(), showHiddenData);
-  }
-
-  protected override retainingEdgesFilter(showHiddenData: boolean): IndexFilter {
-    const retainer = this.createRetainingEdge(0);
-    return retainerIndex => {
-      const edge = retainer.moveTo(retainerIndex).edge();
-      const node = retainer.node();
-      return isShown(edge, node, showHiddenData) && !node.isRoot() && !edge.isWeak();
+    const isContext = owner.isContext();
+    return edgeIndex => {
+      const target = edge.moveTo(edgeIndex).node();
+      if (edge.isInvisible()) return false;
+      return (
+        showHiddenData || (!target.isHidden() && (!edge.isHidden() || (isContext && target.isOfProgram())))
+      );
     };
   }
 
-  /** A snapshot may name neither a global object nor a document. Then nothing tells the page's own from the rest. */
+  protected override retainingEdgesFilter(
+    retained: JSHeapSnapshotNode,
+    showHiddenData: boolean,
+  ): IndexFilter {
+    const retainer = this.createRetainingEdge(0);
+    const isOfProgram = retained.isOfProgram();
+    return retainerIndex => {
+      const edge = retainer.moveTo(retainerIndex).edge();
+      const owner = retainer.node();
+      if (edge.isInvisible() || edge.isWeak() || owner.isRoot()) return false;
+      return (
+        showHiddenData || (!owner.isHidden() && (!edge.isHidden() || (isOfProgram && owner.isContext())))
+      );
+    };
+  }
+
+  /** Only a page has objects of its own. In a program without one, sockets and timers hold what belongs to it, too. */
   protected userObjectsMapAndFlag(): Ownership | null {
-    const flag = nodeFlags.pageObject;
-    return this._flags.some(flags => flags & flag) ? { map: this._flags, flag } : null;
+    return this._hasPage() ? { map: this._flags, flag: nodeFlags.pageObject } : null;
   }
 
   /** A global object holds its variables through hidden cells, and has a shortcut past each of them. */
@@ -102,7 +115,11 @@ export class JSHeapSnapshot
     this._flags = new Uint8Array(this.nodeCount);
     this._markDetachedDOMTreeNodes();
     this._markQueriableHeapObjects();
-    this._markPageOwnedNodes();
+    if (this._hasPage()) this._markPageOwnedNodes();
+  }
+
+  private _hasPage(): boolean {
+    return Boolean(this._rootChildNamed('(Document DOM trees)')?.isDocumentDOMTreesRoot());
   }
 
   private _markDetachedDOMTreeNodes(): void {
@@ -173,9 +190,4 @@ export class JSHeapSnapshot
   private *_childrenOf(node: JSHeapSnapshotNode): Generator<JSHeapSnapshotNode> {
     for (const edge of this.edgesOf(node)) yield edge.node();
   }
-}
-
-function isShown(edge: JSHeapSnapshotEdge, farEnd: JSHeapSnapshotNode, showHiddenData: boolean): boolean {
-  if (edge.isInvisible()) return false;
-  return showHiddenData || (!edge.isHidden() && !farEnd.isHidden());
 }

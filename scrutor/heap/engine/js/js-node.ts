@@ -4,6 +4,8 @@ import type { JSHeapSnapshot } from './js-heap-snapshot.ts';
 
 export const nodeFlags = { canBeQueried: 1, detachedDOMTreeNode: 2, pageObject: 4 } as const;
 
+const engineTypes = new Set(['hidden', 'code', 'object shape', 'synthetic']);
+
 /** A concatenated string is read until it has this many characters; its pieces are taken whole. */
 const consStringLength = 1024;
 
@@ -43,6 +45,16 @@ export class JSHeapSnapshotNode extends HeapSnapshotNode {
 
   isHidden(): boolean {
     return this.type() === 'hidden';
+  }
+
+  /** What holds the variables of a scope that its functions use after it has ended. */
+  isContext(): boolean {
+    return this.type() === 'object' && this.name() === 'system / Context';
+  }
+
+  /** As opposed to what the engine keeps for itself. */
+  isOfProgram(): boolean {
+    return !engineTypes.has(this.type());
   }
 
   isSynthetic(): boolean {
