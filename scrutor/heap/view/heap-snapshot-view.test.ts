@@ -155,6 +155,21 @@ test('a deleted object has its retainers in the base, is revealed there, and goe
   expect(workers[1].providers.size).toBe(0);
 });
 
+test('the retainers are those of the row that is selected in the grid on screen', async () => {
+  await takeSnapshot(1, { Kept: 11, Other: 13 });
+  const retainers = () => namesOf(view().retainmentDataGrid);
+  await selectObject('Kept', 11);
+  await choose('view', 'Dominators');
+  expect(retainers()).toEqual([]);
+  rowNamed(view().dataGrid, 'Owner @5').expand();
+  await idle();
+  rowNamed(view().dataGrid, 'Other @13').select();
+  await idle();
+  expect(retainers()).toEqual(['Other in Owner @5']);
+  await choose('view', 'Summary');
+  expect(retainers()).toEqual(['Kept in Owner @5']);
+});
+
 test('deleting a snapshot releases what its comparison held in the base', async () => {
   await takeSnapshot(1, { Gone: 13 });
   await takeSnapshot(2, { New: 21 });

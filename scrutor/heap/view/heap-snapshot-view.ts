@@ -124,7 +124,7 @@ export class HeapSnapshotView extends View implements ProfileView {
   }
 
   private _listenTo(grid: HeapSnapshotSortableDataGrid): void {
-    grid.addEventListener('SelectedNode', () => this._selectionChanged(grid));
+    grid.addEventListener('SelectedNode', () => grid === this.dataGrid && this._showSelected());
     const rowsChanged = () => {
       if (grid === this.dataGrid) this._search.repeat(grid);
     };
@@ -179,6 +179,7 @@ export class HeapSnapshotView extends View implements ProfileView {
     this._current.view.detach();
     this._current = perspective;
     this._showCurrentView();
+    this._showSelected();
     this._updateDataSource();
     this._search.repeat(this.dataGrid);
   }
@@ -252,7 +253,8 @@ export class HeapSnapshotView extends View implements ProfileView {
 
   // Rows
 
-  private _selectionChanged({ selectedNode: row }: HeapSnapshotSortableDataGrid): void {
+  private _showSelected(): void {
+    const row = this.dataGrid.selectedNode;
     if (row instanceof HeapSnapshotGenericObjectNode) {
       this.retainmentDataGrid.setDataSource(row.snapshot, row.snapshotNodeIndex);
     } else {
