@@ -3,6 +3,7 @@ import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import type { TestBackend } from '../network/testing.ts';
 import { RuntimeModel } from '../runtime/runtime-model.ts';
+import type { TestFolder } from '../workspace/folders/testing.ts';
 import type { UILocation } from '../workspace/locations.ts';
 import { loadPage, navigate, startWorkspace } from '../workspace/testing.ts';
 import type { UISourceCode } from '../workspace/ui-source-code.ts';
@@ -13,15 +14,22 @@ export const pageURL = 'http://shop.test/';
 
 /**
  * A fresh backend with all models of start-up, a loaded page, an enabled debugger and no command waiting.
- * Stored breakpoints and snippets are gone unless `keepStored` says so. The calls on the console are mocks.
+ * Stored breakpoints and snippets are gone unless `keepStored` says so. The calls on the console are mocks. The files of
+ * a folder are listed later.
  */
-export function startDebugger({ keepStored = false } = {}): TestBackend {
+export function startDebugger({
+  keepStored = false,
+  folder,
+}: {
+  keepStored?: boolean;
+  folder?: TestFolder;
+} = {}): TestBackend {
   if (!keepStored) {
     settings.breakpoints.set([]);
     settings.createSetting('snippets', []).set([]);
     settings.createSetting('lastSnippetIdentifier', 0).set(0);
   }
-  const backend = startWorkspace();
+  const backend = startWorkspace(folder);
   Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
   Velsor.log = vi.fn();
   Velsor.showErrorMessage = vi.fn();

@@ -3,6 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { UILocation } from '../../workspace/locations.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
 import { showsRunningCode } from '../../workspace/script-file.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -10,8 +11,19 @@ import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script, ScriptSourceMapping } from '../script.ts';
 import { LoadedScriptFile } from './loaded-script-file.ts';
+import { ResourceScriptFile } from './resource-script-file.ts';
 import type { SourceMap } from './source-map.ts';
 import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
+import { findSourcePlace, isSameAddress } from './source-place.ts';
+
+/** One that a map names. The first map that has listed it counts, and the first script of that. */
+interface Source {
+  url: string;
+  map: SourceMap;
+  script: Script;
+  /** Of the file that shows it: none until that is known, and where the script's own text has to do. */
+  fileURL?: string;
+}
 
 /**
  * Shows compiled scripts as the sources that their maps name, and makes files of those sources. While a file's text
@@ -20,10 +32,9 @@ import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
 export class CompilerScriptMapping implements ScriptSourceMapping {
   private readonly _sourceMaps = new SourceMapCache();
   private readonly _sourceMapForScriptId = new Map<string, SourceMap>();
-  /** The first script that named the map. */
-  private readonly _scriptForSourceMap = new Map<SourceMap, Script>();
-  /** The first map that listed the source. */
-  private readonly _sourceMapForURL = new Map<string, SourceMap>();
+  private readonly _mapsWithSources = new Set<SourceMap>();
+  private readonly _sources = new Map<string, Source>();
+  private readonly _sourceForFileURL = new Map<string, Source>();
 
   constructor(
     private readonly _workspace: Workspace,
@@ -39,8 +50,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     this.loadSourceMapForScript(script, map => {
       if (!map) return;
       this._sourceMapForScriptId.set(script.scriptId, map);
-      if (!this._scriptForSourceMap.has(map)) {
-        this._scriptForSourceMap.set(map, script);
+      if (!this._mapsWithSources.has(map)) {
+        this._mapsWithSources.add(map);
         for (const url of map.sources()) this._addSource(url, map, script);
       }
       script.updateLocations();
@@ -53,9 +64,11 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   }
 
   /** The file has the text of the first map that listed it. */
-  hasOtherText({ url }: UISourceCode, { scriptId }: Script): boolean {
-    const shown = this._sourceMapForURL.get(url)?.sourceContent(url);
-    const compiled = this._sourceMapForScriptId.get(scriptId)?.sourceContent(url);
+  hasOtherText(file: UISourceCode, { scriptId }: Script): boolean {
+    const source = this._sourceForFileURL.get(file.url);
+    if (!source) return false;
+    const shown = source.map.sourceContent(source.url);
+    const compiled = this._sourceMapForScriptId.get(scriptId)?.sourceContent(source.url);
     return shown !== undefined && compiled !== undefined && shown !== compiled;
   }
 
@@ -63,19 +76,17 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
     const map = this._sourceMapForScriptId.get(scriptId);
     const entry = columnNumber ? map?.findEntry(lineNumber, columnNumber) : map?.findEntryOfLine(lineNumber);
-    if (!entry?.sourceURL) return null;
-    const uiSourceCode = this._workspace.uiSourceCodeForURL(entry.sourceURL);
-    if (!uiSourceCode || !showsRunningCode(uiSourceCode.scriptFile())) return null;
+    const source = entry?.sourceURL ? this._sources.get(entry.sourceURL) : undefined;
+    const uiSourceCode = source && this._fileOf(source);
+    if (!entry || !uiSourceCode || !showsRunningCode(uiSourceCode.scriptFile())) return null;
     return new UILocation(uiSourceCode, entry.sourceLineNumber, entry.sourceColumnNumber);
   }
 
   uiLocationToRawLocation({ url }: UISourceCode, lineNumber: number): DebuggerLocation | null {
-    const map = url ? this._sourceMapForURL.get(url) : undefined;
-    const entry = map?.findEntryReversed(url, lineNumber);
-    if (!map || !entry) return null;
-    const script = this._scriptForSourceMap.get(map)!;
-    if (!this._sourceMapForScriptId.has(script.scriptId)) return null;
-    return Velsor.debuggerModel.createRawLocation(script, entry.lineNumber, entry.columnNumber);
+    const source = this._sourceForFileURL.get(url);
+    const entry = source?.map.findEntryReversed(source.url, lineNumber);
+    if (!source || !entry || !this._sourceMapForScriptId.has(source.script.scriptId)) return null;
+    return Velsor.debuggerModel.createRawLocation(source.script, entry.lineNumber, entry.columnNumber);
   }
 
   /** A map is fetched once, however many scripts name it. None when the page begins anew meanwhile. */
@@ -88,40 +99,87 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   }
 
   private _addSource(url: string, map: SourceMap, script: Script): void {
-    if (this._sourceMapForURL.has(url)) return;
-    this._sourceMapForURL.set(url, map);
-    if (!this._workspace.hasMappingForURL(url) && !this._workspace.uiSourceCodeForURL(url)) {
+    const source: Source = { url, map, script };
+    const first = this._sources.get(url);
+    if (!first) {
+      this._sources.set(url, source);
+      this._place(source);
+    } else if (
+      this._workspace.hasMappingForURL(url) &&
+      isSameAddress(script.sourceURL, first.script.sourceURL)
+    )
+      // The code was replaced while the page runs, and the folder has the new text.
+      this._place(source, first);
+  }
+
+  private _place(source: Source, first = source): void {
+    const { url, map, script } = source;
+    let isLate = false;
+    findSourcePlace(this._workspace, map, url, script, fileURL => {
+      // The page may have begun anew.
+      if (!fileURL || this._sources.get(url) !== first || source.fileURL === fileURL) return;
+      if (source !== first && fileURL !== url) return;
+      this._leaveFile(first);
+      source.fileURL = fileURL;
+      this._sources.set(url, source);
+      this._sourceForFileURL.set(fileURL, source);
+      this._showSource(source, fileURL);
+      if (isLate) this._updateLocations(url);
+    });
+    isLate = true;
+  }
+
+  private _showSource(source: Source, fileURL: string): void {
+    const { url, map, script } = source;
+    if (!this._workspace.hasMappingForURL(fileURL) && !this._workspace.uiSourceCodeForURL(fileURL)) {
       const provider = map.sourceContentProvider(url, resourceTypes.Script);
       // Read-only: what is typed there would reach neither the page nor a folder.
-      this._networkWorkspaceProvider.addFileForURL(url, provider, false, script.isContentScript);
+      this._networkWorkspaceProvider.addFileForURL(fileURL, provider, false, script.isContentScript);
     }
-    const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
+    const uiSourceCode = this._fileOf(source);
     if (!uiSourceCode) {
       Velsor.showErrorMessage(
         UIString('Failed to locate workspace file mapped to URL %s from source map %s', url, map.url()),
       );
       return;
     }
-    this._bind(uiSourceCode, map);
+    this._bind(uiSourceCode, source);
     uiSourceCode.isContentScript = script.isContentScript;
+  }
+
+  private _fileOf({ fileURL }: Source): UISourceCode | null {
+    return fileURL === undefined ? null : this._workspace.uiSourceCodeForURL(fileURL);
   }
 
   private _uiSourceCodeAddedToWorkspace(uiSourceCode: UISourceCode): void {
     const { url } = uiSourceCode;
-    const map = url && this._sourceMapForURL.get(url);
-    if (map && this._workspace.uiSourceCodeForURL(url) === uiSourceCode) this._bind(uiSourceCode, map);
+    if (!url || this._workspace.uiSourceCodeForURL(url) !== uiSourceCode) return;
+    const shown = this._sourceForFileURL.get(url);
+    const source = this._sources.get(url);
+    if (shown) this._bind(uiSourceCode, shown);
+    // A folder's files are listed while the page runs already.
+    else if (source && uiSourceCode.project().type() === projectTypes.FileSystem) this._place(source);
   }
 
-  private _bind(uiSourceCode: UISourceCode, map: SourceMap): void {
+  private _bind(uiSourceCode: UISourceCode, { url, map, script }: Source): void {
+    const scriptFile = uiSourceCode.scriptFile();
+    // It has the address of the script, whose text it would replace with its own.
+    if (scriptFile instanceof ResourceScriptFile && script.sourceURL === uiSourceCode.url) {
+      scriptFile.dispose();
+      uiSourceCode.setScriptFile(null);
+    }
     if (uiSourceCode.isEditable() && !uiSourceCode.scriptFile()) {
-      const updateLocations = () => this._updateLocations(map);
-      const compiledText = map.sourceContent(uiSourceCode.url);
+      const updateLocations = () => this._updateLocations(url);
+      const compiledText = map.sourceContent(url);
       uiSourceCode.setScriptFile(new LoadedScriptFile(uiSourceCode, updateLocations, compiledText));
     }
     uiSourceCode.setSourceMapping(this);
   }
 
-  private _unbind(uiSourceCode: UISourceCode): void {
+  private _leaveFile(source: Source): void {
+    const uiSourceCode = this._fileOf(source);
+    if (source.fileURL !== undefined) this._sourceForFileURL.delete(source.fileURL);
+    if (!uiSourceCode) return;
     const scriptFile = uiSourceCode.scriptFile();
     if (scriptFile instanceof LoadedScriptFile) {
       scriptFile.dispose();
@@ -130,19 +188,16 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     uiSourceCode.setSourceMapping(null);
   }
 
-  private _updateLocations(map: SourceMap): void {
-    for (const [scriptId, scriptMap] of this._sourceMapForScriptId)
-      if (scriptMap === map) Velsor.debuggerModel.scriptForId(scriptId)?.updateLocations();
+  private _updateLocations(sourceURL: string): void {
+    for (const [scriptId, map] of this._sourceMapForScriptId)
+      if (map.hasSource(sourceURL)) Velsor.debuggerModel.scriptForId(scriptId)?.updateLocations();
   }
 
   private _debuggerReset(): void {
-    for (const url of this._sourceMapForURL.keys()) {
-      const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
-      if (uiSourceCode) this._unbind(uiSourceCode);
-    }
+    for (const source of this._sources.values()) this._leaveFile(source);
     this._sourceMaps.clear();
     this._sourceMapForScriptId.clear();
-    this._scriptForSourceMap.clear();
-    this._sourceMapForURL.clear();
+    this._mapsWithSources.clear();
+    this._sources.clear();
   }
 }

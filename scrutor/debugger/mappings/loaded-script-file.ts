@@ -1,5 +1,6 @@
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { ComparingScriptFile } from './comparing-script-file.ts';
+import { withPlainEnds } from './same-code.ts';
 
 /**
  * For a file whose edits reach the page only when that is loaded anew: a document, or a source that was compiled.
@@ -30,12 +31,4 @@ export class LoadedScriptFile extends ComparingScriptFile {
     if (text === null || this._loadedText === undefined || text === this._loadedText) return false;
     return withPlainEnds(text) !== withPlainEnds(this._loadedText);
   }
-}
-
-/** Compilers write their own line ends, and leave out what stands around the text. */
-function withPlainEnds(text: string): string {
-  return text
-    .replace(/^\uFEFF/, '')
-    .replace(/\r\n?/g, '\n')
-    .trimEnd();
 }

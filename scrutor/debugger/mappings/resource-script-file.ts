@@ -4,6 +4,7 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Script } from '../script.ts';
 import { ComparingScriptFile } from './comparing-script-file.ts';
 import { LiveEditSupport } from './live-edit-support.ts';
+import { isSameCode } from './same-code.ts';
 
 const sourceURLLine = /^\/\/[@#]\ssourceURL=\s*\S*\s*$/m;
 
@@ -142,11 +143,4 @@ export class ResourceScriptFile extends ComparingScriptFile {
   private _hasShown(source: string | null): boolean {
     return source !== null && [...this._shownTexts].some(text => isSameCode(text, source));
   }
-}
-
-/** Whether the file's text is the script's, which may have more comments for the debugger at its end. */
-function isSameCode(text: string, source: string): boolean {
-  if (!source.startsWith(text)) return false;
-  const rest = source.slice(text.length).split('\n');
-  return rest.every(line => /^(\/\/[@#]\s|$)/.test(line.trim()));
 }

@@ -32,13 +32,13 @@ export class ResourceScriptMapping implements ScriptSourceMapping {
     if (scripts) scripts.push(script);
     else table.set(script.sourceURL, [script]);
     const uiSourceCode = this._workspace.uiSourceCodeForURL(script.sourceURL);
-    if (uiSourceCode) this._bind(uiSourceCode);
+    if (uiSourceCode && !isSourceOf(uiSourceCode, script)) this._bind(uiSourceCode);
   }
 
   rawLocationToUILocation({ scriptId, lineNumber, columnNumber }: DebuggerLocation): UILocation | null {
-    const url = Velsor.debuggerModel.scriptForId(scriptId)?.sourceURL;
-    const uiSourceCode = url && this._workspace.uiSourceCodeForURL(url);
-    if (!uiSourceCode) return null;
+    const script = Velsor.debuggerModel.scriptForId(scriptId);
+    const uiSourceCode = script?.sourceURL && this._workspace.uiSourceCodeForURL(script.sourceURL);
+    if (!uiSourceCode || isSourceOf(uiSourceCode, script)) return null;
     if (!showsRunningCode(uiSourceCode.scriptFile())) return null;
     return new UILocation(uiSourceCode, lineNumber, columnNumber);
   }
@@ -106,4 +106,9 @@ export class ResourceScriptMapping implements ScriptSourceMapping {
     this._inlineScripts.clear();
     this._nonInlineScripts.clear();
   }
+}
+
+/** Whether the file has the text that the script was compiled from, although the script has its address. */
+function isSourceOf(uiSourceCode: UISourceCode, script: Script): boolean {
+  return !script.isInlineScript() && uiSourceCode.scriptFile() instanceof LoadedScriptFile;
 }

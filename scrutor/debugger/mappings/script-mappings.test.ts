@@ -1,10 +1,12 @@
 import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorFrontendAPI } from '../../host/frontend-api.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import type { TestBackend } from '../../network/testing.ts';
+import { createTestFolder, type TestFolder } from '../../workspace/folders/testing.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
-import { addFile } from '../../workspace/testing.ts';
+import { addFile, folderPath } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { DebuggerLocation } from '../debugger-location.ts';
 import {
@@ -456,6 +458,99 @@ describe('a script with a source map', () => {
     expect(places).toEqual(['app.js:0:0']);
     deliver();
     expect(places).toEqual(['app.js:0:0', 'app.ts:5:0']);
+  });
+
+  describe('whose source has its address, as a development server names it', () => {
+    const served = `${pageURL}src/cart.ts`;
+    const source = 'interface Cart {}\nexport const cart: Cart = {};\nopen(cart);\n';
+    const compiled = 'export const cart = {};\nopen(cart);\n';
+    const ownMap = (sourcesContent: string[], mappings = 'AACA;AACA') =>
+      JSON.stringify({ sources: ['cart.ts'], sourcesContent, mappings });
+    const serve = (scriptId: string, content: string, query = '') => {
+      parseScript(backend, scriptId, served + query, { sourceMapURL: `data:,${scriptId}` });
+      deliver(content);
+      while (backend.sent('Debugger.getScriptSource').length)
+        backend.answer('Debugger.getScriptSource', { scriptSource: `${compiled}//# sourceMappingURL=data:` });
+    };
+
+    test.for([
+      ['', 'AACA;AACA'],
+      ['with a map that tells lines apart no better than the text does', 'AAAA'],
+      ['after a hot replacement and a reload', 'AACA;AACA', '?t=1'],
+    ] as const)('shows as the text of the map, beside its own %s', ([, mappings, query]) => {
+      serve('1', ownMap([source], mappings), query);
+      const { uiSourceCode: file } = Velsor.debuggerModel.rawLocationToUILocation(
+        new DebuggerLocation('1', 0, 0),
+      )!;
+      file.requestContent(() => {});
+      expect([file.name(), file.content(), file.isEditable()]).toEqual(['cart.ts', source, false]);
+      expect(file.uri()).toBe('source-map://shop.test/src/cart.ts');
+      expect(file.uiLocationToRawLocation(0, 0)).toEqual(new DebuggerLocation('1', 0, 0));
+      const own = Velsor.workspace.uiSourceCodeForURL(served + (query ?? ''))!;
+      expect(own.uiLocationToRawLocation(1, 0)).toEqual(new DebuggerLocation('1', 1, 0));
+    });
+
+    test.for([
+      ['has that text', ownMap([compiled], 'AAAA;AACA')],
+      ['names a source without a text', ownMap([])],
+    ])('shows as itself where the map %s', ([, content]) => {
+      serve('1', content);
+      expect(follow('1', 1)).toEqual(['cart.ts:1:0']);
+      expect(Velsor.workspace.uiSourceCodeForURL(served)!.isEditable()).toBe(true);
+      expect(Velsor.workspace.project('source-map://shop.test')).toBeUndefined();
+    });
+
+    describe('in a folder that its address is mapped to', () => {
+      const ownPlace = 'source-map://shop.test/src/cart.ts';
+      const folderFile = `file://${folderPath}/cart.ts`;
+      const placeNow = (scriptId: string) =>
+        Velsor.debuggerModel.rawLocationToUILocation(new DebuggerLocation(scriptId, 0, 0))!.url();
+      let folder: TestFolder;
+
+      const start = (text: string) => {
+        const setting = settings.createSetting<object>('fileSystemMapping', {});
+        const mapping = { fileSystemPath: folderPath, urlPrefix: `${pageURL}src/`, pathPrefix: '/' };
+        setting.set({ [folderPath]: [mapping] });
+        onTestFinished(() => void setting.set({}));
+        folder = createTestFolder(() => ScrutorFrontendAPI, folderPath, { 'cart.ts': text }, true);
+        backend = startDebugger({ folder });
+      };
+      const listed = () => expect.poll(() => Velsor.workspace.uiSourceCodeForURL(served)).not.toBeNull();
+
+      test.for([
+        ['its source', source, folderFile],
+        ['an edited source', `// New.\n${source}`, ownPlace],
+        ['its own text', compiled, ownPlace],
+      ])(
+        'shows there only where the file has its source, also when that is listed later: %s',
+        async ([, text, place]) => {
+          for (const isLate of [false, true]) {
+            start(text);
+            if (!isLate) await listed();
+            serve('1', ownMap([source]));
+            await listed();
+            await expect.poll(() => placeNow('1')).toBe(place);
+          }
+        },
+      );
+
+      test('is not replaced by its source when that is saved, and follows its hot replacement', async () => {
+        start(source);
+        await listed();
+        serve('1', ownMap([source]));
+        await expect.poll(() => placeNow('1')).toBe(folderFile);
+        const file = Velsor.workspace.uiSourceCodeForURL(served)!;
+        await new Promise<void>(resolve => file.requestContent(() => resolve()));
+        const edited = `// New.\n${source}`;
+        commit(file, edited);
+        await expect.poll(() => folder.files.get('cart.ts')).toBe(edited);
+        expect([backend.sent('Debugger.setScriptSource'), placeNow('1')]).toEqual([[], served]);
+
+        serve('2', ownMap([edited], 'AAEA;AACA'), '?t=1');
+        await expect.poll(() => placeNow('2')).toBe(folderFile);
+        expect(file.uiLocationToRawLocation(3, 0)).toEqual(new DebuggerLocation('2', 1, 0));
+      });
+    });
   });
 
   test('fetches none while source maps are switched off', () => {

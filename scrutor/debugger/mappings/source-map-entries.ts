@@ -57,6 +57,16 @@ export class SourceMapEntries {
     return entries[bisect(entries, entry => this.sourceLines[entry] < line)] ?? -1;
   }
 
+  /** Whether one of them leads to another line or column than its own. */
+  areMoved(): boolean {
+    const { lines, columns, sources, sourceLines, sourceColumns } = this;
+    for (let entry = 0; entry < this._count; entry++) {
+      if (sources[entry] === noSource) continue;
+      if (lines[entry] !== sourceLines[entry] || columns[entry] !== sourceColumns[entry]) return true;
+    }
+    return false;
+  }
+
   private _indexSource(source: number): Int32Array {
     const { sources, sourceLines } = this;
     const firstByLine = new Map<number, number>();

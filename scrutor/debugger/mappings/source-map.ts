@@ -85,6 +85,10 @@ export class SourceMap {
     return this._sourceURLs;
   }
 
+  hasSource(sourceURL: string): boolean {
+    return this._sourceNumbers.has(sourceURL);
+  }
+
   /** The text that the map itself holds. */
   sourceContent(sourceURL: string): string | undefined {
     return this._sourceContentByURL.get(sourceURL);
@@ -113,6 +117,11 @@ export class SourceMap {
   findEntryReversed(sourceURL: string, lineNumber: number): SourceMapEntry | null {
     const source = this._sourceNumbers.get(sourceURL);
     return source === undefined ? null : this._entryAt(this._entries.indexOfSourceLine(source, lineNumber));
+  }
+
+  /** Whether any code has left its place. It cannot have, where the generated text is that of the source. */
+  movesCode(): boolean {
+    return this._entries.areMoved();
   }
 
   private _entryAt(index: number): SourceMapEntry | null {

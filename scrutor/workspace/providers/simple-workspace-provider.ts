@@ -13,6 +13,9 @@ declare module '../../foundation/velsor.ts' {
   }
 }
 
+/** Of texts that only a source map has: the server gives another one under their address. */
+export const mappedSourcesScheme = 'source-map';
+
 type NewFile = [
   url: string,
   contentProvider: ContentProvider,
@@ -85,8 +88,9 @@ export class SimpleProjectDelegate extends ContentProviderBasedProjectDelegate {
 
   override displayName(): string {
     if (!this._name) return this.type() === projectTypes.Snippets ? '' : UIString('(no domain)');
-    const { host = '', port = '' } = asParsedURL(this._name) ?? {};
-    return host + (port && `:${port}`) || this._name;
+    const { scheme, host = '', port = '' } = asParsedURL(this._name) ?? {};
+    const site = host + (port && `:${port}`) || this._name;
+    return scheme === mappedSourcesScheme ? UIString('%s (source map)', site) : site;
   }
 
   /** Answers the path. */
