@@ -1,5 +1,7 @@
+import { headersFromPayload } from '../../scrutor/network/request/name-value.ts';
+import { requestedType } from '../../scrutor/network/request/requested-type.ts';
 import type { Registry } from '../../scrutor/protocol/registry.ts';
-import type { BodyRecord } from '../messages.ts';
+import type { BodyRecord, RequestRecord, ResponseRecord } from '../messages.ts';
 
 export type ResourceTypeName = keyof Registry['Page']['enumerations']['ResourceType'];
 
@@ -16,6 +18,16 @@ export function resourceTypeOf(mimeType: string): ResourceTypeName {
   if (/^(font\/|application\/(x-)?font-)/.test(mimeType)) return 'Font';
   if (/^(text|application)\/(x-)?(java|ecma)script$/.test(mimeType)) return 'Script';
   return 'Other';
+}
+
+/** What an exchange was for. An error, or an answer of no special type, says less about that than the request. */
+export function exchangeType(
+  { method, headers }: RequestRecord,
+  { status, mimeType }: ResponseRecord,
+): ResourceTypeName {
+  const answered = resourceTypeOf(mimeType);
+  const isVague = status >= 400 || answered === 'Document' || answered === 'Other';
+  return (isVague && requestedType(method, headersFromPayload(headers))) || answered;
 }
 
 /** The text of a body, a byte order mark included, or undefined for bytes that are no text in their charset. */

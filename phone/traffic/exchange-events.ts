@@ -1,5 +1,5 @@
 import type { Report, RequestRecord, ResponseRecord } from '../messages.ts';
-import { type ResourceTypeName, resourceTypeOf } from './content-type.ts';
+import { exchangeType, type ResourceTypeName } from './content-type.ts';
 
 export interface Initiator {
   type: 'parser' | 'script' | 'other';
@@ -26,6 +26,8 @@ export interface Origin {
 
 /** One exchange in the words of the protocol. Times are seconds since 1970, lengths are bytes. */
 export class ExchangeEvents {
+  #request: RequestRecord | undefined;
+
   constructor(
     readonly requestId: string,
     private readonly report: Report,
@@ -34,6 +36,7 @@ export class ExchangeEvents {
 
   /** Said again with `redirectResponse`, it ends the hop before and begins the next. */
   requestWillBeSent(timestamp: number, request: RequestRecord, redirectResponse?: ResponseRecord): void {
+    this.#request = request;
     this.report('Network.requestWillBeSent', {
       requestId: this.requestId,
       frameId: this.origin.frameId ?? '',
@@ -56,7 +59,7 @@ export class ExchangeEvents {
       frameId: this.origin.frameId ?? '',
       loaderId: this.origin.loaderId ?? '',
       timestamp,
-      type: type ?? resourceTypeOf(response.mimeType),
+      type: type ?? exchangeType(this.#request!, response),
       response,
     });
   }

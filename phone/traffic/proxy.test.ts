@@ -76,6 +76,24 @@ test.for([
   expect(result).toEqual({ body: text, base64Encoded: false });
 });
 
+test.for<[type: string, headers: Record<string, string>, status: number, answered: string]>([
+  ['XHR', { Accept: 'application/json' }, 500, 'text/html'],
+  ['XHR', { 'sec-fetch-dest': 'empty', Accept: '*/*' }, 403, 'image/png'],
+  ['Image', { 'Sec-Fetch-Dest': 'empty', Accept: '*/*' }, 200, 'image/png'],
+  ['Script', { 'Sec-Fetch-Dest': 'script', Accept: '*/*' }, 404, 'text/html'],
+  ['Image', { 'Sec-Fetch-Dest': 'document', Accept: 'text/html,*/*' }, 200, 'image/png'],
+  ['Image', { Accept: 'image/webp,*/*;q=0.8' }, 404, 'text/plain'],
+  ['Document', { Accept: 'text/html,*/*' }, 500, 'text/html'],
+])('tells by request and answer that it was for: %s %o %i %s', async ([type, headers, status, answered]) => {
+  const phone = await startPhone();
+  const { url } = await startServer((_request, response) =>
+    response.writeHead(status, { 'content-type': answered }).end('{}'),
+  );
+  const window = await TestWindow.watching(phone);
+  await askProxy(phone, url, { headers }).answered;
+  expect((await window.wait('responseReceived'))[0].type).toBe(type);
+});
+
 test('reports headers in the encoding that they came in and a body with its byte order mark', async () => {
   const phone = await startPhone();
   const inUTF8 = (value: string) => Buffer.from(value).toString('latin1');

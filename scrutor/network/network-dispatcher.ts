@@ -9,6 +9,7 @@ import { mimeTypeSuits } from './request/mime-types.ts';
 import { headersFromPayload } from './request/name-value.ts';
 import { NetworkRequest } from './request/network-request.ts';
 import { type ResourceTiming, readInitiator, readTiming } from './request/request-payloads.ts';
+import { requestedType } from './request/requested-type.ts';
 import { resourceTypeForProtocolName, resourceTypes } from './resource-type.ts';
 
 /** By name; the values of a header that occurs several times are joined by line feeds. */
@@ -93,6 +94,8 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     }
     request.requestMethod = textOf(method);
     request.setRequestHeaders(headersFromPayload(headers));
+    // Until the response tells, which may never come.
+    request.type = resourceTypes[requestedType(request.requestMethod, request.requestHeaders) ?? 'Other'];
     if (postData) request.requestFormData = textOf(postData);
     request.startTime = numberOf(timestamp, -1);
     this._start(request);

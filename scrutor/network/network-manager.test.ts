@@ -103,6 +103,22 @@ test('whatever the backend sends, the requests after it still arrive', () => {
   expect(Velsor.networkLog.requests).toHaveLength(3);
 });
 
+test('a call that never gets an answer is known by its own headers', () => {
+  const typeOf = (headers: object, method = 'GET') => {
+    send('1', 'http://h/', { request: { url: 'http://h/', method, headers } });
+    const { type } = last();
+    backend.report('Network.loadingFailed', { requestId: '1', timestamp: 2 });
+    return type.title();
+  };
+  const page = 'text/html,application/xhtml+xml,*/*;q=0.8';
+  expect([typeOf({ accept: 'application/json, */*' }), typeOf({}, 'DELETE')]).toEqual(['XHR', 'XHR']);
+  expect([typeOf({ Accept: page }), typeOf({ Accept: page }, 'POST'), typeOf({})]).toEqual(
+    Array(3).fill('Other'),
+  );
+  expect(typeOf({ Accept: 'text/html, */*', 'X-Requested-With': 'XMLHttpRequest' })).toBe('XHR');
+  expect(typeOf({ Accept: page, 'X-Requested-With': 'com.example.app' })).toBe('Other');
+});
+
 test('sizes and times follow the events; what came from the cache has no timing', () => {
   send('1', 'http://h/');
   respond('1', { status: 200, timing: { requestTime: 100, receiveHeadersEnd: 250 } });
