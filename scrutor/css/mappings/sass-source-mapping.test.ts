@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { sourceMapPiece } from '../../debugger/mappings/source-map-cache.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -155,6 +155,77 @@ test('polling needs the setting and a date, begins anew with each save, and give
     for (; requested().length; polls++) backend.answer(load, { statusCode: 304 });
   }
   expect(polls).toBe(31);
+});
+
+describe('a sheet whose source has its address, as a development server names it,', () => {
+  const url = `${site}shop.scss`;
+  const compiled = '.cart .line {}';
+  const ownPlace = 'source-map://shop.test/shop.scss';
+  const serve = (id: string, sourcesContent: string[], mappings = 'AACA', query = '') => {
+    addStyleSheet(backend, { styleSheetId: id, sourceURL: url + query, sourceMapURL: `${id}.map` });
+    const content = JSON.stringify({ sources: ['shop.scss'], sourcesContent, mappings });
+    backend.answer(load, { statusCode: 200, content });
+    answerSheets();
+  };
+  const answerSheets = () => {
+    while (backend.sent('CSS.getStyleSheetText').length)
+      backend.answer('CSS.getStyleSheetText', { text: `${compiled}\n/*# sourceMappingURL=a */` });
+  };
+  const placeOf = (id: string) => {
+    const location = Velsor.cssModel.styleSheetHeaderForId(id)!.rawLocationToUILocation(0, 0);
+    return location && `${location.uiSourceCode.url}:${location.lineNumber}`;
+  };
+
+  test('shows as the text of its map in a file of its own, which follows a hot replacement', () => {
+    const file = addFile(url, compiled);
+    serve('1', ['.cart {\n.line {}}']);
+    const source = Velsor.workspace.uiSourceCodeForURL(ownPlace)!;
+    source.requestContent(() => {});
+    expect([placeOf('1'), source.content()]).toEqual([`${ownPlace}:1`, '.cart {\n.line {}}']);
+    expect(Velsor.workspace.uiSourceCodeForURL(url)).toBe(file);
+
+    backend.report('CSS.styleSheetRemoved', { styleSheetId: '1' });
+    serve('2', ['.cart {\n\n.line {}}'], 'AAEA', '?t=1');
+    expect([placeOf('2'), source.content(), source.hasUnsavedCommittedChanges()]).toEqual([
+      `${ownPlace}:2`,
+      '.cart {\n\n.line {}}',
+      false,
+    ]);
+  });
+
+  test.for([
+    ['has the text of the sheet', [compiled], 'AAAA'],
+    ['has no text', [], 'AACA'],
+  ] as const)('shows as itself where that %s', ([, sourcesContent, mappings]) => {
+    addFile(url, compiled);
+    serve('1', [...sourcesContent], mappings);
+    expect([placeOf('1'), Velsor.workspace.uiSourceCodeForURL(ownPlace)]).toEqual([`${url}:0`, null]);
+  });
+
+  test('and a folder exchange no text: neither gets what was written for the other', async () => {
+    vi.useRealTimers();
+    navigate(backend);
+    const mapping = new FileSystemMapping();
+    mapping.addFileSystem(folderPath);
+    mapping.addFileMapping(folderPath, site, '/');
+    onTestFinished(() => mapping.removeFileSystem(folderPath));
+    const source = '.cart {\n.line {}}';
+    const started = await startWorkspaceWithFolder({ 'shop.scss': source });
+    backend = started.backend;
+    startStyleSheetMapping();
+    loadPage(backend, site);
+    serve('1', [source]);
+    await expect.poll(() => placeOf('1')).toBe(`${url}:1`);
+
+    editStyleSheet(backend, '1', true);
+    answerSheets();
+    const file = Velsor.workspace.uiSourceCodeForURL(url)!;
+    await new Promise<void>(resolve => file.requestContent(() => resolve()));
+    file.setWorkingCopy('.cart {}');
+    await new Promise<void>(resolve => file.commitWorkingCopy(() => resolve()));
+    expect(started.folder.files.get('shop.scss')).toBe('.cart {}');
+    expect([backend.sent('CSS.setStyleSheetText'), placeOf('1')]).toEqual([[], null]);
+  });
 });
 
 test('in a folder the regenerated sheet is read from the disk, and a reread is stored without its address', async () => {

@@ -1,5 +1,6 @@
 import type { SourceMap } from '../../debugger/mappings/source-map.ts';
 import { SourceMapCache } from '../../debugger/mappings/source-map-cache.ts';
+import { findSourcePlace, isSameAddress } from '../../debugger/mappings/source-place.ts';
 import { Counts } from '../../foundation/counts.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
@@ -21,8 +22,8 @@ interface GeneratedSheet {
   mapURL: string;
   /** None until it has come. */
   map?: SourceMap;
-  /** The addresses of the sources that it was made from. */
-  sourceURLs: Set<string>;
+  /** For each source that it was made from, the address of the file that shows it. */
+  fileURLs: Map<string, string>;
 }
 
 /**
@@ -33,6 +34,8 @@ export class SASSSourceMapping implements SourceMapping {
   /** By their address: all sheets of one address share their map. */
   private readonly _sheets = new Map<string, GeneratedSheet>();
   private readonly _sourceMaps = new SourceMapCache();
+  /** Those that were made here, with the texts of the maps. */
+  private readonly _sourceFiles = new WeakSet<UISourceCode>();
   /** By the sheet's address, while a regenerated text is on its way to the page. */
   private _ownPushes = new Counts<string>();
   private readonly _poller: GeneratedSheetPoller;
@@ -46,9 +49,7 @@ export class SASSSourceMapping implements SourceMapping {
     this._poller = new GeneratedSheetPoller(_workspace, (file, text) => this._updateCSSRevision(file, text));
     settings.cssSourceMapsEnabled.addChangeListener(({ data }) => this._toggleSourceMapSupport(data));
     _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data.styleSheetId));
-    _workspace.addEventListener('UISourceCodeAdded', ({ data: file }) => {
-      for (const url of this._sheetURLsOf(file.url)) this._updateLocations(url);
-    });
+    _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._fileAdded(data));
     _workspace.addEventListener('UISourceCodeContentCommitted', ({ data: { uiSourceCode: file } }) => {
       if (file.project().type() === projectTypes.FileSystem) this._sassFileSaved(file.url, 'folder');
     });
@@ -57,8 +58,10 @@ export class SASSSourceMapping implements SourceMapping {
   }
 
   rawLocationToUILocation({ url, lineNumber, columnNumber }: CSSLocation): UILocation | null {
-    const entry = this._sheets.get(url)?.map?.findEntry(lineNumber, columnNumber);
-    const file = entry?.sourceURL && this._workspace.uiSourceCodeForURL(entry.sourceURL);
+    const sheet = this._sheets.get(url);
+    const entry = sheet?.map?.findEntry(lineNumber, columnNumber);
+    const fileURL = entry?.sourceURL && sheet?.fileURLs.get(entry.sourceURL);
+    const file = fileURL && this._workspace.uiSourceCodeForURL(fileURL);
     return file ? new UILocation(file, entry.sourceLineNumber, entry.sourceColumnNumber) : null;
   }
 
@@ -72,13 +75,10 @@ export class SASSSourceMapping implements SourceMapping {
     if (!namesSourceMap(header) || !settings.cssSourceMapsEnabled.get()) return;
     const mapURL = ParsedURL.completeURL(url, sourceMapURL);
     if (!mapURL) return;
-    const sheet = this._sheets.get(url) ?? { mapURL, sourceURLs: new Set() };
+    const sheet = this._sheets.get(url) ?? { mapURL, fileURLs: new Map() };
     sheet.mapURL = mapURL;
     this._sheets.set(url, sheet);
-    this._loadMap(url, sheet, map => {
-      header.pushSourceMapping(this);
-      for (const sourceURL of map.sources()) this._addSource(sheet, map, sourceURL);
-    });
+    this._loadMap(header, sheet, () => header.pushSourceMapping(this));
   }
 
   /** Ends the mapping of every sheet with that address. */
@@ -93,26 +93,59 @@ export class SASSSourceMapping implements SourceMapping {
   }
 
   /** No call without a map, or when the sheet's mapping has ended by the time that the map is there. */
-  private _loadMap(url: string, sheet: GeneratedSheet, callback: (map: SourceMap) => void): void {
-    this._sourceMaps.get(sheet.mapURL, url, map => {
-      if (!map || this._sheets.get(url) !== sheet) return;
+  private _loadMap(header: CSSStyleSheetHeader, sheet: GeneratedSheet, callback: () => void): void {
+    this._sourceMaps.get(sheet.mapURL, header.sourceURL, map => {
+      if (!map || this._sheets.get(header.sourceURL) !== sheet) return;
       sheet.map = map;
-      callback(map);
+      for (const sourceURL of map.sources()) this._addSource(header, sheet, map, sourceURL);
+      callback();
     });
   }
 
-  private _addSource(sheet: GeneratedSheet, map: SourceMap, url: string): void {
-    sheet.sourceURLs.add(url);
-    if (this._workspace.hasMappingForURL(url) || this._workspace.uiSourceCodeForURL(url)) return;
-    this._networkWorkspaceProvider.addFileForURL(
-      url,
-      map.sourceContentProvider(url, resourceTypes.Stylesheet),
-      true,
-    );
+  private _addSource(
+    header: CSSStyleSheetHeader,
+    sheet: GeneratedSheet,
+    map: SourceMap,
+    sourceURL: string,
+  ): void {
+    const { sourceURL: sheetURL } = header;
+    let isLate = false;
+    findSourcePlace(this._workspace, map, sourceURL, header, fileURL => {
+      if (!fileURL || sheet.map !== map || this._sheets.get(sheetURL) !== sheet) return;
+      sheet.fileURLs.set(sourceURL, fileURL);
+      if (fileURL === sheetURL) this._stylesMapping.leaveToSource(fileURL);
+      this._showSource(map, sourceURL, fileURL);
+      if (isLate) this._updateLocations(sheetURL);
+    });
+    isLate = true;
   }
 
-  private _sheetURLsOf(sourceURL: string): string[] {
-    return [...this._sheets].filter(([, sheet]) => sheet.sourceURLs.has(sourceURL)).map(([url]) => url);
+  /** A sheet that was generated anew may have brought another text of its source. */
+  private _showSource(map: SourceMap, sourceURL: string, fileURL: string): void {
+    const file = this._workspace.uiSourceCodeForURL(fileURL);
+    if (file ? !this._sourceFiles.has(file) : this._workspace.hasMappingForURL(fileURL)) return;
+    const provider = map.sourceContentProvider(sourceURL, resourceTypes.Stylesheet);
+    this._sourceFiles.add(this._networkWorkspaceProvider.addFileForURL(fileURL, provider, true));
+    const text = map.sourceContent(sourceURL);
+    const isEdited = file?.isDirty() || file?.history.length;
+    if (text !== undefined && file?.contentLoaded() && !isEdited && text !== file.plainContent())
+      file.followPage(text);
+  }
+
+  /** A folder's files are listed while the page is there already. */
+  private _fileAdded(file: UISourceCode): void {
+    const isOfFolder = file.project().type() === projectTypes.FileSystem;
+    for (const [sheetURL, sheet] of this._sheets) {
+      if (!sheet.map?.hasSource(file.url)) continue;
+      const [header] = this._cssModel.styleSheetHeadersForURL(sheetURL);
+      if (isOfFolder && header) this._addSource(header, sheet, sheet.map, file.url);
+      this._updateLocations(sheetURL);
+    }
+  }
+
+  private _sheetURLsOf(fileURL: string): string[] {
+    const isSource = ({ fileURLs }: GeneratedSheet) => [...fileURLs.values()].includes(fileURL);
+    return [...this._sheets].filter(([, sheet]) => isSource(sheet)).map(([url]) => url);
   }
 
   private _updateLocations(url: string): void {
@@ -133,7 +166,8 @@ export class SASSSourceMapping implements SourceMapping {
   }
 
   private _sassFileSaved(sourceURL: string, kind: SaveKind): void {
-    const sheetURLs = this._sheetURLsOf(sourceURL);
+    // A server that compiles on request has no file of the sheet, and tells the page itself.
+    const sheetURLs = this._sheetURLsOf(sourceURL).filter(url => !isSameAddress(url, sourceURL));
     if (sheetURLs.length && settings.cssReloadEnabled.get()) this._poller.follow(sourceURL, kind, sheetURLs);
   }
 
@@ -143,9 +177,10 @@ export class SASSSourceMapping implements SourceMapping {
     pushes.raise(url);
     this._stylesMapping.addAndPushRevision(file, text, () => pushes.lower(url));
     const sheet = this._sheets.get(url);
-    if (!sheet) return;
+    const [header] = this._cssModel.styleSheetHeadersForURL(url);
+    if (!sheet || !header) return;
     this._sourceMaps.forget(sheet.mapURL);
-    this._loadMap(url, sheet, () => this._updateLocations(url));
+    this._loadMap(header, sheet, () => this._updateLocations(url));
   }
 
   private _reset(): void {

@@ -24,6 +24,8 @@ export class StylesSourceMapping implements SourceMapping {
   static readonly PageChangeUpdateTimeoutMs = 200;
 
   private readonly _styleFiles = new Map<UISourceCode, StyleFile>();
+  /** What a folder has under the address of a sheet that was compiled from it. */
+  private readonly _sourceFiles = new Set<UISourceCode>();
   /** By the sheet's id. */
   private readonly _rereadTimers = new Map<string, number>();
 
@@ -45,12 +47,13 @@ export class StylesSourceMapping implements SourceMapping {
     _cssModel.addEventListener('StyleSheetChangedByPage', ({ data }) => this._styleSheetChangedByPage(data));
     Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
       for (const file of this._styleFiles.keys()) this._unbind(file);
+      this._sourceFiles.clear();
       for (const id of this._rereadTimers.keys()) this._cancelReread(id);
     });
   }
 
   rawLocationToUILocation({ url, lineNumber, columnNumber }: CSSLocation): UILocation | null {
-    const uiSourceCode = this._workspace.uiSourceCodeForURL(url);
+    const uiSourceCode = this._fileAt(url);
     return uiSourceCode && new UILocation(uiSourceCode, lineNumber, columnNumber);
   }
 
@@ -93,9 +96,22 @@ export class StylesSourceMapping implements SourceMapping {
     callback();
   }
 
+  /** For a file that has the source of the sheet of its address: the two must not get each other's text. */
+  leaveToSource(url: string): void {
+    const file = this._workspace.uiSourceCodeForURL(url);
+    if (!file) return;
+    this._sourceFiles.add(file);
+    this._unbind(file);
+  }
+
   private _fileOf(header: CSSStyleSheetHeader | undefined): UISourceCode | null {
     const url = header?.resourceURL();
-    return url ? this._workspace.uiSourceCodeForURL(url) : null;
+    return url ? this._fileAt(url) : null;
+  }
+
+  private _fileAt(url: string): UISourceCode | null {
+    const file = this._workspace.uiSourceCodeForURL(url);
+    return file && !this._sourceFiles.has(file) ? file : null;
   }
 
   private _uiSourceCodeAddedToWorkspace(file: UISourceCode): void {
