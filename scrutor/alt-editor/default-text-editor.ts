@@ -2,7 +2,9 @@ import { consume } from '../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithNodeName } from '../foundation/page/nodes.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { CompletionDictionary } from '../foundation/text/completion-dictionary.ts';
+import { followLine, sameLines } from '../foundation/text/text-comparison.ts';
 import { type SourceRange, TextRange } from '../foundation/text/text-range.ts';
+import { KeptPlace } from '../source-view/editor/kept-place.ts';
 import type {
   CursorBox,
   TextEditor,
@@ -22,7 +24,7 @@ import { TokenHighlighter } from './controllers/token-highlighter.ts';
 import { WordMovementController } from './controllers/word-movement-controller.ts';
 import { EditorScrolling } from './editor-scrolling.ts';
 import { TextEditorGutterPanel } from './gutter/gutter-panel.ts';
-import { type TextChange, TextEditorModel } from './model/text-editor-model.ts';
+import { anyLineBreak, type TextChange, TextEditorModel } from './model/text-editor-model.ts';
 import type { KeyCommand } from './text-panel/editing/key-commands.ts';
 import { TextEditorMainPanel } from './text-panel/main-panel.ts';
 import { isInDecorations } from './text-panel/page-text.ts';
@@ -53,6 +55,8 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
 
   private _executionLineRemovers: DecorationRemover[] = [];
   private _lineHeightSynced = false;
+  private readonly _place = new KeptPlace(this);
+  private _hasText = false;
 
   constructor(
     _url: string | undefined,
@@ -330,7 +334,21 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
   }
 
   setText(text: string): void {
-    this._textModel.setText(text);
+    const [model, hadText] = [this._textModel, this._hasText];
+    this._hasText = true;
+    if (!hadText) {
+      model.setText(text);
+      return;
+    }
+    const [oldLines, newLines] = [model.text(), text].map(text => text.split(anyLineBreak));
+    const passages = sameLines(oldLines, newLines);
+    this._place.keep(oldLines, newLines, passages, () =>
+      model.setText(text, line => followLine(passages, line)),
+    );
+  }
+
+  forgetText(): void {
+    this._hasText = false;
   }
 
   text(): string {

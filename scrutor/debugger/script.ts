@@ -1,4 +1,5 @@
-import { movedLines } from '../foundation/text/moved-lines.ts';
+import { linesOf } from '../foundation/text/text.ts';
+import { placeFollower } from '../foundation/text/text-comparison.ts';
 import { VelsorObject } from '../foundation/velsor-object.ts';
 import {
   type ContentCallback,
@@ -151,8 +152,8 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
   /** Places that were taken in the old text stay at their code. Those of the reply are in the new one. */
   private _takeSource(newSource: string): void {
     if (this._source !== undefined && this._liveLocations?.size) {
-      const lineOf = movedLines(this._source, newSource);
-      for (const liveLocation of this._liveLocations) liveLocation._moveTo(lineOf);
+      const follow = placeFollower(linesOf(this._source), linesOf(newSource));
+      for (const liveLocation of this._liveLocations) liveLocation._follow(follow);
     }
     this._source = newSource;
   }
@@ -228,7 +229,7 @@ export class Script extends VelsorObject<ScriptEvents> implements ContentProvide
 
 /** Follows a position of a script through every change of its mappings, and through edits of its text. */
 export class ScriptLocation extends LiveLocation<DebuggerLocation> {
-  private _lineNumber: number;
+  private _place: [lineNumber: number, columnNumber: number];
 
   constructor(
     private readonly _script: Script,
@@ -237,17 +238,16 @@ export class ScriptLocation extends LiveLocation<DebuggerLocation> {
     private readonly _isExact: boolean,
   ) {
     super(rawLocation, updateDelegate);
-    this._lineNumber = rawLocation.lineNumber;
+    this._place = [rawLocation.lineNumber, rawLocation.columnNumber];
   }
 
   uiLocation(): UILocation | null {
-    const { columnNumber } = this.rawLocation();
-    return this._script.rawLocationToUILocation(this._lineNumber, columnNumber, this._isExact);
+    return this._script.rawLocationToUILocation(...this._place, this._isExact);
   }
 
   /** For the script, which tells the delegate. */
-  _moveTo(lineOf: (line: number) => number): void {
-    this._lineNumber = lineOf(this._lineNumber);
+  _follow(follow: ReturnType<typeof placeFollower>): void {
+    this._place = follow(...this._place);
   }
 
   override dispose(): void {

@@ -45,14 +45,19 @@ export class LineAttributes<Value = unknown> {
   /** Moves every value as `lineAfterChange` says. False for a change within one line, which moves nothing. */
   followChange(oldRange: TextRange, newRange: TextRange): boolean {
     if (!oldRange.linesCount && !newRange.linesCount) return false;
+    this.follow(line => lineAfterChange(line, oldRange, newRange));
+    return true;
+  }
+
+  /** Moves every value to where its line is now. Values of lines that have gone go too. */
+  follow(newLineOf: (line: number) => number | undefined): void {
     for (const [name, values] of this._byName) {
       const moved = new Map<number, Value>();
       for (const [line, value] of values) {
-        const newLine = lineAfterChange(line, oldRange, newRange);
+        const newLine = newLineOf(line);
         if (newLine !== undefined) moved.set(newLine, value);
       }
       this._byName.set(name, moved);
     }
-    return true;
   }
 }

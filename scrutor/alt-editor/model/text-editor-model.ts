@@ -21,7 +21,7 @@ export interface TextEditorModelEvents {
 export type LineBreak = '\n' | '\r\n';
 
 /** A carriage return on its own is a character like any other. */
-const anyLineBreak = /\r?\n/;
+export const anyLineBreak = /\r?\n/;
 
 const wordSeparators = new Set(' !%&()*+,-.:;<=>?[]^{|}~');
 
@@ -83,11 +83,11 @@ export class TextEditorModel extends VelsorObject<TextEditorModelEvents> {
     this._history = new EditHistory();
   }
 
-  /** Starts a new history and drops every attribute. */
-  setText(text = ''): void {
+  /** Starts a new history. Attributes go, unless somebody knows where their lines are in the new text. */
+  setText(text = '', newLineOf: (line: number) => number | undefined = () => undefined): void {
     const oldRange = this.range();
     this.clearHistory();
-    this._attributes.clear();
+    this._attributes.follow(newLineOf);
     this._lineBreak = text.includes('\r\n') ? '\r\n' : '\n';
     this._lines = text.split(anyLineBreak);
     this.dispatchEventToListeners('TextChanged', { oldRange, newRange: this.range() });

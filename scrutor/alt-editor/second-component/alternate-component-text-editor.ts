@@ -1,5 +1,6 @@
 import './alternate-component-text-editor.css';
 import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
+import { lineFollower } from '../../foundation/text/text-comparison.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import type {
   HighlightDescriptor,
@@ -119,9 +120,13 @@ export class AlternateComponentTextEditor extends View<TextEditorEvents> impleme
   }
 
   setText(text: string): void {
-    this._attributes.clear();
+    this._attributes.follow(lineFollower(this.text(), text));
     this._updateBreakpoints();
     this._component.setText(text);
+  }
+
+  forgetText(): void {
+    this._attributes.clear();
   }
 
   text(): string {

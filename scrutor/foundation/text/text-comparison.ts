@@ -1,67 +1,231 @@
 import { diffArrays } from 'diff';
+import { bisect } from '../lists.ts';
+import { linesOf } from './text.ts';
 
 /** After this time, in ms, the search for common lines is given up, and one text simply replaces the other. */
 const timeLimit = 300;
 
+/** So many pairs of changed lines are held against each other. Where there are more, the passage is halved. */
+const mostPairs = 10_000;
+
 /**
- * Answers where a line of the old text stands in the new one; nothing for a line that has gone. One that was moved in
- * or out, or of which more than half is still there, is the same line.
+ * Lines that both texts have, or old ones and the new ones in their place, either of them possibly none. Lines count
+ * from 0, the ends are not part of it. The passages of a comparison follow each other and cover both texts.
  */
-export function lineFollower(oldText: string, newText: string): (line: number) => number | undefined {
-  const [oldLines, newLines] = [oldText, newText].map(text => linesOf(text).map(line => line.trim()));
-  const passages = [...passagesOf(oldLines, newLines)];
-  return line => {
-    const passage = passages.find(({ baseEnd }) => line < baseEnd);
-    if (!passage) return undefined;
-    if (passage.isCommon) return passage.newStart + line - passage.baseStart;
-    return mostAlike(oldLines[line], newLines, passage.newStart, passage.newEnd);
-  };
-}
-
-function mostAlike(text: string, lines: string[], start: number, end: number): number | undefined {
-  let [best, bestLine]: [number, number | undefined] = [0.5, undefined];
-  for (let line = start; line < end; line++) {
-    const likeness = likenessOf(text, lines[line]);
-    if (likeness > best) [best, bestLine] = [likeness, line];
-  }
-  return bestLine;
-}
-
-/** Which part of the longer text is the same at the start and the end of both. */
-function likenessOf(a: string, b: string): number {
-  const shorter = Math.min(a.length, b.length);
-  let [start, end] = [0, 0];
-  while (start < shorter && a[start] === b[start]) start++;
-  while (end < shorter - start && a.at(-1 - end) === b.at(-1 - end)) end++;
-  return (start + end) / Math.max(a.length, b.length, 1);
-}
-
-/** Lines that are in both texts, or old ones and the new ones in their place. The ends are not part of it. */
 export interface Passage {
   isCommon: boolean;
-  baseStart: number;
-  baseEnd: number;
+  oldStart: number;
+  oldEnd: number;
   newStart: number;
   newEnd: number;
 }
 
-export function* passagesOf(base: string[], current: string[]): Generator<Passage> {
-  let [baseStart, newStart, baseEnd, newEnd] = [0, 0, 0, 0];
-  for (const { removed, added, count } of diffArrays(base, current, { timeout: timeLimit }) ?? []) {
-    if (!removed && !added) {
-      yield { isCommon: false, baseStart, baseEnd, newStart, newEnd };
-      [baseStart, newStart] = [baseEnd + count, newEnd + count];
-      yield { isCommon: true, baseStart: baseEnd, baseEnd: baseStart, newStart: newEnd, newEnd: newStart };
-    }
-    if (!added) baseEnd += count;
-    if (!removed) newEnd += count;
-  }
-  yield { isCommon: false, baseStart, baseEnd: base.length, newStart, newEnd: current.length };
+/** A piece of the old text and what has taken its place. In the offsets every line end counts as one character. */
+export interface TextChange {
+  from: number;
+  to: number;
+  insert: string;
 }
 
-/** Carriage returns end lines only in a text without line feeds. */
-export function linesOf(text: string): string[] {
-  return text.includes('\n')
-    ? text.split('\n').map(line => line.replace(/^\r+|\r+$/g, ''))
-    : text.split('\r');
+/** Answers where a line of the old text stands in the new one; nothing for a line that has gone. */
+export function lineFollower(oldText: string, newText: string): (line: number) => number | undefined {
+  const passages = sameLines(linesOf(oldText), linesOf(newText));
+  return line => followLine(passages, line);
+}
+
+export function followLine(passages: readonly Passage[], line: number): number | undefined {
+  const passage = passageOf(passages, line);
+  return passage?.isCommon ? passage.newStart + line - passage.oldStart : undefined;
+}
+
+function passageOf(passages: readonly Passage[], line: number): Passage | undefined {
+  return passages[bisect(passages, ({ oldEnd }) => oldEnd <= line)];
+}
+
+/** For a line and a column. What has gone is now where the text before it ends, or in what has taken its place. */
+export function placeFollower(
+  oldLines: readonly string[],
+  newLines: readonly string[],
+  passages: readonly Passage[] = sameLines(oldLines, newLines),
+): (line: number, column: number) => [line: number, column: number] {
+  /** By old line: a long one may hold many places. */
+  const columnFollowers = new Map<number, (column: number) => number>();
+  return (line, column) => {
+    const newLine = followLine(passages, line);
+    if (newLine === undefined) {
+      const { oldStart, newStart, newEnd } = passageOf(passages, line) ?? passages.at(-1)!;
+      const successor = newStart + line - oldStart;
+      if (successor < newEnd) return [successor, Math.min(column, newLines[successor].length)];
+      return newEnd > 0 ? [newEnd - 1, newLines[newEnd - 1].length] : [0, 0];
+    }
+    const follow = columnFollowers.get(line) ?? columnFollower(oldLines[line], newLines[newLine]);
+    columnFollowers.set(line, follow);
+    return [newLine, follow(column)];
+  };
+}
+
+/** A line that was moved in or out, or of which more than half is still there, is the same line. */
+export function sameLines(oldLines: readonly string[], newLines: readonly string[]): Passage[] {
+  const [old, now] = [oldLines, newLines].map(lines => lines.map(line => line.trim()));
+  const deadline = performance.now() + timeLimit;
+  const runs = equalLines(old, now).flatMap(passage => {
+    if (!passage.isCommon) return alikeRuns(old, now, passage, deadline);
+    return [[passage.oldStart, passage.newStart, passage.oldEnd - passage.oldStart]] satisfies LineRun[];
+  });
+  return passagesOf(runs, old.length, now.length);
+}
+
+/** The lines at the start and the end of both texts are common, however long the search between them takes. */
+export function equalLines(old: readonly string[], now: readonly string[]): Passage[] {
+  const shared = Math.min(old.length, now.length);
+  let above = 0;
+  while (above < shared && old[above] === now[above]) above++;
+  let below = 0;
+  while (below < shared - above && old.at(-1 - below) === now.at(-1 - below)) below++;
+  const [oldEnd, newEnd] = [old.length - below, now.length - below];
+  const between = equalRuns(old.slice(above, oldEnd), now.slice(above, newEnd), above);
+  return passagesOf([[0, 0, above], ...between, [oldEnd, newEnd, below]], old.length, now.length);
+}
+
+/**
+ * What makes the new text of the old one, in its order. Common lines are changed only where they differ; the others
+ * come and go as a whole.
+ */
+export function changesBetween(
+  oldLines: readonly string[],
+  newLines: readonly string[],
+  passages: readonly Passage[],
+): TextChange[] {
+  const changes: TextChange[] = [];
+  /** Where the next old line begins. */
+  let offset = 0;
+  for (const { isCommon, oldStart, oldEnd, newStart, newEnd } of passages) {
+    const from = offset;
+    for (let line = oldStart; line < oldEnd; line++) {
+      const [old, now] = [oldLines[line], newLines[newStart + line - oldStart]];
+      if (isCommon && old !== now) changes.push(changeInLine(old, now, offset));
+      offset += old.length + 1;
+    }
+    if (isCommon) continue;
+    const lines = newLines.slice(newStart, newEnd);
+    // Lines go with the end behind them. The last one has none, so it goes with that of the line before.
+    if (oldEnd < oldLines.length)
+      changes.push({ from, to: offset, insert: lines.map(line => `${line}\n`).join('') });
+    else if (from > 0)
+      changes.push({ from: from - 1, to: offset - 1, insert: lines.map(line => `\n${line}`).join('') });
+    else changes.push({ from, to: offset - 1, insert: lines.join('\n') });
+  }
+  return changes;
+}
+
+type LineRun = [oldLine: number, newLine: number, count: number];
+
+function passagesOf(runs: Iterable<LineRun>, oldCount: number, newCount: number): Passage[] {
+  const passages: Passage[] = [];
+  let [oldStart, newStart] = [0, 0];
+  const addUntil = (oldEnd: number, newEnd: number, isCommon: boolean) => {
+    const last = passages.at(-1);
+    if (oldStart === oldEnd && newStart === newEnd) return;
+    if (last?.isCommon === isCommon) [last.oldEnd, last.newEnd] = [oldEnd, newEnd];
+    else passages.push({ isCommon, oldStart, oldEnd, newStart, newEnd });
+    [oldStart, newStart] = [oldEnd, newEnd];
+  };
+  for (const [oldLine, newLine, count] of runs) {
+    addUntil(oldLine, newLine, false);
+    addUntil(oldLine + count, newLine + count, true);
+  }
+  addUntil(oldCount, newCount, false);
+  return passages;
+}
+
+/** What is in one text alone would only cost time. Both lists begin in the given line of their text. */
+function equalRuns(old: readonly string[], now: readonly string[], firstLine: number): LineRun[] {
+  const [inOld, inNew] = [new Set(old), new Set(now)];
+  const oldLines = [...old.keys()].filter(line => inNew.has(old[line]));
+  const newLines = [...now.keys()].filter(line => inOld.has(now[line]));
+  const parts = diffArrays(
+    oldLines.map(line => old[line]),
+    newLines.map(line => now[line]),
+    { timeout: timeLimit },
+  );
+  const runs: LineRun[] = [];
+  let [oldIndex, newIndex] = [0, 0];
+  for (const { added, removed, count } of parts ?? []) {
+    for (let index = 0; index < count && !added && !removed; index++)
+      runs.push([firstLine + oldLines[oldIndex + index], firstLine + newLines[newIndex + index], 1]);
+    if (!added) oldIndex += count;
+    if (!removed) newIndex += count;
+  }
+  return runs;
+}
+
+/** Of the changed lines of a passage those that are the most alike, in the order of both texts. */
+function alikeRuns(
+  old: readonly string[],
+  now: readonly string[],
+  { oldStart, oldEnd, newStart, newEnd }: Omit<Passage, 'isCommon'>,
+  deadline: number,
+): LineRun[] {
+  const [oldCount, newCount] = [oldEnd - oldStart, newEnd - newStart];
+  if (oldCount > 1 && newCount > 1 && oldCount * newCount > mostPairs) {
+    const [oldMiddle, newMiddle] = [(oldStart + oldEnd) >>> 1, (newStart + newEnd) >>> 1];
+    return [
+      ...alikeRuns(old, now, { oldStart, oldEnd: oldMiddle, newStart, newEnd: newMiddle }, deadline),
+      ...alikeRuns(old, now, { oldStart: oldMiddle, oldEnd, newStart: newMiddle, newEnd }, deadline),
+    ];
+  }
+  /** The greatest likeness that the first lines of both can have together, by their numbers. */
+  const best = Array.from({ length: oldCount + 1 }, () => new Float64Array(newCount + 1));
+  for (let i = 1; i <= oldCount; i++) {
+    if (performance.now() > deadline) return [];
+    for (let j = 1; j <= newCount; j++) {
+      const likeness = likenessOf(old[oldStart + i - 1], now[newStart + j - 1]);
+      const paired = likeness > 0.5 ? likeness + best[i - 1][j - 1] : 0;
+      best[i][j] = Math.max(paired, best[i - 1][j], best[i][j - 1]);
+    }
+  }
+  const runs: LineRun[] = [];
+  let [i, j] = [oldCount, newCount];
+  while (i > 0 && j > 0) {
+    if (best[i][j] === best[i - 1][j]) i--;
+    else if (best[i][j] === best[i][j - 1]) j--;
+    else runs.push([oldStart + --i, newStart + --j, 1]);
+  }
+  return runs.reverse();
+}
+
+/** Which part of the longer text is the same at the start and the end of both. */
+function likenessOf(a: string, b: string): number {
+  const longer = Math.max(a.length, b.length);
+  if (Math.min(a.length, b.length) * 2 <= longer) return 0;
+  const { start, end } = sharedEnds(a, b);
+  return (start + end) / longer;
+}
+
+/** Of a line that is changed in one piece, beside its indentation. */
+function columnFollower(oldLine: string, newLine: string): (column: number) => number {
+  const [old, now] = [oldLine.trimStart(), newLine.trimStart()];
+  const [oldIndent, newIndent] = [oldLine.length - old.length, newLine.length - now.length];
+  const { start, end } = sharedEnds(old, now);
+  return column => {
+    const inText = column - oldIndent;
+    if (inText < 0) return Math.min(column, newIndent);
+    const isBehind = inText > start && inText >= old.length - end;
+    return newIndent + (isBehind ? inText + now.length - old.length : Math.min(inText, now.length - end));
+  };
+}
+
+function changeInLine(old: string, now: string, offset: number): TextChange {
+  const { start, end } = sharedEnds(old, now);
+  return { from: offset + start, to: offset + old.length - end, insert: now.slice(start, now.length - end) };
+}
+
+/** How many characters two texts have in common at their start, and of the others at their end. */
+function sharedEnds(a: string, b: string): { start: number; end: number } {
+  const shorter = Math.min(a.length, b.length);
+  let [start, end] = [0, 0];
+  while (start < shorter && a.charCodeAt(start) === b.charCodeAt(start)) start++;
+  while (end < shorter - start && a.charCodeAt(a.length - 1 - end) === b.charCodeAt(b.length - 1 - end))
+    end++;
+  return { start, end };
 }

@@ -7,9 +7,18 @@ export function findAll(text: string, needle: string): number[] {
   return offsets;
 }
 
-/** The offset of every line feed, then the text's length: one entry a line. */
+/** What ends a line, wherever lines are counted: as in the editor. */
+const lineEnd = /\r\n?|\n/g;
+
+export function linesOf(text: string): string[] {
+  return text.split(text.includes('\r') ? lineEnd : '\n');
+}
+
+/** The offset of the last character of every line end, then the text's length: one entry a line. */
 export function lineEndings(text: string): number[] {
-  const endings = findAll(text, '\n');
+  const endings = text.includes('\r')
+    ? Array.from(text.matchAll(lineEnd), ({ 0: end, index }) => index + end.length - 1)
+    : findAll(text, '\n');
   endings.push(text.length);
   return endings;
 }

@@ -2,11 +2,13 @@ import './component-text-editor.css';
 import './marks/marks.css';
 import { history, isolateHistory, redo, undo } from '@codemirror/commands';
 import { bracketMatching, indentUnit, type Language } from '@codemirror/language';
-import { EditorState, type Extension, type StateCommand, Transaction } from '@codemirror/state';
+import { EditorState, type Extension, type StateCommand, Text, Transaction } from '@codemirror/state';
 import { type Command, EditorView, lineNumbers } from '@codemirror/view';
 import { consume } from '../../foundation/page/events.ts';
 import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import type { CompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
+import { linesOf } from '../../foundation/text/text.ts';
+import { changesBetween, type Passage, sameLines } from '../../foundation/text/text-comparison.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isMac } from '../../host/platform.ts';
@@ -16,6 +18,7 @@ import { AutocompleteController } from './completion/autocomplete-controller.ts'
 import { EditorComponent, type Update } from './component.ts';
 import { keepWhatIsDraggedOut } from './dragging.ts';
 import { guessIndentation } from './indentation.ts';
+import { KeptPlace } from './kept-place.ts';
 import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
 import { syntax, tokenAt } from './language/syntax.ts';
@@ -24,7 +27,7 @@ import {
   addLineClasses,
   linesWithAttribute,
   lineValues,
-  newText,
+  otherText,
   removeLineClasses,
   setAttribute,
   valuesOfLine,
@@ -33,15 +36,7 @@ import { addLineWidget, lineWidgets, removeLineWidget } from './marks/line-widge
 import { markRange, rangeMarks, unmarkRange } from './marks/range-marks.ts';
 import { endSearchEffect, searchEffect, searchMarks } from './marks/search-marks.ts';
 import { noOptions, options, optionsFromSettings } from './options.ts';
-import {
-  changeBetween,
-  changedRanges,
-  hasLine,
-  hasLongLine,
-  offsetOf,
-  offsetsOf,
-  rangeOf,
-} from './positions.ts';
+import { changedRanges, hasLine, offsetOf, offsetsOf, rangeOf } from './positions.ts';
 import type {
   CursorBox,
   HighlightDescriptor,
@@ -76,6 +71,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   private readonly _autocomplete: AutocompleteController;
 
   private _mimeType = '';
+  private readonly _place = new KeptPlace(this);
   private _lineEnds = new LineEnds('');
   private _cleanText: EditorState['doc'];
   private _hasText = false;
@@ -423,25 +419,41 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   setText(text: string): void {
-    const { state, doc } = this._component;
-    const insert = state.toText(text);
-    const changes = changeBetween(doc, insert);
+    const lines = linesOf(text);
     this._lineEnds = new LineEnds(text);
+    if (this._hasText) {
+      const oldLines = this._component.doc.toJSON();
+      const passages = sameLines(oldLines, lines);
+      const changes = changesBetween(oldLines, lines, passages);
+      this._place.keep(oldLines, lines, passages, () => this._show(lines, changes, passages));
+    } else {
+      this._show(lines, [{ from: 0, to: this._component.doc.length, insert: Text.of(lines) }]);
+    }
+    this._hasText = true;
+  }
+
+  /** The passages compare the present text with the new one, where they have anything to do with each other. */
+  private _show(
+    lines: string[],
+    changes: { from: number; to: number; insert: string | Text }[],
+    passages: readonly Passage[] = [],
+  ): void {
     this._isSettingText = true;
     try {
+      this.clearExecutionLine();
+      this.clearPositionHighlight();
       // Undoing leads to where the caret was. Who did not see the text change has to be shown where.
-      if (!this._component.view) this._component.dispatch({ selection: { anchor: changes.from } });
+      const selection = { anchor: changes[0]?.from ?? 0 };
+      if (!this._component.view) this._component.dispatch({ selection });
+      const isLong = lines.some(({ length }) => length >= longestUnwrappedLine);
       this._component.dispatch({
-        // Undone, it leaves what belongs to the other lines.
         changes,
-        selection: { anchor: this._hasText ? changes.from : 0 },
+        selection,
         effects: [
-          newText.of(null),
+          otherText.of(passages),
           // The language of the old text would begin to parse the new one.
           options.syntax.reconfigure([]),
-          options.wrapping.reconfigure(
-            hasLongLine(insert, longestUnwrappedLine) ? EditorView.lineWrapping : [],
-          ),
+          options.wrapping.reconfigure(isLong ? EditorView.lineWrapping : []),
         ],
         annotations: this._hasText ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
       });
@@ -449,7 +461,11 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     } finally {
       this._isSettingText = false;
     }
-    this._hasText = true;
+  }
+
+  forgetText(): void {
+    this.clearHistory();
+    this._hasText = false;
   }
 
   text(): string {

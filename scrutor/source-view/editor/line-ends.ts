@@ -1,8 +1,5 @@
 import type { Text } from '@codemirror/state';
-import { diffArrays } from 'diff';
-
-/** In ms. After that lines are no longer looked for, and all get the usual end. */
-const timeLimit = 300;
+import { equalLines } from '../../foundation/text/text-comparison.ts';
 
 /** Gives the lines of an edited text the ends that they had. New lines get the most frequent one. */
 export class LineEnds {
@@ -27,17 +24,11 @@ export class LineEnds {
     return lines.map((line, index) => (index ? ends[index - 1] : '') + line).join('');
   }
 
+  /** A changed line is one that has gone and one that has come. */
   private _endsOf(lines: string[], before: { lines: string[]; ends: string[] }): string[] {
-    const ends: string[] = [];
-    let oldLine = 0;
-    /** Those of the lines that were removed just before: a changed line is one that was removed and added. */
-    let removedEnds: string[] = [];
-    for (const { added, removed, count } of diffArrays(before.lines, lines, { timeout: timeLimit }) ?? []) {
-      const oldEnds = added ? removedEnds : before.ends.slice(oldLine, oldLine + count);
-      if (!added) oldLine += count;
-      if (!removed) for (let index = 0; index < count; index++) ends.push(oldEnds[index] ?? this._usual);
-      removedEnds = removed ? oldEnds : [];
-    }
-    return ends.length ? ends : lines.map(() => this._usual);
+    return equalLines(before.lines, lines).flatMap(({ oldStart, oldEnd, newStart, newEnd }) => {
+      const oldEnds = before.ends.slice(oldStart, oldEnd);
+      return lines.slice(newStart, newEnd).map((_line, index) => oldEnds[index] ?? this._usual);
+    });
   }
 }

@@ -1,5 +1,4 @@
 import type { ChangeSet, EditorState, Text } from '@codemirror/state';
-import { sharedLines } from '../../foundation/text/moved-lines.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 
 /** Between lines and columns from 0 and offsets in the whole text. Places beyond the text become its nearest. */
@@ -24,24 +23,6 @@ export function offsetsOf(doc: Text, range: TextRange): { from: number; to: numb
 
 export function hasLine(doc: Text, line: number): boolean {
   return Number.isInteger(line) && line >= 0 && line < doc.lines;
-}
-
-export function hasLongLine(doc: Text, length: number): boolean {
-  if (doc.length < length) return false;
-  for (const line of doc.iterLines()) if (line.length >= length) return true;
-  return false;
-}
-
-/** The one change that makes the second text of the first, without the lines that both have at their start and end. */
-export function changeBetween(before: Text, after: Text): { from: number; to: number; insert: Text } {
-  const isSame = (oldLine: number, newLine: number) =>
-    before.line(oldLine + 1).text === after.line(newLine + 1).text;
-  let { above, below } = sharedLines(before.lines, after.lines, isSame);
-  // A line at the end of one text has a break in the other.
-  if (above === Math.min(before.lines, after.lines)) above--;
-  const end = (text: Text) => (below ? text.line(text.lines - below + 1).from : text.length);
-  const start = before.line(above + 1).from;
-  return { from: start, to: end(before), insert: after.slice(start, end(after)) };
 }
 
 /** What was replaced, and what has taken its place. Changes in several places become one that covers them all. */

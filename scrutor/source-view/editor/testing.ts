@@ -195,6 +195,9 @@ export function describeTextEditor(
       expect(editor.getAttribute(9, 'name')).toBeUndefined();
       editor.removeAttribute(1, 'name');
       expect(editor.linesWithAttribute('name')).toEqual([0, 2, 3]);
+      editor.setText('x\nd\na\ny\nb\nc');
+      expect(attributesOf(editor)).toBe('--a--c');
+      editor.forgetText();
       editor.setText('a\nb\nc\nd');
       expect(attributesOf(editor)).toBe('----');
     });

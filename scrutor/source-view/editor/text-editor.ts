@@ -99,8 +99,13 @@ export interface TextEditor extends View<TextEditorEvents> {
   setSelection(textRange: TextRange): void;
   /** Lines are joined by a line feed. */
   copyRange(range: TextRange): string;
-  /** Tells the delegate nothing. The first one cannot be undone. */
+  /**
+   * Tells the delegate of no change. The first text cannot be undone. A later one changes what differs: attributes,
+   * selection and first visible line stay at the lines that both texts have.
+   */
   setText(text: string): void;
+  /** The next text has nothing to do with this one: it comes like the first. */
+  forgetText(): void;
   /** With the line ends of the last `setText`. */
   text(): string;
   range(): TextRange;

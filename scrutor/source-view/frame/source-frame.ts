@@ -1,8 +1,7 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
-import { movedColumn, movedLines } from '../../foundation/text/moved-lines.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
-import { TextRange } from '../../foundation/text/text-range.ts';
+import type { TextRange } from '../../foundation/text/text-range.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import { longestFetch } from '../../network/body/body.ts';
@@ -44,17 +43,6 @@ interface Position {
   column: number | undefined;
 }
 
-/** Where the user was in a text that others have replaced since. */
-interface ChosenPlace {
-  text: string;
-  firstLine: number;
-  selection: TextRange;
-  /** Those in which the selection begins and ends. */
-  lines: [start: string, end: string];
-  /** Where that is in the present text: whoever is elsewhere has gone there. */
-  ledTo: string;
-}
-
 /**
  * A provider's text in a code editor, asked for when it is first shown or searched. Whatever should be revealed,
  * selected or found waits until the text is there and on screen. Lines and columns count from 0.
@@ -77,13 +65,12 @@ export class SourceFrame extends View<SourceFrameEvents> {
   /** There while the text cannot be had; the editor would show an empty one. */
   private _refusalView: EmptyView | undefined;
 
-  private _chosenPlace: ChosenPlace | undefined;
   private _positionToHighlight: Position | undefined;
   private _lineToReveal: number | undefined;
   private _lineToScrollTo: number | undefined;
   private _selectionToSet: TextRange | undefined;
   private _delayedFindSearchMatches: (() => void) | undefined;
-  /** Of the search that is under way: its matches stand where they were in the text before. */
+  /** There while a search is under way. */
   private _searchAgain: (() => void) | undefined;
 
   constructor(
@@ -238,7 +225,6 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   /** Called for every edit, not for a text that is set. */
   onTextChanged(_oldRange: TextRange, _newRange: TextRange): void {
-    this._chosenPlace = undefined;
     this._search.textChanged();
     this.clearMessages();
   }
@@ -266,13 +252,11 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._leaveRefusal();
     const text = content ?? '';
     const editor = this._textEditor;
-    if (this._loaded) {
-      this._replaceText(text);
-    } else {
-      this._loaded = true;
-      editor.setText(text);
-      editor.markClean();
-    }
+    const isFirst = !this._loaded;
+    this._loaded = true;
+    editor.setText(text);
+    if (isFirst) editor.markClean();
+    else this._repeatSearch();
     this._updateHighlighterType(text);
 
     editor.beginUpdates();
@@ -283,42 +267,12 @@ export class SourceFrame extends View<SourceFrameEvents> {
     editor.endUpdates();
   }
 
-  private _replaceText(text: string): void {
-    const editor = this._textEditor;
-    const placeNow = () => `${editor.firstVisibleLine()} ${editor.selection()}`;
-    let place = this._chosenPlace;
-    if (!place || place.ledTo !== placeNow()) place = this._presentPlace();
-    const { startLine, startColumn, endLine, endColumn } = place.selection;
-    const moved = this.followLines(place.text, text);
-    const [startText, endText] = place.lines;
-    editor.setText(text);
-    const column = (line: number, lineText: string, column: number) =>
-      line < editor.linesCount ? movedColumn(lineText, editor.line(line), column) : column;
-    this._searchAgain?.();
-    editor.scrollToLine(moved(place.firstLine));
-    const [start, end] = [moved(startLine), moved(endLine)];
-    editor.setSelection(
-      new TextRange(start, column(start, startText, startColumn), end, column(end, endText, endColumn)),
-    );
-    place.ledTo = placeNow();
-    this._chosenPlace = place;
-  }
-
-  private _presentPlace(): ChosenPlace {
-    const editor = this._textEditor;
-    const selection = editor.selection();
-    return {
-      text: editor.text(),
-      firstLine: editor.firstVisibleLine(),
-      selection,
-      lines: [editor.line(selection.startLine), editor.line(selection.endLine)],
-      ledTo: '',
-    };
-  }
-
-  /** Answers where a line of the text that goes stands in the one that takes its place. */
-  protected followLines(before: string, after: string): (line: number) => number {
-    return movedLines(before, after);
+  /** The matches stand where they were in the text before. */
+  private _repeatSearch(): void {
+    if (!this._searchAgain) return;
+    const selection = this._textEditor.selection();
+    this._searchAgain();
+    this._textEditor.setSelection(selection);
   }
 
   private _runDelayedSearch(): void {

@@ -1,8 +1,6 @@
 import './editor.css';
 import { settings } from '../../foundation/settings/settings.ts';
 import { SampleCompletionDictionary } from '../../foundation/text/completion-dictionary.ts';
-import { sharedLines } from '../../foundation/text/moved-lines.ts';
-import { lineFollower } from '../../foundation/text/text-comparison.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
@@ -19,8 +17,6 @@ export class UISourceCodeFrame extends SourceFrame {
   private _isChangingFile = false;
   /** Set when the text that the editor takes for the clean one could not be saved. */
   private _isCleanTextUnsaved = false;
-  /** Set while the plain and the pretty text change places, which have no lines in common. */
-  private _isChangingForm = false;
 
   constructor(protected readonly _uiSourceCode: UISourceCode) {
     super(_uiSourceCode);
@@ -115,20 +111,6 @@ export class UISourceCodeFrame extends SourceFrame {
     this.setContent(text);
   }
 
-  /** Others may have changed the file in many places. They are compared only for lines between the first and the last. */
-  protected override followLines(before: string, after: string): (line: number) => number {
-    const near = super.followLines(before, after);
-    if (this._isChangingForm) return near;
-    const [old, now] = [before.split('\n'), after.split('\n')];
-    const { above, below } = sharedLines(old.length, now.length, (line, other) => old[line] === now[other]);
-    let follow: ReturnType<typeof lineFollower> | undefined;
-    return line => {
-      if (line < above || line >= old.length - below) return near(line);
-      follow ??= lineFollower(before, after);
-      return follow(line) ?? near(line);
-    };
-  }
-
   /** The committed text is there again, by whatever keys; the file is still dirty. */
   protected onEditsTakenBack(): void {}
 
@@ -185,11 +167,9 @@ export class UISourceCodeFrame extends SourceFrame {
     const selection = new TextRange(...move(startLine, startColumn), ...move(endLine, endColumn));
     const isCaretInView = startLine >= editor.firstVisibleLine() && startLine <= editor.lastVisibleLine();
     const [firstLine] = move(editor.firstVisibleLine(), 0);
-    this._isChangingForm = true;
-    this.setContent(data.content);
-    this._isChangingForm = false;
     // Undone, the change of form would put the pretty text into the file.
-    editor.clearHistory();
+    editor.forgetText();
+    this.setContent(data.content);
     this._markClean();
     editor.setSelection(selection);
     if (isCaretInView) editor.revealLine(selection.startLine);

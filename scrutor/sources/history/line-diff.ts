@@ -1,4 +1,5 @@
-import { linesOf, passagesOf } from '../../foundation/text/text-comparison.ts';
+import { linesOf } from '../../foundation/text/text.ts';
+import { equalLines } from '../../foundation/text/text-comparison.ts';
 
 /** Line numbers count from 0. A separator stands for lines that are not shown. */
 export type DiffRow =
@@ -20,14 +21,14 @@ export function lineDiff(baseText: string, newText: string): DiffRow[] {
 }
 
 function* allRows(base: string[], current: string[]): Generator<DiffRow> {
-  for (const { isCommon, baseStart, baseEnd, newStart, newEnd } of passagesOf(base, current)) {
+  for (const { isCommon, oldStart, oldEnd, newStart, newEnd } of equalLines(base, current)) {
     if (isCommon) {
       yield { kind: 'separator' };
       continue;
     }
-    let [baseLine, newLine] = [baseStart, newStart];
-    while (baseLine < baseEnd || newLine < newEnd) {
-      if (baseLine < baseEnd) yield { kind: 'removed', baseLine, text: base[baseLine++] };
+    let [baseLine, newLine] = [oldStart, newStart];
+    while (baseLine < oldEnd || newLine < newEnd) {
+      if (baseLine < oldEnd) yield { kind: 'removed', baseLine, text: base[baseLine++] };
       if (newLine < newEnd) yield { kind: 'added', newLine, text: current[newLine++] };
     }
   }

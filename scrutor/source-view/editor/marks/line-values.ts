@@ -8,6 +8,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { Decoration, EditorView, GutterMarker, gutterLineClass } from '@codemirror/view';
+import { followLine, type Passage } from '../../../foundation/text/text-comparison.ts';
 import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
 
@@ -35,14 +36,13 @@ const setValues = StateEffect.define<LineChange>({
   map: ({ start, values }, changes) => ({ start: changes.mapPos(start, -1), values }),
 });
 
-/** Comes with a text that has nothing to do with the one before. */
-export const newText = StateEffect.define();
+/** Comes with a text that is set in place of another, and with its undoing: how the two compare. */
+export const otherText = StateEffect.define<readonly Passage[]>();
 
 const lineTable = StateField.define<LineTable>({
   create: () => new Map(),
   update(table, transaction) {
     const { effects } = transaction;
-    if (effects.some(effect => effect.is(newText))) return new Map();
     const changes = effects.filter(effect => effect.is(setValues));
     const isMoved = transaction.docChanged && table.size > 0;
     if (!isMoved && !changes.length) return table;
@@ -72,14 +72,18 @@ const lineTable = StateField.define<LineTable>({
 
 export const lineValues: Extension = [
   lineTable,
-  invertedEffects.of(({ startState, changes, docChanged, effects }) => {
-    const table = startState.field(lineTable);
-    if (!docChanged || !table.size || effects.some(effect => effect.is(newText))) return [];
-    return [...table]
-      .filter(([start]) => newStart(startState.doc, changes, start) === undefined)
+  invertedEffects.of(transaction => {
+    const table = transaction.startState.field(lineTable);
+    const passages = comparisonOf(transaction);
+    const inverted = passages ? [otherText.of(passages.map(turnedAround))] : [];
+    if (!transaction.docChanged || !table.size) return inverted;
+    const newStart = lineFollowerOf(transaction);
+    const gone = [...table]
+      .filter(([start]) => newStart(start) === undefined)
       .map(([start, { attributes, classes }]) =>
         setValues.of({ start, values: { attributes, classes: without(classes, passingClasses) } }),
       );
+    return [...inverted, ...gone];
   }),
 ];
 
@@ -149,13 +153,34 @@ function withClasses(table: LineTable): [start: number, classes: string][] {
     .map(([start, { classes }]) => [start, classes.join(' ')]);
 }
 
-function movedLines(table: LineTable, { startState, newDoc, changes }: Transaction): [number, LineValues][] {
-  const moved: [number, LineValues][] = [];
-  for (const [start, values] of table) {
-    const place = newStart(startState.doc, changes, start);
-    if (place !== undefined) moved.push([newDoc.lineAt(place).from, values]);
-  }
-  return moved;
+function movedLines(table: LineTable, transaction: Transaction): [number, LineValues][] {
+  const newStart = lineFollowerOf(transaction);
+  return [...table].flatMap(([start, values]) => {
+    const place = newStart(start);
+    return place === undefined ? [] : [[place, values]];
+  });
+}
+
+/** Answers where a line begins after a change, and with nothing when it has gone. */
+function lineFollowerOf(transaction: Transaction): (start: number) => number | undefined {
+  const { startState, newDoc, changes } = transaction;
+  const passages = comparisonOf(transaction);
+  return start => {
+    if (passages) {
+      const line = followLine(passages, startState.doc.lineAt(start).number - 1);
+      return line === undefined ? undefined : newDoc.line(line + 1).from;
+    }
+    const place = placeAfterEdit(startState.doc, changes, start);
+    return place === undefined ? undefined : newDoc.lineAt(place).from;
+  };
+}
+
+function comparisonOf({ effects }: Transaction): readonly Passage[] | undefined {
+  return effects.find(effect => effect.is(otherText))?.value;
+}
+
+function turnedAround({ isCommon, oldStart, oldEnd, newStart, newEnd }: Passage): Passage {
+  return { isCommon, oldStart: newStart, oldEnd: newEnd, newStart: oldStart, newEnd: oldEnd };
 }
 
 /**
@@ -163,7 +188,7 @@ function movedLines(table: LineTable, { startState, newDoc, changes }: Transacti
  * the line after them is not concerned: a line break typed in front of a line moves it down. Of lines that are
  * changed in part the first one stays, and the last one when the new text has a line break.
  */
-function newStart(doc: Text, changes: Transaction['changes'], start: number): number | undefined {
+function placeAfterEdit(doc: Text, changes: Transaction['changes'], start: number): number | undefined {
   let place: number | undefined = changes.mapPos(start, 1);
   changes.iterChanges((from, to, _from, newEnd, inserted) => {
     if (place === undefined || start > to) return;

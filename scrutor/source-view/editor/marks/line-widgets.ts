@@ -3,7 +3,7 @@ import { Decoration, type DecorationSet, EditorView, WidgetType } from '@codemir
 import { createElementWithClass } from '../../../foundation/page/elements.ts';
 import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
-import { newText } from './line-values.ts';
+import { otherText } from './line-values.ts';
 
 const add = StateEffect.define<{ position: number; side: number; element: Element }>();
 const remove = StateEffect.define<Element>();
@@ -13,7 +13,7 @@ export const lineWidgets = StateField.define<DecorationSet>({
   create: () => Decoration.none,
   update(widgets, { docChanged, effects }) {
     // An empty text in place of an empty one is no change.
-    const isOtherText = docChanged || effects.some(effect => effect.is(newText));
+    const isOtherText = docChanged || effects.some(effect => effect.is(otherText));
     let result = isOtherText ? Decoration.none : widgets;
     for (const effect of effects) {
       if (effect.is(add)) {

@@ -205,22 +205,28 @@ test.for(situations)('with %s, breakpoints stay with their lines through changes
   expect(take(scriptSource)).toEqual([['3?'], ['3x']]);
 });
 
-test('breakpoints stay with their lines when changes from outside are undone', () => {
-  const { backend, file, frame } = start('an earlier script');
-  for (const text of [`new();\n${scriptSource}`, `new();\na();\nnew();\nb();\nc();\nd();\n`]) {
-    file.addRevision(text);
+test.for([
+  ['at one place', `new();\n${scriptSource}`, `new();\na();\nnew();\nb();\nc();\nd();\n`, ['3', '5?']],
+  ['above and below', `new();\n${scriptSource}new();`, `\nnew();\n${scriptSource}new();\n`, ['3', '5?']],
+] as const)(
+  'breakpoints stay with their lines when changes from outside %s are undone',
+  ([, first, second, marks]) => {
+    const { backend, file, frame } = start('an earlier script');
+    for (const text of [first, second]) {
+      file.addRevision(text);
+      backend.answer('Debugger.setScriptSource');
+      settle(backend);
+    }
+    expect(shownMarks()).toEqual(marks);
+    frame.textEditor.undo();
+    frame.textEditor.undo();
+    expect([frame.textEditor.text(), shownMarks()]).toEqual([scriptSource, ['(1)', '(3?)']]);
+    frame.commitEditing();
     backend.answer('Debugger.setScriptSource');
     settle(backend);
-  }
-  expect(shownMarks()).toEqual(['3', '5?']);
-  frame.textEditor.undo();
-  frame.textEditor.undo();
-  expect([frame.textEditor.text(), shownMarks()]).toEqual([scriptSource, ['(1)', '(3?)']]);
-  frame.commitEditing();
-  backend.answer('Debugger.setScriptSource');
-  settle(backend);
-  expect(stored()).toEqual(['1', '3x']);
-});
+    expect(stored()).toEqual(['1', '3x']);
+  },
+);
 
 test('a text from outside that the page refuses leaves the marks pale, until one comes that it takes', () => {
   const { backend, file } = start('an earlier script');
