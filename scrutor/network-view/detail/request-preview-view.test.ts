@@ -41,6 +41,9 @@ test('each body has the view that tells most about it', () => {
     [{ type: Other }, 'without a type', 'text'],
     [{ type: Other, mimeType: 'application/octet-stream' }, 'came unencoded', 'text'],
     [{ type: Image, mimeType: 'image/svg+xml' }, '<svg/>', ImageView],
+    [{ type: Image, mimeType: 'image/png' }, 'AAAA', ImageView],
+    [{ type: Image, mimeType: 'image/png', statusCode: 403 }, json, tree],
+    [{ type: Image, mimeType: 'image/png' }, 'Not here', 'text'],
     [{ type: Font, mimeType: 'font/ttf' }, 'AAAA', FontView],
     [{ type: Other, mimeType: 'video/mp4' }, 'AAAA', 'This request has no preview available.'],
     [{ type: Script }, '', 'This request has no preview available.'],
@@ -65,7 +68,7 @@ test.for([
   ['another charset', Other, 'text/plain; charset="ISO-8859-1"', btoa('caf\xe9'), true, 'café'],
   ['a charset with zero bytes', Other, 'text/plain; charset=utf-16le', btoa('h\0i\0'), true, 'hi'],
   ['a charset that nobody knows', Other, 'application/x-ndjson; charset=odd', btoa('{}'), true, '{}'],
-  ['bytes that only claim to be text', Other, 'text/plain', btoa('\x1f\x8b\0'), true, 'H4sA'],
+  ['an error in place of a picture', Image, 'image/png', '{"error":1}', false, '{"error":1}'],
   ['what only claims to be base64', Other, 'text/plain', '<p>', true, '<p>'],
 ] as const)('the response can be read: %s', ([, type, mimeType, body, base64Encoded, text]) => {
   const view = showAlone(new RequestResponseView(requestWith({ type, mimeType })));
@@ -105,6 +108,13 @@ test.for([
     { body: 'AAAA', base64Encoded: true },
     'This response is binary: 3\u2009B.',
   ],
+  [
+    { type: XHR, mimeType: 'text/plain' },
+    { body: btoa('\x1f\x8b\0'), base64Encoded: true },
+    'This response is binary: 3\u2009B.',
+  ],
+  // Texts alone may come unencoded, but a phone cannot tell these from one.
+  [{ type: XHR }, { body: '\n\x05hello' }, 'This response is binary: 7\u2009B.'],
   [{ type: XHR }, { body: '' }, 'This request has no response data available.'],
   [{ type: XHR, statusCode: 204 }, 'No data', 'This request has no response data available.'],
 ] as const)('a response that is no text says what it is: %j', ([fields, reply, text]) => {

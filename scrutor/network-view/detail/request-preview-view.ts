@@ -1,8 +1,8 @@
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { bodyText } from '../../network/body/body-text.ts';
+import { essenceOf } from '../../network/mime-types.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { essenceOf } from '../../network/text-content.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import { nonSourceViewFor } from '../../source-view/content/content-views.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
@@ -37,10 +37,13 @@ export class RequestPreviewView extends RequestContentView {
     const { type, hasErrorStatusCode } = this.request;
     const mimeType = essenceOf(this.request.mimeType);
     const isXHR = type === resourceTypes.XHR;
+    // Where a picture, a film or a font was asked for, an error may come under its name.
+    const mayBeJSON = /^application\/(json$|.+\+json)|^(image|audio|video|font)\//.test(mimeType);
+    // A drawing is a picture here, and text in the other tab.
+    const isPicture = mimeType === 'image/svg+xml' || !bodyText(this.request);
     return (
-      (/^application\/(json$|.+\+json)/.test(mimeType) && this._jsonView()) ||
-      // A drawing is a picture here, and text in the other tab.
-      (mimeType.startsWith('image/') && nonSourceViewFor(this.request)) ||
+      (mayBeJSON && this._jsonView()) ||
+      (mimeType.startsWith('image/') && isPicture && nonSourceViewFor(this.request)) ||
       // What comes with an error is mostly the server's page about it.
       (hasErrorStatusCode && this._htmlView()) ||
       (isXHR && this._jsonView()) ||
@@ -52,7 +55,7 @@ export class RequestPreviewView extends RequestContentView {
   }
 
   private _jsonView(): View | undefined {
-    const parsedJSON = RequestJSONView.parseJSON(bodyText(this.request));
+    const parsedJSON = RequestJSONView.parseJSON(bodyText(this.request) ?? '');
     return parsedJSON && new RequestJSONView(this.request, parsedJSON);
   }
 

@@ -1,8 +1,5 @@
-import { bytesToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { contentSize } from '../../network/body/body.ts';
-import { bodyTextProvider } from '../../network/body/body-text.ts';
-import { hasTextContent } from '../../network/text-content.ts';
+import { binaryNotice, bodyText, bodyTextProvider } from '../../network/body/body-text.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import type { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
@@ -20,7 +17,7 @@ export class RequestResponseView extends RequestContentView {
   /** None for a body that is no text. The preview shows the same view, one tab at a time. */
   sourceView({ ResourceSourceFrame }: CodeView): ResourceSourceFrame | undefined {
     const { request } = this;
-    if (!this._sourceView && hasTextContent(request)) {
+    if (!this._sourceView && bodyText(request) !== undefined) {
       this._sourceView = new ResourceSourceFrame(bodyTextProvider(request));
       this._sourceView.setHighlighterType(request.type.canonicalMimeType() || (request.mimeType ?? ''));
     }
@@ -30,8 +27,7 @@ export class RequestResponseView extends RequestContentView {
   override contentLoaded(codeView: CodeView): void {
     const { request } = this;
     this.innerView = request.content
-      ? (this.sourceView(codeView) ??
-        new EmptyView(UIString('This response is binary: %s.', bytesToString(contentSize(request)))))
+      ? (this.sourceView(codeView) ?? new EmptyView(binaryNotice(request)))
       : this._createEmptyView(UIString('This request has no response data available.'));
   }
 }

@@ -6,6 +6,7 @@ import { PageAgent } from '../../protocol/agents.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
+import { bodyText } from '../body/body-text.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {
   type ContentCallback,
@@ -171,9 +172,10 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
   /** Documents are searched here, so that the lines are those that are shown; all others by the backend. */
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
     if (this.type === resourceTypes.Document) {
-      this.requestContent(content =>
-        callback(content === null ? null : performSearchInContent(content, query, caseSensitive, isRegex)),
-      );
+      this.requestContent(content => {
+        const text = bodyText(this) ?? '';
+        callback(content === null ? null : performSearchInContent(text, query, caseSensitive, isRegex));
+      });
       return;
     }
     if (!this.frameId) {

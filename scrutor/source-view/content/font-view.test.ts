@@ -6,10 +6,10 @@ import { FontView } from './font-view.ts';
 
 afterEach(() => vi.restoreAllMocks());
 
-function show(): FontView {
+function show(body = '\0no font'): FontView {
   const backend = startModels();
   const view = showAlone(new FontView(requestWith({ type: resourceTypes.Font })));
-  backend.answer('Network.getResponseBody', { body: btoa('no font'), base64Encoded: true });
+  backend.answer('Network.getResponseBody', { body: btoa(body), base64Encoded: true });
   return view;
 }
 
@@ -44,4 +44,9 @@ test('the sample fills the view, and the font goes with it', async () => {
 test('a body that is no font is not shown in another one', async () => {
   const view = show();
   await expect.poll(() => view.element.textContent).toBe('This font cannot be shown.');
+});
+
+test('an error that came under the name of a font can be read', async () => {
+  const view = show('{"error":"No such font"}');
+  await expect.poll(() => view.element.textContent).toContain('{"error":"No such font"}');
 });

@@ -2,7 +2,7 @@ import './font-view.css';
 import { createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { encodedBytes } from '../../network/body/body.ts';
-import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
+import { refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */
@@ -64,7 +64,7 @@ export class FontView extends ResourceView {
         const face = new FontFace(`VelsorFontPreview${++FontView._fontId}`, bytes);
         this._showSample(await face.load());
       } catch {
-        new EmptyView(UIString('This font cannot be shown.')).show(this.element);
+        this._showText(UIString('This font cannot be shown.'));
       }
     });
   }

@@ -84,3 +84,10 @@ test.for([
   expect(image.getAttribute('src')).not.toContain('shop.test');
   await expect.poll(() => view.element.textContent).toContain(text);
 });
+
+test('an error that came under the name of a picture can be read', async () => {
+  const backend = startModels();
+  const view = showAlone(new ImageView(requestWith({ type: resourceTypes.Image, mimeType: 'image/png' })));
+  backend.answer('Network.getResponseBody', { body: '{"error":"Sign in"}' });
+  await expect.poll(() => view.element.textContent).toContain('{"error":"Sign in"}');
+});

@@ -9,7 +9,7 @@ import { contentSize } from '../../network/body/body.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
+import { refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */
@@ -49,10 +49,8 @@ export class ImageView extends ResourceView {
       this.element.replaceChildren();
       // The next look asks again.
       if (refusal) this._container = undefined;
-      const view = refusal
-        ? refusalView(refusal)
-        : new EmptyView(UIString('This request has no preview available.'));
-      view.show(this.element);
+      if (refusal) refusalView(refusal).show(this.element);
+      else this._showText(UIString('This request has no preview available.'));
     });
     this.resource.populateImageSource(image, reason => {
       refusal = reason;

@@ -5,6 +5,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { SilenceTimer } from '../../foundation/silence-timer.ts';
 import { postTask } from '../../host/post-task.ts';
 import { longestFetch } from '../../network/body/body.ts';
+import { isBinaryNotice } from '../../network/body/body-text.ts';
 import { performSearchInContent, type SearchMatch } from '../../network/content-provider.ts';
 import { pathsMatching } from '../../workspace/paths.ts';
 import type { Project } from '../../workspace/project.ts';
@@ -141,9 +142,11 @@ export class SourcesSearchScope implements SearchScope {
   }
 
   private _searchFile(search: Search, project: Project, file: UISourceCode, callback: () => void): void {
-    file.requestContent(content => {
+    file.requestContent((content, refusal) => {
       const isListed = project.uiSourceCode(file.path()) === file;
-      if (content !== null || !isListed) search.unreadFiles.delete(file);
+      // The backend may find the text in the bytes of what is none.
+      const isKnown = content !== null || isBinaryNotice(refusal ?? '');
+      if (isKnown || !isListed) search.unreadFiles.delete(file);
       if (search === this._search && isListed) {
         // The lines are those that the user sees, saved or not.
         const text = file.isDirty() ? file.workingCopy() : content;

@@ -1,10 +1,10 @@
 import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
-import { bodyTextProvider } from '../../network/body/body-text.ts';
+import { bodyText, bodyTextProvider } from '../../network/body/body-text.ts';
+import { essenceOf } from '../../network/mime-types.ts';
 import type { Resource } from '../../network/page/resource.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
-import { hasTextContent } from '../../network/text-content.ts';
 import { nonSourceViewFor } from '../../source-view/content/content-views.ts';
 import { ResourceSourceFrame } from '../../source-view/frame/resource-source-frame.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
@@ -60,7 +60,7 @@ export class FrameResourceTreeElement extends BaseStorageTreeElement {
     row.draggable = true;
     row.addEventListener('dragstart', ({ dataTransfer }) => {
       if (!dataTransfer) return;
-      dataTransfer.setData('text/plain', this._resource.content ?? '');
+      dataTransfer.setData('text/plain', bodyText(this._resource) ?? '');
       dataTransfer.effectAllowed = 'copy';
     });
     this._updateBubble();
@@ -82,8 +82,9 @@ export class FrameResourceTreeElement extends BaseStorageTreeElement {
     return this._sourceView;
   }
 
+  /** Only its bytes tell whether a file is text. A film or a sound is not fetched for that. */
   private _textView(): View {
-    if (hasTextContent(this._resource)) return this.sourceView();
+    if (!/^(audio|video)\//.test(essenceOf(this._resource.mimeType))) return this.sourceView();
     return new EmptyView(UIString('No preview for this kind of file.'));
   }
 

@@ -8,9 +8,9 @@ import { isWebAddress } from '../../host/links.ts';
 import { copyLinkAddressLabel, menuTitle, openLinkExternallyLabel } from '../../host/platform.ts';
 import { type Body, encodedBytes } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
+import { fileExtensionFor } from '../../network/mime-types.ts';
 import type { Resource } from '../../network/page/resource.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
-import { fileExtensionFor } from '../../network/text-content.ts';
 import type { ContextMenu, ContextMenuProvider } from '../menu/context-menu.ts';
 
 declare module '../../foundation/velsor.ts' {

@@ -1,5 +1,6 @@
 import './empty-view.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { isBinaryNotice } from '../../network/body/body-text.ts';
 import { View } from './view.ts';
 
 /** For a panel that lives on the inspected page. True as well while one is on its way. */
@@ -22,7 +23,8 @@ export class EmptyView extends View {
   }
 }
 
-/** Stands in for content that was refused. Who shows it asks again at the next look. */
+/** Stands in for content that was refused, or is no text. Who shows it asks again at the next look. */
 export function refusalView(reason: string): EmptyView {
+  if (isBinaryNotice(reason)) return new EmptyView(reason);
   return new EmptyView(UIString('The content could not be loaded: %s', reason));
 }

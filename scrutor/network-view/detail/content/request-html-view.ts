@@ -1,8 +1,8 @@
 import './request-html-view.css';
 import { createChild, removeChildren } from '../../../foundation/page/elements.ts';
 import { bodyText } from '../../../network/body/body-text.ts';
+import { essenceOf } from '../../../network/mime-types.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { essenceOf, hasTextContent } from '../../../network/text-content.ts';
 import { setCurrentFocusElement } from '../../../ui/input/focus.ts';
 import { RequestView } from '../request-view.ts';
 
@@ -21,7 +21,7 @@ export class RequestHTMLView extends RequestView {
 
   /** Not if the body is no text, or too long. */
   static canShow(request: NetworkRequest): boolean {
-    return hasTextContent(request) && Boolean(request.asDataURL());
+    return bodyText(request) !== undefined && Boolean(request.asDataURL());
   }
 
   hasContent(): boolean {
@@ -56,7 +56,7 @@ export class RequestHTMLView extends RequestView {
 
 /** Other markup than HTML is shown as plain text. */
 function readPage(request: NetworkRequest): Document {
-  const text = bodyText(request);
+  const text = bodyText(request) ?? '';
   const isPage = ['text/html', 'application/xhtml+xml'].includes(essenceOf(request.mimeType));
   const page = new DOMParser().parseFromString(isPage ? text : '', 'text/html');
   if (!isPage) createChild(page.body, 'pre').textContent = text;
