@@ -12,6 +12,8 @@ test('cookies take the place of the message, and those of the response join them
   request.setRequestHeaders([{ name: 'Cookie', value: 'b=1; a=2' }]);
   await expect.poll(names).toEqual(['Request Cookies', 'a', 'b', 'Response Cookies']);
   expect(view.element.querySelector('.empty-view')).toBeNull();
+  // An archive has them as they were sent.
+  expect(request.requestCookies?.map(cookie => cookie.name())).toEqual(['b', 'a']);
 
   rows()[2].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   getSelection()!.selectAllChildren(rows()[2].cells[0]);

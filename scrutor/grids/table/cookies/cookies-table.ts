@@ -16,8 +16,7 @@ import { DataGridNode, type GridData } from '../data-grid-node.ts';
 /** Cookies under a heading; without a name they stand at the top level. */
 export interface CookieFolder {
   folderName?: string;
-  /** Sorted in place. */
-  cookies?: Cookie[];
+  cookies?: readonly Cookie[];
 }
 
 class CookieNode extends DataGridNode {
@@ -39,7 +38,8 @@ class CookieNode extends DataGridNode {
  */
 export class CookiesTable extends View {
   private readonly _dataGrid: DataGrid;
-  private _folders: CookieFolder[] = [];
+  /** In the order that they are shown in. */
+  private _folders: { folderName?: string; cookies: Cookie[] }[] = [];
   /** Being deleted, so no longer listed: a second press of the key would meet the neighbour of a row that is there. */
   private readonly _leaving = new Set<string>();
   /** Since the list came: the next deletion, and another order of the table, may be ahead of the new one. */
@@ -75,7 +75,8 @@ export class CookiesTable extends View {
 
   /** Either one folder without a name, or folders that all have one. */
   setCookieFolders(folders: CookieFolder[]): void {
-    this._folders = folders;
+    // The lists are the owner's: a request's tells in which order its cookies were sent.
+    this._folders = folders.map(({ folderName, cookies = [] }) => ({ folderName, cookies: [...cookies] }));
     this._deleted.clear();
     this._rebuildTable();
   }
@@ -92,7 +93,7 @@ export class CookiesTable extends View {
 
   /** Deletes all cookies, or those of one domain, from the store. The caller asks for the new list. */
   clear(domain?: string): void {
-    const cookies = this._folders.flatMap(folder => folder.cookies ?? []);
+    const cookies = this._folders.flatMap(folder => folder.cookies);
     this._remove(cookies.filter(cookie => domain === undefined || cookie.domain() === domain));
   }
 
@@ -127,7 +128,7 @@ export class CookiesTable extends View {
   private _rebuildTable(): void {
     const selected = this.selectedCookie;
     const { children: listed } = this._dataGrid.rootNode;
-    const rows = this._folders.flatMap(({ folderName, cookies: all = [] }) => {
+    const rows = this._folders.flatMap(({ folderName, cookies: all }) => {
       this._sortCookies(all);
       const cookies = all.filter(cookie => !this._isGone(keyOf(cookie)));
       if (!folderName) return rowsOf(cookies, listed);
