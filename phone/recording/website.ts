@@ -14,7 +14,7 @@ export function visitWebsite(recorder: Recorder): void {
   load({
     url: 'https://shop.test/en/newsletter',
     method: 'POST',
-    requestHeaders: ['Content-Type', 'application/x-www-form-urlencoded'],
+    requestHeaders: ['Accept', 'text/html,*/*;q=0.8', 'Content-Type', 'application/x-www-form-urlencoded'],
     postData: 'email=ada%40example.test&topics=new&topics=sale&name=Ada+Lovelace',
     status: 303,
     headers: ['Location', '/en/thanks'],
