@@ -52,12 +52,13 @@ const lookAtAnotherWindow = (page: Page) =>
     for (const type of ['focus', 'focusin']) report(type);
   });
 
-const changes = ({ received }: ScriptedPhone) =>
+const changes = ({ received }: Pick<ScriptedPhone, 'received'>) =>
   received.filter(({ method, params }) =>
     /^DOM\.(set|remove)|^DOMStorage\.(set|remove)|half/.test(`${method} ${JSON.stringify(params)}`),
   );
 
-test.for<[string, (page: Page) => Promise<unknown>]>([
+/** Each with the road to it. */
+const fields: [string, (page: Page) => Promise<unknown>][] = [
   ['an attribute', atHeader(page => page.keyboard.press('Enter'))],
   ['markup', atHeader(editAsHTML)],
   ['a selector', atHeader(page => page.locator('.styles-pane .simple-selector').first().click())],
@@ -82,7 +83,9 @@ test.for<[string, (page: Page) => Promise<unknown>]>([
       await panel.view.locator('tr.revealed td').nth(1).dblclick();
     },
   ],
-])(
+];
+
+test.for(fields)(
   '%s that is half typed waits for the user to come back, and nobody stores it when the page navigates',
   async ([, openField], { phone, open }) => {
     const page = await open(storedData);
@@ -99,6 +102,59 @@ test.for<[string, (page: Page) => Promise<unknown>]>([
     // Whatever the keys have sent has come before its answer.
     await selectHeader(page);
     expect(changes(phone)).toEqual([]);
+  },
+);
+
+test.for([
+  ...fields,
+  [
+    "a snippet's name",
+    async page => {
+      await page.locator('#tab-sources').click();
+      await page.locator('#tab-snippets').click();
+      await new SourcesDesk(page).choose(page.locator('.navigator:visible'), 'New');
+    },
+  ],
+  [
+    'a watch',
+    async page => {
+      await new SourcesDesk(page).openFile('cart.ts');
+      await page.getByTitle('Add watch').click();
+    },
+  ],
+] satisfies typeof fields)(
+  '%s that is half typed stays open below the drawer; when a click there has ended it, the next keys go to nobody',
+  async ([, openField], { phone, open }) => {
+    const page = await open(storedData);
+    const prompt = page.locator('.drawer #console-prompt');
+    const leaveDrawer = async () => {
+      await page.keyboard.press('Escape');
+      await prompt.waitFor({ state: 'hidden' });
+    };
+    await openField(page);
+    await page.keyboard.type('half');
+    await page.keyboard.press('Control+`');
+    await prompt.and(page.locator(':focus')).waitFor();
+    await leaveDrawer();
+    await page.keyboard.press('Backspace');
+    expect(await typed(page)).toMatch(/hal(?!f)/);
+
+    const field = await page.evaluateHandle(() => document.activeElement as HTMLElement);
+    await page.keyboard.press('Control+`');
+    await prompt.and(page.locator(':focus')).waitFor();
+    await field.evaluate(element => element.focus());
+    await prompt.click();
+    const isOpen = () => field.evaluate(element => element.isConnected && element.isContentEditable);
+    const texts = () => page.locator('.panel.visible .cm-content').allInnerTexts();
+    const [textsBefore, sentBefore] = [await texts(), phone.received.length];
+    await leaveDrawer();
+    if (await isOpen()) return;
+    for (const key of ['Backspace', 'Delete', 'Enter']) await page.keyboard.press(key);
+    // Whatever the keys have sent has come before its answer.
+    await page.keyboard.press('F5');
+    await phone.command('Page.reload');
+    expect(await texts()).toEqual(textsBefore);
+    expect(changes({ received: phone.received.slice(sentBefore) })).toEqual([]);
   },
 );
 

@@ -1,5 +1,6 @@
 import { Velsor } from '../foundation/velsor.ts';
 import { ConsoleMessage, type MessageLevel } from '../runtime/console/console-message.ts';
+import { coverFieldsWith } from '../ui/input/field-watch.ts';
 import { keepFocusWhile } from '../ui/input/typing.ts';
 
 /** How often to look whether the console exists by now, while messages wait for it; in ms. */
@@ -38,9 +39,11 @@ function flush(): void {
 export function openConsole(): void {
   const { scrutorView } = Velsor;
   // One that opens gives the focus itself, once it is there.
-  const isDrawerOpen = scrutorView.drawer().visible();
+  const drawer = scrutorView.drawer();
+  const isDrawerOpen = drawer.visible();
   if (!isConsolePanelCurrent()) scrutorView.showViewInDrawer('console');
-  if (isConsolePanelCurrent() || isDrawerOpen) Velsor.consoleView.afterShow();
+  if (isConsolePanelCurrent() || isDrawerOpen)
+    coverFieldsWith(drawer.element, () => Velsor.consoleView.afterShow());
 }
 
 /** For something to look at, in the console's own panel when that is the current one, else in the drawer. */

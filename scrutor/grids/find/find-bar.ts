@@ -2,12 +2,11 @@ import './find-bar.css';
 import { createChild, createElementWithClass, enableStyleClass } from '../../foundation/page/elements.ts';
 import { isEnterKey } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
-import { currentFocusElement, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import {
-  forgetInterruptedText,
-  noteInterruptedText,
-  returnFocusFrom,
-} from '../../ui/input/interrupted-text.ts';
+  currentFocusElement,
+  restoreFocusFromElement,
+  setCurrentFocusElement,
+} from '../../ui/input/focus.ts';
 import type { Searchable } from './searchable-view.ts';
 
 /** Knows what is searched and where the bar lies. Asked anew at each use. */
@@ -84,7 +83,6 @@ export class FindBar {
     this._owner.layOut(true);
     this._updateReplaceVisibility();
     this._performSearch(false, false);
-    noteInterruptedText(this._footerElement);
     setCurrentFocusElement(this.searchField);
     this.searchField.select();
     this._searchIsVisible = true;
@@ -102,7 +100,7 @@ export class FindBar {
   /** Closes the bar; when it has the focus, that goes back to where it came from. */
   closeSearch(): void {
     this.cancelSearch();
-    returnFocusFrom(this._footerElement);
+    restoreFocusFromElement(this._footerElement);
   }
 
   /** Ends the search; the bar stays open. */
@@ -141,13 +139,9 @@ export class FindBar {
     this.element.addEventListener('mousedown', event => {
       if (event.target instanceof Element && !event.target.closest('input')) event.preventDefault();
     });
-    this.searchField.addEventListener('input', () => {
-      forgetInterruptedText(this._footerElement);
-      this.queryChanged();
-    });
+    this.searchField.addEventListener('input', () => this.queryChanged());
     this.searchField.addEventListener('keydown', event => {
       if (!isEnterKey(event)) return;
-      forgetInterruptedText(this._footerElement);
       if (event.shiftKey && this._currentQuery) this._jumpToNextSearchResult(true);
       else this._findNext();
     });

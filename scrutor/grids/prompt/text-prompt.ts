@@ -6,7 +6,7 @@ import { isComposing } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
-import { currentFocusElement, keepCaret, setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { keepCaret, setCurrentFocusElement } from '../../ui/input/focus.ts';
 import { TextUndo, type UndoStep, undoStepOfInput, undoStepOfKey } from '../../ui/input/text-undo.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { isCaretAtEndOf, isFocusOnFirstLine, isFocusOnLastLine } from './caret.ts';
@@ -81,7 +81,6 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   /** The element's own, as long as `attachAndStartEditing` has put another in its place. */
   private _oldTabIndex: string | null | undefined;
   /** While it closes for that reason. */
-  private _hasUserLeft = false;
   private _completeTimeout: number | undefined;
   private _selectionTimeout: number | undefined;
   /** To the questions for completions. */
@@ -150,24 +149,11 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     this._oldTabIndex = element.getAttribute('tabindex');
     element.classList.add('editing');
     element.contentEditable = 'plaintext-only';
-    if (end) this._watch(end);
+    if (end) watchField(element, end, this._elementListeners.signal);
     if (element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
     if (!this.text) this.autoCompleteSoon();
     return proxy;
-  }
-
-  private _watch(end: FieldEnd): void {
-    const element = this._element;
-    const focusBefore = currentFocusElement();
-    const left = (goal?: HTMLElement) => {
-      this._hasUserLeft = Boolean(goal);
-      end.left(goal);
-      this._hasUserLeft = false;
-      // Detaching gives the focus back, which keeps the browser from moving it to where the user wants it.
-      if (goal && currentFocusElement() === focusBefore) goal.focus();
-    };
-    watchField(element, { ...end, left }, this._elementListeners.signal);
   }
 
   /** Leaves only what the user has typed in the element, and gives the focus back. */
@@ -183,7 +169,7 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     proxy.replaceWith(element);
     this._proxyElement = undefined;
     element.classList.remove('text-prompt');
-    releaseFocus(element, this._hasUserLeft);
+    releaseFocus(element);
   }
 
   private _stopEditing(): void {

@@ -16,16 +16,16 @@ export class ProgressIndicator extends VelsorObject<ProgressIndicatorEvents> imp
   readonly element = createElementWithClass('div', 'progress-indicator');
   private readonly _label = createChild(this.element, 'span', 'progress-indicator-title');
   private readonly _bar = createChild(this.element, 'progress');
+  private readonly _stop = createChild(this.element, 'button', 'progress-indicator-stop');
   private _worked = 0;
   private _isCanceled = false;
   private _isDone = false;
 
   constructor() {
     super();
-    const stop = createChild(this.element, 'button', 'progress-indicator-stop');
-    stop.type = 'button';
-    stop.title = UIString('Cancel');
-    stop.addEventListener('click', () => this.cancel());
+    this._stop.type = 'button';
+    this._stop.title = UIString('Cancel');
+    this._stop.addEventListener('click', () => this.cancel());
   }
 
   show(parentElement: Element): void {
@@ -56,7 +56,7 @@ export class ProgressIndicator extends VelsorObject<ProgressIndicatorEvents> imp
     if (this._isDone) return;
     this._isDone = true;
     // Whoever has canceled goes on where they were.
-    restoreFocusFromElement(this.element);
+    restoreFocusFromElement(this._stop);
     this.element.remove();
     this.dispatchEventToListeners('Done');
   }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../base.css';
+import { createChild } from '../../foundation/page/elements.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { StatusBarButton } from './status-bar-button.ts';
 
@@ -142,17 +143,26 @@ test('a button that rests while its work is done keeps the keyboard, unless the 
   expect(await work(typeIntoFieldThatGoes)).toBe(document.body);
 });
 
-test('buttons that go once there is nothing left for them hand the keyboard back', () => {
+test('a button that goes under the keyboard hands it to the list; the same key presses no other button', () => {
   installFocusTracking();
-  const [refresh, clear, remove] = ['Refresh', 'Clear', 'Delete'].map(
-    title => new StatusBarButton(title, ''),
-  );
-  for (const button of [refresh, clear, remove]) {
-    show(button);
-    button.element.focus();
+  const list = createChild(document.body, 'ol');
+  list.tabIndex = 0;
+  const prompt = createChild(document.body, 'input');
+  for (const [origin, goal] of [
+    [list, list],
+    [prompt, document.body],
+  ]) {
+    origin.focus();
+    const [refresh, clear, remove] = ['Refresh', 'Clear', 'Delete'].map(
+      title => new StatusBarButton(title, ''),
+    );
+    for (const button of [refresh, clear, remove]) {
+      show(button);
+      button.element.focus();
+    }
+    clear.visible = false;
+    expect(document.activeElement).toBe(remove.element);
+    remove.visible = false;
+    expect(document.activeElement).toBe(goal);
   }
-  clear.visible = false;
-  expect(document.activeElement).toBe(remove.element);
-  remove.visible = false;
-  expect(document.activeElement).toBe(refresh.element);
 });

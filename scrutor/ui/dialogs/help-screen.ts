@@ -5,7 +5,7 @@ import { keyCodeOf } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { EventTable } from '../../foundation/velsor-object.ts';
 import { coverFieldsWith } from '../input/field-watch.ts';
-import { noteInterruptedText, returnFocusFrom } from '../input/interrupted-text.ts';
+import { restoreFocusFromElement } from '../input/focus.ts';
 import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
 import { View } from '../view/view.ts';
 
@@ -49,7 +49,6 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
   private _showModal(): void {
     visibleScreen?.hide();
     visibleScreen = this;
-    noteInterruptedText(this.element);
     this.show(Velsor.scrutorView.mirvashElement());
     this.focus();
     this._coverWindow(true);
@@ -61,7 +60,7 @@ export class HelpScreen<Events extends EventTable = object> extends View<Events>
     visibleScreen = undefined;
     document.body.removeEventListener('keydown', this._onKeyDown);
     this._coverWindow(false);
-    returnFocusFrom(this.element);
+    restoreFocusFromElement(this.element);
     this.detach();
   }
 

@@ -2,7 +2,7 @@ import { consume, consumeEvent, isEnterKey } from '../../foundation/page/events.
 import { isComposing } from '../../foundation/page/keys.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { releaseFocus, watchField } from './field-watch.ts';
-import { currentFocusElement, setCurrentFocusElement } from './focus.ts';
+import { setCurrentFocusElement } from './focus.ts';
 import { KeyboardShortcut } from './keyboard-shortcut.ts';
 import { createTextArea, type MultilineEditor, type MultilineOptions } from './multiline-editor.ts';
 import { keepUndo } from './text-undo.ts';
@@ -111,9 +111,7 @@ class EditingRun<Context> implements EditingSession {
   private readonly _editor: MultilineEditor | undefined;
   private readonly _oldText: string;
   private readonly _oldTabIndex: string | null;
-  private readonly _focusBefore = currentFocusElement();
   private _moveDirection: MoveDirection = '';
-  private _hasUserLeft = false;
   private readonly _listeners = new AbortController();
 
   constructor(
@@ -129,11 +127,11 @@ class EditingRun<Context> implements EditingSession {
     const { signal } = this._listeners;
     if (this._editor) {
       const onFocus = ({ target }: Event) => {
-        if (_config.endsAt?.(target as Element)) this._left();
+        if (_config.endsAt?.(target as Element)) this.commit();
       };
       document.addEventListener('focusin', onFocus, { signal });
     } else {
-      watchField(_element, { left: goal => this._left(goal), takenAway: () => this.cancel() }, signal);
+      watchField(_element, { left: () => this.commit(), takenAway: () => this.cancel() }, signal);
     }
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
@@ -193,7 +191,7 @@ class EditingRun<Context> implements EditingSession {
     const element = this._element;
     markBeingEdited(element, false);
     this._listeners.abort();
-    releaseFocus(element, this._hasUserLeft);
+    releaseFocus(element);
     if (this._editor) return;
     element.classList.remove('editing');
     element.querySelector(':scope > br:last-child')?.remove();
@@ -201,13 +199,6 @@ class EditingRun<Context> implements EditingSession {
     if (this._oldTabIndex === null) element.removeAttribute('tabindex');
     else element.setAttribute('tabindex', this._oldTabIndex);
     element.scrollTo(0, 0);
-  }
-
-  private _left(goal?: HTMLElement): void {
-    this._hasUserLeft = Boolean(goal);
-    this.commit();
-    // Giving the focus back has kept the browser from moving it to where the user wants it.
-    if (goal && currentFocusElement() === this._focusBefore) goal.focus();
   }
 
   private _onKeyDown(event: KeyboardEvent): void {

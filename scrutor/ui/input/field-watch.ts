@@ -1,5 +1,5 @@
-import { dropFocusOf, restoreFocusFromElement } from './focus.ts';
-import { isUserActing } from './user-input.ts';
+import { dropFocusOf, goOnTo, keepCaret, restoreFocusFromElement } from './focus.ts';
+import { hasJustPressedTab, isUserActing } from './user-input.ts';
 
 /** What becomes of the text in a field that has lost the keyboard. */
 export interface FieldEnd {
@@ -10,6 +10,7 @@ export interface FieldEnd {
 }
 
 let cover: HTMLElement | undefined;
+let isUserLeaving = false;
 
 /**
  * For what comes up over the whole window: a field waits below it as it does for another window. It is left when the
@@ -18,6 +19,7 @@ let cover: HTMLElement | undefined;
 export function coverFieldsWith(element: HTMLElement, show: () => void): void {
   const coverBefore = cover;
   cover = element;
+  keepCaret();
   try {
     show();
   } finally {
@@ -31,11 +33,19 @@ export function coverFieldsWith(element: HTMLElement, show: () => void): void {
  */
 export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
   let ownCover: HTMLElement | undefined;
+  const leaveFor = (goal: HTMLElement) => {
+    isUserLeaving = true;
+    try {
+      goOnTo(goal, () => end.left(goal));
+    } finally {
+      isUserLeaving = false;
+    }
+  };
   // A field that was hidden with the whole page never hears in Firefox that the user has gone on elsewhere.
   const onFocusIn = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement) || field.contains(target) || ownCover?.contains(target)) return;
     document.removeEventListener('focusin', onFocusIn);
-    end.left(target);
+    leaveFor(target);
   };
   const onFocus = () => document.addEventListener('focusin', onFocusIn, { signal });
   const onBlur = ({ relatedTarget }: FocusEvent) => {
@@ -46,8 +56,12 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
     document.removeEventListener('focusin', onFocusIn);
     const goal = relatedTarget instanceof HTMLElement ? relatedTarget : undefined;
     if (field.contains(document.activeElement) || (goal && field.contains(goal))) return;
-    if (goal || isUserActing()) {
-      end.left(goal);
+    if (goal) {
+      leaveFor(goal);
+      return;
+    }
+    if (isUserActing()) {
+      end.left();
       return;
     }
     // The browser reports the loss before it takes a field out of the page.
@@ -67,7 +81,10 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
  * For a field that closes while it has the focus: that goes back to where it was before. Unless a frame has taken it, or
  * the field has closed by itself: then the user may still be typing, and elsewhere plain letters are commands.
  */
-export function releaseFocus(field: HTMLElement, hasUserLeft: boolean): void {
-  if (hasUserLeft || isUserActing()) restoreFocusFromElement(field);
+export function releaseFocus(field: HTMLElement): void {
+  // The browser takes the focus where the user wants it, and who comes back from there finds that the field has closed.
+  // Only those that the Tab key leads through belong together.
+  if (isUserLeaving && !hasJustPressedTab()) return;
+  if (isUserLeaving || isUserActing()) restoreFocusFromElement(field);
   else dropFocusOf(field);
 }

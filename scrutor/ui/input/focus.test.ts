@@ -1,3 +1,4 @@
+import '../base.css';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
@@ -30,19 +31,15 @@ test('an element that goes away hands the focus back', () => {
   restoreFocusFromElement(second.parentElement!);
   expect(document.activeElement).toBe(first);
 
-  // Also when the focus has moved about inside what goes away, and when others went before.
+  // Also when the focus has moved about inside what goes away, and when something else went before.
   const drawer = createChild(box, 'div');
   const fields = [createChild(drawer, 'input'), createChild(drawer, 'input')];
-  const hidden = createChild(box, 'input');
-  const disabled = createChild(box, 'input');
-  const text = createChild(box, 'span');
-  text.tabIndex = 0;
-  for (const field of [...fields, hidden, disabled, text, ...fields]) field.focus();
-  hidden.style.display = 'none';
-  disabled.disabled = true;
-  text.removeAttribute('tabindex');
+  for (const field of [second, row, ...fields]) field.focus();
+  restoreFocusFromElement(row);
   restoreFocusFromElement(drawer);
-  expect(document.activeElement).toBe(first);
+  expect(document.activeElement).toBe(row);
+  restoreFocusFromElement(row);
+  expect(document.activeElement).toBe(second);
   drawer.remove();
 
   second.focus();
@@ -51,6 +48,25 @@ test('an element that goes away hands the focus back', () => {
 
   setCurrentFocusElement(undefined);
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
+});
+
+test.for<[string, (field: HTMLInputElement) => void]>([
+  ['hidden', field => field.classList.add('hidden')],
+  ['disabled', field => (field.disabled = true)],
+  ['removed', field => field.remove()],
+])('nobody gets the focus in place of a field that is %s meanwhile', ([, close]) => {
+  const field = createChild(box, 'input');
+  const drawer = createChild(box, 'div');
+  const prompt = createChild(drawer, 'input');
+  for (const element of [row, field, prompt]) element.focus();
+  close(field);
+  restoreFocusFromElement(drawer);
+  expect(document.activeElement).toBe(document.body);
+  // The same for who comes from nowhere.
+  prompt.focus();
+  restoreFocusFromElement(drawer);
+  expect(document.activeElement).toBe(document.body);
+  for (const element of [field, drawer]) element.remove();
 });
 
 test('a frame gets the focus back also from a browser that gives it none during a key', async () => {
@@ -117,7 +133,7 @@ test('under glass panes only the uppermost takes the focus', () => {
 
   panes[1].dispose();
   setCurrentFocusElement(second);
-  expect(currentFocusElement()).toBe(fields[1]);
+  expect(currentFocusElement()).toBe(first);
   setCurrentFocusElement(fields[0]);
   expect(document.activeElement).toBe(fields[0]);
   panes[0].dispose();

@@ -3,17 +3,28 @@ import {
   isSelfOrAncestor,
   selectionLeftOffset,
 } from '../../foundation/page/nodes.ts';
-import { hasJustDropped, isUserActing } from './user-input.ts';
+import { hasJustDropped, hasJustPressedTab, isUserActing } from './user-input.ts';
 
 export interface FocusElement extends HTMLElement {
   /** Hears every key before the panel and the window do, while the element has the focus; takes one with `consume`. */
   handleKeyEvent?(event: KeyboardEvent): void;
 }
 
-let current: HTMLElement | undefined;
+/** Where the focus is or was. Without an element nobody has it, or the element has left the page since. */
+interface Place {
+  element?: HTMLElement;
+  /** The element and all around it, as long as they are in the page. */
+  path: Element[];
+}
 
-/** The elements that had the focus before, the latest last. Several in a row may go away together, as in a drawer. */
-let former: (HTMLElement | undefined)[] = [];
+const nowhere: Place = { path: [] };
+let current = nowhere;
+
+/**
+ * Where the focus was before, the latest last. Several in a row may go away together, as in a drawer. One that has
+ * closed by itself stays: who came from there goes back to nothing else.
+ */
+let former: Place[] = [];
 /** More than a screen has controls, so that even after tabbing through all of them the way back is known. */
 const maxFormer = 200;
 
@@ -25,11 +36,11 @@ const boundaries: Element[] = [];
 
 export function currentFocusElement(): FocusElement | undefined {
   noteFrameWithFocus();
-  return current;
+  return current.element;
 }
 
 export function previousFocusElement(): HTMLElement | undefined {
-  return former.at(-1);
+  return former.at(-1)?.element;
 }
 
 /**
@@ -58,10 +69,10 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     focusFrame(element, before);
     return;
   }
-  const hadFocus = before.current === element && document.activeElement === element;
+  const hadFocus = before.current.element === element && document.activeElement === element;
   element.focus({ preventScroll: keepsPlace(element) });
   // Not every element can take the focus, which then is still where it was.
-  if (current === element && document.activeElement !== element) ({ current, former } = before);
+  if (current.element === element && document.activeElement !== element) ({ current, former } = before);
   if (document.activeElement === element && !hadFocus) bringCaretBack(element);
   if (!isTextField(element)) moveCaretInto(element);
 }
@@ -80,10 +91,26 @@ function isAllowed(element: Element): boolean {
 }
 
 function note(element: HTMLElement | undefined): void {
-  if (current === element) return;
-  const others = former.filter(other => other?.isConnected && other !== current);
-  former = [...others, current].slice(-maxFormer);
-  current = element;
+  if (current.element === element) return;
+  const others = former.filter(place => !place.element || place.element !== current.element);
+  former = [...others.map(inPage), current].slice(-maxFormer);
+  current = element ? { element, path: pathOf(element) } : nowhere;
+}
+
+/** What has left the page is not held on to. */
+function inPage(place: Place): Place {
+  return place.element?.isConnected === false ? { path: place.path.filter(node => node.isConnected) } : place;
+}
+
+function pathOf(element: Element): Element[] {
+  const path: Element[] = [];
+  for (let node: Element | null = element; node; node = node.parentElement) path.push(node);
+  return path;
+}
+
+/** Views move about in the page, and may have left what goes away before that. */
+function isIn(element: Element, place: Place): boolean {
+  return place.path.includes(element) || element.contains(place.element ?? null);
 }
 
 /** A frame takes the focus without an event, and in Firefox some time after the window has lost it. */
@@ -102,18 +129,53 @@ function focusFrame(
   frame.focus();
   if (document.activeElement === frame) return;
   setTimeout(() => {
-    if (current !== frame) return;
+    if (current.element !== frame) return;
     frame.focus();
     if (document.activeElement !== frame) ({ current, former } = before);
   });
 }
 
-/** For an element that goes away: when it holds the focus, whoever had the focus before gets it back. */
+/**
+ * For an element that goes away: when it holds the focus, that goes back to where it was before, and to nothing else.
+ * To nobody if that has closed meanwhile: elsewhere the next keys could be commands.
+ */
 export function restoreFocusFromElement(element: Element | undefined): void {
-  if (!element || !current || !isSelfOrAncestor(element, current)) return;
-  const isLeft = (other?: HTMLElement) =>
-    !other || (canTakeFocus(other) && !isSelfOrAncestor(element, other));
-  setCurrentFocusElement(former.findLast(isLeft));
+  if (!element || !isIn(element, current)) return;
+  const places = former.filter(place => !isIn(element, place));
+  const origin = (isButton(element) ? lastList(places) : places.pop()) ?? nowhere;
+  const goal = origin.element && canTakeFocus(origin.element) ? origin : nowhere;
+  setCurrentFocusElement(goal.element);
+  // What has come over it meanwhile will give the focus back to it.
+  if (isIn(element, current)) current = goal;
+  // As if the element had never been there.
+  if (current.element === goal.element) former = places;
+}
+
+/** Who has pressed a button away by key may press it again. That must press no other button, and go into no text. */
+function lastList(places: Place[]): Place | undefined {
+  const latest = places.findLast(({ element }) => !element || !isButton(element));
+  const isText = latest?.element && (isTextField(latest.element) || latest.element.isContentEditable);
+  return isText ? undefined : latest;
+}
+
+function isButton(element: Element): boolean {
+  return element.matches('button, [type="checkbox"]');
+}
+
+/**
+ * For a field that closes because the user goes on to `goal`. What is given the focus by that was never where the user
+ * is, and does not keep it. Only the Tab key may lead to another goal than the browser has: a field that opens for it.
+ */
+export function goOnTo(goal: HTMLElement, close: () => void): void {
+  const [places, field] = [former, current];
+  close();
+  if (current === field) return;
+  if (hasJustPressedTab()) {
+    if (current.element === places.at(-1)?.element) goal.focus();
+    return;
+  }
+  goal.focus();
+  if (current.element === goal) former = [...places, field];
 }
 
 /** Texts can only while they are edited, and buttons while they are in use. */
@@ -124,7 +186,7 @@ export function canTakeFocus(element: HTMLElement): boolean {
 
 /** When the element has the focus, nobody has it afterwards. */
 export function dropFocusOf(element: Element): void {
-  if (current && isSelfOrAncestor(element, current)) setCurrentFocusElement(undefined);
+  if (isIn(element, current)) setCurrentFocusElement(undefined);
 }
 
 /**
@@ -160,6 +222,8 @@ export function addFocusBoundary(element: Element): void {
 export function removeFocusBoundary(element: Element): void {
   const index = boundaries.lastIndexOf(element);
   if (index >= 0) boundaries.splice(index, 1);
+  // Who has gone on elsewhere from a menu or a dialog came from what lies under it.
+  former = former.filter(place => !isIn(element, place));
 }
 
 /** Keeps the records up to date, and the body's class "inactive" while the window is not the active one. */

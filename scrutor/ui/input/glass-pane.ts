@@ -2,8 +2,7 @@ import './glass-pane.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { HelpScreen } from '../dialogs/help-screen.ts';
-import { addFocusBoundary, removeFocusBoundary } from './focus.ts';
-import { noteInterruptedText, returnFocusFrom } from './interrupted-text.ts';
+import { addFocusBoundary, removeFocusBoundary, restoreFocusFromElement } from './focus.ts';
 import { offerFreeFocus } from './typing.ts';
 
 /** A transparent layer over the whole page. While it is up, only what lies inside it can take the focus. */
@@ -13,7 +12,6 @@ export class GlassPane {
   constructor() {
     this.element.id = 'glass-pane';
     addFocusBoundary(this.element);
-    noteInterruptedText(this.element);
   }
 
   /**
@@ -23,7 +21,7 @@ export class GlassPane {
   dispose(isCancelled = false): void {
     removeFocusBoundary(this.element);
     if (this.element.contains(document.activeElement)) {
-      returnFocusFrom(this.element);
+      restoreFocusFromElement(this.element);
       if (HelpScreen.isVisible()) HelpScreen.focus();
       else if (!isCancelled) Velsor.scrutorView?.focus();
       else if (Velsor.scrutorView) offerFreeFocus(Velsor.scrutorView);

@@ -18,6 +18,12 @@ export function hasJustDropped(): boolean {
   return inputs.at(-1)?.type === 'drop';
 }
 
+/** The browser moves the focus after the event. */
+export function hasJustPressedTab(): boolean {
+  const latest = inputs.at(-1);
+  return latest instanceof KeyboardEvent && latest.type === 'keydown' && latest.key === 'Tab';
+}
+
 function isBeingHandled(event: Event): boolean {
   return event.eventPhase !== Event.NONE;
 }

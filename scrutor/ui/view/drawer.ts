@@ -9,6 +9,7 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { ScrutorView } from '../../shell/scrutor-view.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { installDragHandle } from '../input/dragging.ts';
+import { coverFieldsWith } from '../input/field-watch.ts';
 import { restoreFocusFromElement } from '../input/focus.ts';
 import { isUserTyping, offerFreeFocus } from '../input/typing.ts';
 import { type AnimationController, animateStyle } from './style-animation.ts';
@@ -88,11 +89,16 @@ export class Drawer {
     this._tabbedPane.closeTab(id);
   }
 
-  /** An unknown id opens the drawer on the tab that is selected already. */
+  /**
+   * An unknown id opens the drawer on the tab that is selected already. A field in which the user was typing stays open,
+   * and gets the focus back.
+   */
   showView(id: string | undefined, immediately?: boolean): void {
     if (!this._toggleDrawerButton.enabled) return;
-    if (id !== undefined) this._tabbedPane.selectTab(id, true);
-    this._innerShow(immediately);
+    coverFieldsWith(this.element, () => {
+      if (id !== undefined) this._tabbedPane.selectTab(id, true);
+      this._innerShow(immediately);
+    });
     this._updateTabStrip();
   }
 
@@ -161,7 +167,7 @@ export class Drawer {
       // On a busy machine the user may be in a field of the panel by now.
       if (document.activeElement !== formerFocus && isUserTyping()) return;
       const view = this._tabbedPane.visibleView as DrawerView | undefined;
-      giveFocus({ focus: () => view?.afterShow?.() });
+      coverFieldsWith(this.element, () => giveFocus({ focus: () => view?.afterShow?.() }));
     });
   }
 
