@@ -105,6 +105,14 @@ async function sortBy(column: string): Promise<void> {
   await frame();
 }
 
+/** In the header of the waterfall. */
+async function chooseOrder(title: string): Promise<void> {
+  const selector = list.element.querySelector('select')!;
+  selector.selectedIndex = [...selector.options].findIndex(({ text }) => text === title);
+  selector.dispatchEvent(new Event('change'));
+  await frame();
+}
+
 test('asks the backend for traffic, and shows an exchange in a row', async () => {
   const asked = backend.commands.map(({ method }) => method).filter(method => method.includes('canClear'));
   expect(asked).toEqual(['Network.canClearBrowserCache', 'Network.canClearBrowserCookies']);
@@ -345,15 +353,22 @@ test('new traffic finds its place in the order that the user has chosen', async 
   await refresh();
   expect(names()).toEqual(['b', 'd', 'c', 'a']);
 
-  const selector = list.element.querySelector('select')!;
-  selector.value = 'duration';
-  selector.dispatchEvent(new Event('change'));
-  await frame();
+  await chooseOrder('Duration');
   expect(names()).toEqual(['d', 'c', 'a', 'b']);
   const bars = [...list.element.querySelectorAll<HTMLElement>('.network-graph-bar.waiting')];
   expect(bars.map(bar => Math.round((4 * bar.offsetWidth) / bars[0].offsetWidth))).toEqual([4, 3, 2, 1]);
   await sortBy('name');
-  expect([names(), selector.selectedIndex]).toEqual([['a', 'b', 'c', 'd'], 0]);
+  expect([names(), list.element.querySelector('select')!.selectedIndex]).toEqual([['a', 'b', 'c', 'd'], 0]);
+});
+
+test('by default what comes last stands last, also after the phone has been set back', async () => {
+  receive('http://a.test/tomorrow', { start: 90_000 });
+  receive('http://a.test/today', { start: 3600 });
+  backend.report('Network.webSocketCreated', { requestId: 'socket', url: 'ws://a.test/socket' });
+  await refresh();
+  expect(names()).toEqual(['tomorrow', 'today', 'socket']);
+  await chooseOrder('Start Time');
+  expect(names()).toEqual(['socket', 'today', 'tomorrow']);
 });
 
 test('a search keeps its match while the query grows, and new traffic joins it', async () => {

@@ -6,6 +6,8 @@ import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 export type RequestComparator = RowComparator<NetworkDataGridNode>;
 
 export const NameComparator: RequestComparator = compareByKey(row => row.rankOfName);
+/** The phone's clock may be set back meanwhile: what comes last stands last. */
+export const byArrival: RequestComparator = compareByKey(row => row.number);
 export const InitiatorComparator = by(initiatorKey);
 export const RequestCookiesCountComparator = by(request => request.requestCookies?.length ?? 0);
 export const ResponseCookiesCountComparator = by(request => request.responseCookies?.length ?? 0);

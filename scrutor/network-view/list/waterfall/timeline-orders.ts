@@ -1,6 +1,6 @@
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
-import { by, type RequestComparator } from '../sorting.ts';
+import { by, byArrival, type RequestComparator } from '../sorting.ts';
 
 /** An order that the waterfall's header offers. */
 export interface TimelineOrder {
@@ -11,11 +11,9 @@ export interface TimelineOrder {
   showsDurations?: boolean;
 }
 
-const byStartTime = by(request => request.startTime);
-
 const timelineOrders: readonly TimelineOrder[] = [
-  { id: 'startTime', title: UIString('Timeline'), comparator: byStartTime },
-  { id: 'startTime', title: UIString('Start Time'), comparator: byStartTime },
+  { id: 'startTime', title: UIString('Timeline'), comparator: byArrival },
+  { id: 'startTime', title: UIString('Start Time'), comparator: by(request => request.startTime) },
   {
     id: 'responseTime',
     title: UIString('Response Time'),
