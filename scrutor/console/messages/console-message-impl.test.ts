@@ -156,12 +156,18 @@ describe('sources', () => {
       initiator,
       type: 'XHR',
     });
-    const error = () =>
-      new ConsoleMessageImpl('network', 'error', 'text', 'log', '', 0, 0, 1, undefined, undefined, '1');
+    const error = (requestId = '1') =>
+      new ConsoleMessageImpl('network', 'error', 'text', 'log', '', 0, 0, 1, undefined, undefined, requestId);
     backend.report('Network.loadingFailed', { requestId: '1', timestamp: 2, errorText: 'No route' });
     const message = error();
     expect(message.message).toBe('GET http://api.test/x No route');
     expect([message.url, message.line, message.stackTrace]).toEqual(['http://shop.test/a.js', 7, [frame]]);
+
+    backend.report('Network.requestWillBeSent', { requestId: '2', request, timestamp: 1 });
+    const response = { status: 401, statusText: 'Unauthorized' };
+    backend.report('Network.responseReceived', { requestId: '2', timestamp: 2, response });
+    backend.report('Network.loadingFailed', { requestId: '2', timestamp: 3, errorText: 'Reset' });
+    expect(error('2').message).toBe('GET http://api.test/x 401 (Unauthorized) Reset');
   });
 
   test('lines of the proxy are shown as they are, with their addresses as links', () => {

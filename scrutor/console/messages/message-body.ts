@@ -97,9 +97,11 @@ function createRequestBody(message: ConsoleMessageImpl, request: NetworkRequest)
     );
     return body;
   }
-  const { requestMethod = '', statusCode = '', statusText = '' } = request;
-  const outcome = request.failed ? request.localizedFailDescription : `${statusCode} (${statusText})`;
-  body.append(`${requestMethod} `, linkifyRequestAsNode(request), ` ${outcome ?? ''}`);
+  const { requestMethod = '', statusCode, statusText = '', failed, localizedFailDescription = '' } = request;
+  body.append(`${requestMethod} `, linkifyRequestAsNode(request));
+  // An exchange may also break off after its answer has begun.
+  if (statusCode) body.append(` ${statusCode} (${statusText})`);
+  if (failed) body.append(` ${localizedFailDescription}`);
   return body;
 }
 

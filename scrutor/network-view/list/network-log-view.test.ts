@@ -371,6 +371,45 @@ test('by default what comes last stands last, also after the phone has been set 
   expect(names()).toEqual(['socket', 'today', 'tomorrow']);
 });
 
+test('status and type are sorted as they read, what has broken off first', async () => {
+  const fail = (requestId: string, canceled: boolean, errorText: string) =>
+    backend.report('Network.loadingFailed', { requestId, timestamp: 9, canceled, errorText });
+  receive('http://a.test/ok');
+  start('http://a.test/pending');
+  fail(start('http://a.test/reset'), false, 'Reset');
+  fail(start('http://a.test/canceled'), true, '');
+  receive('http://a.test/missing', { status: 404 });
+  const broken = start('http://a.test/broken');
+  const response = { status: 500, mimeType: 'text/html', headers: {} };
+  backend.report('Network.responseReceived', { requestId: broken, timestamp: 8, response });
+  fail(broken, false, 'Reset');
+  fail(start('http://a.test/refused'), false, 'Refused');
+  receive('http://a.test/fine');
+  const posted = {
+    url: 'http://a.test/posted',
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+  };
+  start('http://a.test/posted', {}, { request: posted });
+  await refresh();
+  await sortBy('status');
+  expect(rows().map(row => [cellsOf(row)[0].split(' ')[0], cellsOf(row)[2]])).toEqual([
+    ['canceled', '(canceled)'],
+    ['refused', '(failed) Refused'],
+    ['reset', '(failed) Reset'],
+    ['broken', '500 (failed) Reset'],
+    ['ok', '200 OK'],
+    ['fine', '200 OK'],
+    ['missing', '404 OK'],
+    ['pending', '(pending)'],
+    ['posted', '(pending)'],
+  ]);
+  await sortBy('type');
+  const types = rows().map(row => cellsOf(row)[3]);
+  expect(types).toEqual([...types].sort());
+  expect(types.lastIndexOf('application/json') - types.indexOf('application/json')).toBe(3);
+});
+
 test('a search keeps its match while the query grows, and new traffic joins it', async () => {
   const reports: (string | number)[] = [];
   list.addEventListener('SearchCountUpdated', ({ data }) => reports.push(`of ${data}`));

@@ -3,6 +3,8 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import {
   type CellWriter,
+  statusKey,
+  typeText,
   writeInitiator,
   writeName,
   writeSize,
@@ -61,7 +63,7 @@ const columns: RequestColumn[] = [
     widestTexts: ['404'],
     isShown: true,
     write: writeStatus,
-    comparator: by(request => request.statusCode),
+    comparator: by(statusKey),
   },
   {
     id: 'scheme',
@@ -82,7 +84,7 @@ const columns: RequestColumn[] = [
     title: UIString('Type'),
     isShown: true,
     write: writeType,
-    comparator: by(request => request.mimeType),
+    comparator: by(typeText),
   },
   {
     id: 'initiator',

@@ -411,11 +411,15 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     );
   }
 
-  /** Why the exchange has broken off; nothing for any other. */
-  get failure(): string | undefined {
+  /** Who broke the exchange off; nothing for any other. */
+  get failedState(): string | undefined {
     if (!this.failed) return undefined;
-    const state = this.canceled ? UIString('(canceled)') : UIString('(failed)');
-    return `${state} ${this.localizedFailDescription ?? ''}`.trimEnd();
+    return this.canceled ? UIString('(canceled)') : UIString('(failed)');
+  }
+
+  /** The same, and why. */
+  get failure(): string | undefined {
+    return this.failedState && `${this.failedState} ${this.localizedFailDescription ?? ''}`.trimEnd();
   }
 
   /** About how many bytes the body has on its way here. */

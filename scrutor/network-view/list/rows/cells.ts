@@ -103,13 +103,13 @@ function writeLine(line: Text, text: string, match: RegExpExecArray | null | und
 
 export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   enableStyleClass(cell, 'network-cached-status', request.cached);
-  if (request.failed) {
-    const state = request.canceled ? UIString('(canceled)') : UIString('(failed)');
+  const { failedState, statusCode, statusText = '' } = request;
+  if (failedState) {
+    const state = statusCode ? `${statusCode} ${failedState}` : failedState;
     const description = request.localizedFailDescription;
     writeText(cell, state, description, description ? `${state} ${description}` : state);
     dim(cell, true);
-  } else if (request.statusCode) {
-    const { statusCode, statusText = '' } = request;
+  } else if (statusCode) {
     writeText(cell, String(statusCode), statusText, `${statusCode} ${statusText}`);
     dim(cell, request.cached);
   } else {
@@ -118,15 +118,29 @@ export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode)
   }
 }
 
+/**
+ * Orders as the cells read: first what has broken off, by how and why, then the codes, then what has none. All are
+ * texts, and nearly all are those of a code, which browsers keep.
+ */
+export function statusKey(request: NetworkRequest): string {
+  const { failure, statusCode } = request;
+  if (failure) return `!${failure} ${statusCode ?? ''}`;
+  return statusCode ? String(statusCode) : `~${stateWithoutStatus(request)}`;
+}
+
 function stateWithoutStatus(request: NetworkRequest): string {
   if (request.parsedURL.isDataURL()) return UIString('(data)');
   if (request.isPingRequest()) return UIString('(ping)');
   return request.finished ? UIString('Finished') : UIString('(pending)');
 }
 
+export function typeText(request: NetworkRequest): string {
+  return request.mimeType || request.requestContentType() || '';
+}
+
 /** In two parts, so that the style sheet can keep what follows the slash in view: that tells types apart. */
 export function writeType(cell: HTMLElement, { request }: NetworkDataGridNode): void {
-  const type = request.mimeType || request.requestContentType() || '';
+  const type = typeText(request);
   if (!cell.firstChild) {
     const line = createChild(cell, 'bdi');
     for (let part = 0; part < 2; part++) createChild(line, 'span').append('');
