@@ -226,7 +226,8 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     request.statusCode = numberOf(status, undefined);
     request.statusText = textOf(statusText);
     request.responseHeaders = headersFromPayload(headers);
-    this._updateWebSocket(request, timestamp);
+    request.responseReceivedTime = numberOf(timestamp, request.responseReceivedTime);
+    this._update(request);
   }
 
   webSocketFrameReceived(requestId: unknown, timestamp: unknown, frame: unknown): void {
@@ -243,14 +244,16 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     const { opcode, mask, payloadData } = recordOf<WebSocketFramePayload>(frame);
     const read = { opcode: numberOf(opcode, 0), mask: Boolean(mask), payloadData: textOf(payloadData) };
     request.addFrame(read, numberOf(timestamp, -1), sent);
-    this._updateWebSocket(request, timestamp);
+    setEndTime(request, timestamp);
+    this._update(request);
   }
 
   webSocketFrameError(requestId: unknown, timestamp: unknown, errorMessage: unknown): void {
     const request = this._inflightRequest(requestId);
     if (!request) return;
     request.addFrameError(textOf(errorMessage), numberOf(timestamp, -1));
-    this._updateWebSocket(request, timestamp);
+    setEndTime(request, timestamp);
+    this._update(request);
   }
 
   webSocketClosed(requestId: unknown, timestamp: unknown): void {
@@ -281,11 +284,6 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._manager.dispatchEventToListeners('RequestUpdated', request);
   }
 
-  private _updateWebSocket(request: NetworkRequest, timestamp: unknown): void {
-    request.responseReceivedTime = numberOf(timestamp, request.responseReceivedTime);
-    this._update(request);
-  }
-
   private _finish(request: NetworkRequest, timestamp: unknown): void {
     setEndTime(request, timestamp);
     request.finished = true;
@@ -295,7 +293,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   }
 }
 
-/** Without a time the request keeps the end that is known so far. */
+/** To be called for all that comes: without a time of its own, the end is when the last of it came. */
 function setEndTime(request: NetworkRequest, timestamp: unknown): void {
   const time = numberOf(timestamp, undefined);
   if (time !== undefined) request.endTime = time;

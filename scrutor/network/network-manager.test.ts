@@ -134,6 +134,8 @@ test('sizes and times follow the events; what came from the cache has no timing'
     dataLength: 1,
     encodedDataLength: 4,
   });
+  expect(last().endTime).toBe(-1);
+  backend.report('Network.loadingFinished', { requestId: '1' });
   expect([last().startTime, last().latency, last().duration]).toEqual([100, 0.25, 1]);
   expect([last().resourceSize, last().transferSize]).toEqual([10, 4]);
 
@@ -172,6 +174,7 @@ test('a WebSocket is one request from its creation to its close', () => {
     type: resourceTypes.WebSocket,
     requestMethod: 'GET',
     statusCode: 101,
+    latency: 1,
     duration: 5,
   });
   expect(last().frames).toEqual([

@@ -222,6 +222,9 @@ test('a closed connection answers what waits at once, and later commands in task
     [['websocket_closed']],
   ]);
   expect(afterwards).toHaveBeenCalledOnce();
+  const end = backend.heardUntil;
+  await new Promise(requestAnimationFrame);
+  expect(backend.heardUntil).toBe(end);
   // Timers are slow one after the other, and all but stand still in a tab in the background.
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   enable(later);

@@ -68,7 +68,8 @@ export class ScrutorBackendClass {
 
   private _lastCallbackId = 1;
   private _initialized = false;
-  private _connectionClosed = false;
+  /** In ms as of `performance.now()`; nothing while the connection is open. */
+  private _closedAt?: number;
   private readonly _agents = new Map<string, AgentRecord>();
   private readonly _events = new Map<string, RegisteredEvent>();
   private readonly _domainDispatchers = new Map<string, Operations>();
@@ -148,7 +149,12 @@ export class ScrutorBackendClass {
   }
 
   get isConnectionClosed(): boolean {
-    return this._connectionClosed;
+    return this._closedAt !== undefined;
+  }
+
+  /** Up to when the backend can have told something, in ms as of `performance.now()`. */
+  get heardUntil(): number {
+    return this._closedAt ?? performance.now();
   }
 
   /**
@@ -156,14 +162,14 @@ export class ScrutorBackendClass {
    * each later one, in a task of its own.
    */
   connectionClosed(): void {
-    this._connectionClosed = true;
+    this._closedAt = performance.now();
     for (const id of [...this._callbacks.keys()]) safely(() => this._settle({ id, error: closedError }));
     for (const listener of this._closeListeners.splice(0)) safely(listener);
   }
 
   /** Calls back when the connection closes, or at once if it has. It is not opened again. */
   whenClosed(listener: () => void): void {
-    if (this._connectionClosed) listener();
+    if (this.isConnectionClosed) listener();
     else this._closeListeners.push(listener);
   }
 
@@ -227,7 +233,7 @@ export class ScrutorBackendClass {
       this._sendOnce(id, command, params, (error, ...fields) => {
         clearTimeout(timer);
         const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
-        if ((error || isEmpty) && ids.length < mostAttempts && !this._connectionClosed) {
+        if ((error || isEmpty) && ids.length < mostAttempts && !this.isConnectionClosed) {
           send();
           return;
         }
@@ -246,7 +252,7 @@ export class ScrutorBackendClass {
     callback?: ReplyCallback,
   ): void {
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
-    if (this._connectionClosed) {
+    if (this.isConnectionClosed) {
       postTask(() => this._settle({ id, error: closedError }));
       return;
     }

@@ -105,10 +105,10 @@ test('an answer and its end leave what is selected, and what is open in the body
   )!;
   cart.click();
   expect(title('Request Payload')).toMatch(/}items: \[\]$/);
-  const select = (text: string) =>
-    getSelection()!.selectAllChildren(
-      [...view.element.querySelectorAll('.header-value')].find(value => value.textContent === text)!,
-    );
+  const select = (text: string) => {
+    const values = [...view.element.querySelectorAll('.header-value')];
+    getSelection()!.selectAllChildren(values.find(value => value.textContent.startsWith(text))!);
+  };
   select('dev42');
 
   request.setRequestHeaders(headers());
@@ -154,17 +154,22 @@ test('of an upload of megabytes only what is near the view is laid out, and it i
   expect(String(getSelection()) === text).toBe(true);
 });
 
-test('method and status appear with the response, at the latest with the end of the exchange', () => {
+test('until the exchange has ended, its status says so', () => {
   const request = requestWith({ finished: false, statusCode: 0 });
   const { view } = show(request);
-  expect(textsOf(view, '.header-name')).toEqual(['Request URL:']);
+  const state = () => {
+    const image = view.element.querySelector('.resource-status-image')!;
+    return [...textsOf(view, '.header-value').slice(1), /\w+(?=-ball)/.exec(image.className)![0]];
+  };
+  expect(state()).toEqual(['GET', 'Pending', 'gray']);
   request.statusCode = 200;
   request.responseHeaders = [];
-  expect(textsOf(view, '.header-value')).toEqual(['http://shop.test/a', 'GET', '200 OK']);
-  request.statusCode = 304;
-  request.statusText = 'Not Modified';
+  expect(state()).toEqual(['GET', '200 OK Pending', 'gray']);
   request.finished = true;
-  expect(textsOf(view, '.header-value')).toEqual(['http://shop.test/a', 'GET', '304 Not Modified']);
+  expect(state()).toEqual(['GET', '200 OK', 'green']);
+
+  const bare = show(requestWith({ statusCode: 0 }));
+  expect(textsOf(bare.view, '.header-name')).toEqual(['Request URL:']);
 
   const balls = { 200: 'green', 304: 'green', 302: 'orange', 404: 'red', 500: 'red' };
   for (const [statusCode, color] of Object.entries(balls)) {

@@ -27,6 +27,8 @@ export class RequestHeadersView extends RequestView {
   private readonly _shownHeaders = new Map<HeadersSection, readonly NameValue[] | string>();
   /** What the rows of method and status were made of. */
   private _shownState?: string;
+  private _statusImage?: HTMLElement;
+  private _pendingMark?: HTMLElement;
   private _showRequestHeadersText = false;
   private _showResponseHeadersText = false;
   /** For the query string and the form together. */
@@ -77,13 +79,22 @@ export class RequestHeadersView extends RequestView {
   }
 
   private _refreshHTTPInformation(): void {
-    const { statusCode, statusText, requestMethod = '', cached, failure } = this.request;
-    const isOpen = !statusCode && !failure;
-    this._requestMethodTreeElement.hidden = isOpen;
-    this._statusCodeTreeElement.hidden = isOpen;
+    const { statusCode, statusText, requestMethod = '', cached, failure, finished } = this.request;
+    const hasNoState = finished && !statusCode && !failure;
+    this._requestMethodTreeElement.hidden = hasNoState;
+    this._statusCodeTreeElement.hidden = hasNoState;
     const state = JSON.stringify([requestMethod, statusCode, statusText, cached, failure]);
-    if (isOpen || state === this._shownState) return;
-    this._shownState = state;
+    if (!hasNoState && state !== this._shownState) {
+      this._shownState = state;
+      this._showHTTPInformation();
+    }
+    // At the end the row stays, with what is selected in it.
+    if (finished) this._pendingMark?.remove();
+    if (this._statusImage) this._statusImage.className = `resource-status-image ${ballClass(this.request)}`;
+  }
+
+  private _showHTTPInformation(): void {
+    const { statusCode, statusText, requestMethod = '', cached, failure } = this.request;
 
     this._requestMethodTreeElement.title = nameValueRow(UIString('Request Method'), requestMethod);
     const status = statusCode ? `${statusCode} ${statusText ?? ''}` : '';
@@ -91,10 +102,11 @@ export class RequestHeadersView extends RequestView {
     const value = row.lastElementChild!;
     if (cached) createChild(value, 'span', 'status-from-cache').textContent = UIString(' (from cache)');
     if (failure) createChild(value, 'span', 'status-failure').textContent = status ? ` ${failure}` : failure;
-    const ball = failure ? 'red-ball' : ballClass(statusCode!);
-    const image = createElementWithClass('div', `resource-status-image ${ball}`);
-    image.title = failure ? value.textContent! : status;
-    value.before(image);
+    this._statusImage = document.createElement('div');
+    this._statusImage.title = failure ? value.textContent! : status;
+    value.before(this._statusImage);
+    this._pendingMark = createChild(value, 'span', 'status-pending');
+    this._pendingMark.textContent = status ? UIString(' Pending') : UIString('Pending');
     this._statusCodeTreeElement.title = row;
   }
 
@@ -235,9 +247,10 @@ function sourceToggleText(isSourceShown: boolean): string {
   return isSourceShown ? UIString('view parsed') : UIString('view source');
 }
 
-function ballClass(statusCode: number): string {
-  if (statusCode < 300 || statusCode === 304) return 'green-ball';
-  return statusCode < 400 ? 'orange-ball' : 'red-ball';
+function ballClass({ failed, hasErrorStatusCode, finished, statusCode = 0 }: NetworkRequest): string {
+  if (failed || hasErrorStatusCode) return 'red-ball';
+  if (!finished) return 'gray-ball';
+  return statusCode < 300 || statusCode === 304 ? 'green-ball' : 'orange-ball';
 }
 
 function formatParameter(value: string, className: string, decode: boolean): HTMLElement {

@@ -48,7 +48,7 @@ test('only the phases that happened', () => {
   };
   expect(titles({ sendStart: 0, proxyStart: 0, sslStart: 2 })).toBe('Proxy,SSL,Sending,Waiting,Receiving');
   expect(titles({ dnsStart: 0, connectStart: 5 })).toBe('DNS Lookup,Connecting,Sending,Waiting,Receiving');
-  // Nobody knows yet when it ends.
+  // Nobody knows when it ended.
   expect(titles({}, {})).toBe('Blocking,Sending,Waiting');
 });
 
@@ -65,16 +65,19 @@ test('the exchange is blocked until its first phase', () => {
   expect(blocking({ proxyStart: 0, proxyEnd: 9, connectStart: 20 })).toBe('Proxy 9.000\u2009ms');
 });
 
-test('the table takes the place of the message, and grows at the end', () => {
+test('the table takes the place of the message, and both say until the end that it is to come', () => {
   const request = requestWith({ finished: false });
   const view = showAlone(new RequestTimingView(request));
-  expect(view.element.textContent).toBe('This request has no detailed timing info.');
+  expect(view.element.textContent).toBe('Pending. This request has no detailed timing info yet.');
   request.timing = timingWith({});
   expect(textsOf(view, '.empty-view')).toEqual([]);
-  expect(textsOf(view, 'tr')).toHaveLength(3);
+  expect(textsOf(view, 'tr').at(-1)).toBe('Receiving\u200BPending');
   request.endTime = 1001;
   request.finished = true;
-  expect(textsOf(view, 'tr')).toHaveLength(4);
+  expect(textsOf(view, 'tr').at(-1)).toBe('Receiving\u200B640.000\u2009ms');
+
+  const bare = showAlone(new RequestTimingView(requestWith()));
+  expect(bare.element.textContent).toBe('This request has no detailed timing info.');
 });
 
 test('the times can be copied, without the bars', () => {

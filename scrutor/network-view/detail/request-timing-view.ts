@@ -15,6 +15,8 @@ interface TimingRow {
   className: string;
   start: number;
   end: number;
+  /** Until the exchange has ended, nobody knows how long its last phase takes. */
+  isPending?: boolean;
 }
 
 /** Where the request's time went. */
@@ -37,7 +39,10 @@ export class RequestTimingView extends RequestView {
     this._tableElement?.remove();
     this._tableElement = undefined;
     if (!this.request.timing) {
-      this._emptyView ??= new EmptyView(UIString('This request has no detailed timing info.'));
+      this._emptyView ??= new EmptyView('');
+      this._emptyView.text = this.request.finished
+        ? UIString('This request has no detailed timing info.')
+        : UIString('Pending. This request has no detailed timing info yet.');
       this._emptyView.show(this.element);
       return;
     }
@@ -46,14 +51,14 @@ export class RequestTimingView extends RequestView {
     this.element.append(this._tableElement);
   }
 
-  /** Bars on one scale. The request must have timing; of one that still runs, the chart ends at the response. */
+  /** Bars on one scale. The request must have timing; of one that has not ended, the chart ends at the response. */
   static createTimingTable(request: NetworkRequest): HTMLElement {
     const rows = timingRows(request);
     const total = rows.at(-1)!.end;
     const scale = total > 0 ? chartWidth / total : 0;
 
     const table = createElementWithClass('table', 'network-timing-table');
-    for (const { title, className, start, end } of rows) {
+    for (const { title, className, start, end, isPending } of rows) {
       const tableRow = createChild(table, 'tr');
       createChild(tableRow, 'td').textContent = title;
       const cell = createChild(tableRow, 'td');
@@ -70,13 +75,13 @@ export class RequestTimingView extends RequestView {
       const rest = total - end;
       if (rest < start) label.style.right = `${scale * rest + 3}px`;
       else label.style.left = `${scale * start + 3}px`;
-      label.textContent = secondsToString((end - start) / 1000, true);
+      label.textContent = isPending ? UIString('Pending') : secondsToString((end - start) / 1000, true);
     }
     return table;
   }
 }
 
-function timingRows({ timing, responseReceivedTime, endTime }: NetworkRequest): TimingRow[] {
+function timingRows({ timing, responseReceivedTime, endTime, finished }: NetworkRequest): TimingRow[] {
   const rows: TimingRow[] = [];
   const add = (title: string, className: string, start: number, end: number) =>
     rows.push({ title, className, start, end });
@@ -93,10 +98,13 @@ function timingRows({ timing, responseReceivedTime, endTime }: NetworkRequest): 
   if (blocked > 0)
     rows.unshift({ title: UIString('Blocking'), className: 'blocking', start: 0, end: blocked });
   add(UIString('Waiting'), 'waiting', sendEnd, receiveHeadersEnd);
-  if (endTime !== -1) {
+  const receiving = { title: UIString('Receiving'), className: 'receiving' };
+  if (!finished) {
+    rows.push({ ...receiving, start: receiveHeadersEnd, end: receiveHeadersEnd, isPending: true });
+  } else if (endTime !== -1) {
     // Rounded to microseconds: the rest of a difference between two large times is noise.
     const sinceStart = (time: number) => Math.round((time - requestTime) * 1e6) / 1000;
-    add(UIString('Receiving'), 'receiving', sinceStart(responseReceivedTime), sinceStart(endTime));
+    rows.push({ ...receiving, start: sinceStart(responseReceivedTime), end: sinceStart(endTime) });
   }
   return rows;
 }

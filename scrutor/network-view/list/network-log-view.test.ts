@@ -361,6 +361,31 @@ test('new traffic finds its place in the order that the user has chosen', async 
   expect([names(), list.element.querySelector('select')!.selectedIndex]).toEqual([['a', 'b', 'c', 'd'], 0]);
 });
 
+test('sorted by time, what hangs moves on while nothing else happens, and then no timer is left', async () => {
+  vi.useFakeTimers({ toFake: ['performance', 'setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  receive('http://a.test/minute', { duration: 60 });
+  start('http://a.test/silent');
+  const stalled = start('http://a.test/stalled');
+  const response = { url: 'http://a.test/stalled', status: 200, mimeType: '', headers: {} };
+  backend.report('Network.responseReceived', { requestId: stalled, timestamp: lastId + 0.01, response });
+  backend.report('Network.dataReceived', { requestId: stalled, timestamp: lastId + 0.02, dataLength: 5 });
+  receive('http://a.test/second', { duration: 1 });
+  list.refresh();
+  const timeOf = (name: string) => cellsOf(rows().find(row => cellsOf(row)[0].startsWith(name))!)[6];
+  expect(['silent', 'stalled'].map(timeOf)).toEqual(['Pending', 'Pending 10 ms']);
+
+  await sortBy('time');
+  expect(names()).toEqual(['silent', 'stalled', 'second', 'minute']);
+  vi.advanceTimersByTime(2000);
+  expect(names()).toEqual(['second', 'silent', 'stalled', 'minute']);
+  await chooseOrder('Duration');
+  expect(names()).toEqual(['minute', 'silent', 'stalled', 'second']);
+  vi.advanceTimersByTime(60_000);
+  expect(names()).toEqual(['silent', 'stalled', 'minute', 'second']);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
 test('by default what comes last stands last, also after the phone has been set back', async () => {
   receive('http://a.test/tomorrow', { start: 90_000 });
   receive('http://a.test/today', { start: 3600 });
@@ -369,6 +394,8 @@ test('by default what comes last stands last, also after the phone has been set 
   expect(names()).toEqual(['tomorrow', 'today', 'socket']);
   await chooseOrder('Start Time');
   expect(names()).toEqual(['socket', 'today', 'tomorrow']);
+  await chooseOrder('End Time');
+  expect(names()).toEqual(['today', 'tomorrow', 'socket']);
 });
 
 test('status and type are sorted as they read, what has broken off first', async () => {

@@ -26,6 +26,7 @@ import { appendCopyAndExportItems } from '../export/menu.ts';
 import { Backlog } from './backlog.ts';
 import { appendColumnItems, type ColumnsVisibility, createColumns } from './columns.ts';
 import { RequestFilters } from './filters.ts';
+import { OpenRows } from './open-rows.ts';
 import { drawingPause, refreshDelay } from './pace.ts';
 import { RequestPopovers } from './popovers.ts';
 import { requestColumns } from './request-columns.ts';
@@ -33,6 +34,7 @@ import { RequestFacts } from './request-facts.ts';
 import { listenToNameClicks } from './rows/name-clicks.ts';
 import { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 import { RequestSearch } from './search.ts';
+import type { RequestComparator } from './sorting.ts';
 import { type PageTimes, SummaryBar } from './summary-bar.ts';
 import type { NetworkTimeCalculator } from './waterfall/calculators.ts';
 import type { PageEventTimes } from './waterfall/time-ruler.ts';
@@ -77,6 +79,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   /** By the requests' places in `_requests`. */
   private _rows: NetworkDataGridNode[] = [];
   private readonly _staleRows = new Backlog<NetworkDataGridNode>(rows => this._takeIn(rows));
+  private readonly _openRows = new OpenRows(() => this._scheduleRefresh());
   /** Taken in, but not yet drawn: more slices are to come. */
   private _undrawnRows: NetworkDataGridNode[] = [];
   private _undrawnSince = 0;
@@ -305,6 +308,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _drawChanges(): void {
     const rows = this._undrawnRows;
     this._undrawnRows = [];
+    this._placeOpenRows();
     const isScaleChanged = this._scale.widen(rows.map(({ request }) => request));
     // The ruler measures the page, which costs nothing before the rows are written.
     if (isScaleChanged || this._scale.isRulerStale) this._updateTimeRuler();
@@ -312,7 +316,9 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const shown = rows.filter(row => row._element);
     this._dataGrid.writePage();
     for (const row of shown) row.refreshRequest();
-    for (const row of isScaleChanged ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
+    // Bars that show only durations may grow without an event.
+    const areBarsStale = isScaleChanged || this.calculator.startAtZero;
+    for (const row of areBarsStale ? this._rowsInPage : shown) row.refreshGraph(this.calculator);
     this._search.rowsChanged(rows);
     this._showPathsOfMatches(rows, this.filters.textPattern);
     this._updateSummaryBar();
@@ -325,6 +331,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this.facts.read(rows);
     this.filters.update(rows);
     this._summaryBar.add(rows);
+    this._openRows.update(rows);
     for (const row of rows) if (!row.dataGrid) this._dataGrid.rootNode.appendChild(row);
     this._sort(rows);
   }
@@ -343,6 +350,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this.facts.clear();
     this.filters.clear();
     this._staleRows.clear();
+    this._openRows.clear();
     this._undrawnRows = [];
     this._dataGrid.rootNode.removeChildren();
     this._summaryBar.reset();
@@ -425,17 +433,31 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     const { showsDurations = false } = chosenTimelineOrder(selector);
     if (this._scale.showDurations(showsDurations, this._requests)) this._scaleChanged();
     this._sort();
+    this._placeOpenRows();
     if (!isByTimeline) announceSort(grid);
   }
 
   /** Puts the changed rows into their places, or all rows into a new order. */
   private _sort(changedRows?: NetworkDataGridNode[]): void {
     const grid = this._dataGrid;
-    const column = grid.sortColumnIdentifier!;
+    const comparator = this._comparator();
+    if (comparator) grid.sortNodes(comparator, !grid.isSortOrderAscending(), changedRows);
+  }
+
+  private _comparator(): RequestComparator | undefined {
+    const column = this._dataGrid.sortColumnIdentifier!;
     const order =
       column === 'timeline' ? chosenTimelineOrder(this._timelineSelector) : requestColumns.get(column);
-    const comparator = order?.comparator;
-    if (comparator) grid.sortNodes(comparator, !grid.isSortOrderAscending(), changedRows);
+    return order?.comparator;
+  }
+
+  /** In an order by time, exchanges that have not ended move on while nothing else happens. */
+  private _placeOpenRows(): void {
+    const comparator = this._comparator();
+    const rising = this._openRows.rising(comparator);
+    if (!comparator || !rising.length) return;
+    this._sort(rising);
+    this._openRows.awaitOvertaking(rising, comparator, !this._dataGrid.isSortOrderAscending());
   }
 
   /** The selected row, unless the user has scrolled away from it. */

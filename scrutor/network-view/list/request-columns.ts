@@ -15,6 +15,7 @@ import {
 } from './rows/cells.ts';
 import {
   by,
+  byDuration,
   InitiatorComparator,
   NameComparator,
   type RequestComparator,
@@ -128,7 +129,7 @@ const columns: RequestColumn[] = [
     widestTexts: [0.999, 59.99, 59.9 * 60, 23.9 * 3600].map(time => secondsToString(time)),
     isShown: true,
     write: writeTime,
-    comparator: by(request => request.duration),
+    comparator: byDuration(),
   },
   headerColumn('Cache-Control'),
   headerColumn('Connection'),

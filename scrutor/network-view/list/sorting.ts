@@ -3,7 +3,10 @@ import { compareByKey, type RowComparator } from '../../grids/table/rows/row-ord
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
 
-export type RequestComparator = RowComparator<NetworkDataGridNode>;
+export interface RequestComparator extends RowComparator<NetworkDataGridNode> {
+  /** Whether the request's value rises with the time. Without it, time alone changes nothing in the order. */
+  isRising?: (request: NetworkRequest) => boolean;
+}
 
 export const NameComparator: RequestComparator = compareByKey(row => row.rankOfName);
 /** The phone's clock may be set back meanwhile: what comes last stands last. */
@@ -17,6 +20,18 @@ export const SizeComparator = by(request => (request.cached ? -1 : request.trans
 /** Orders by one value of the requests. */
 export function by(key: (request: NetworkRequest) => SortKey, isDescending = false): RequestComparator {
   return compareByKey(({ request }) => key(request), isDescending);
+}
+
+export function byDuration(isDescending = false): RequestComparator {
+  const comparator = by(request => request.duration, isDescending);
+  return Object.assign(comparator, { isRising: ({ finished }: NetworkRequest) => !finished });
+}
+
+/** What still waits for its answer has the latency that it has reached by now. */
+export function byLatency(isDescending = false): RequestComparator {
+  const isWaiting = ({ finished, latency }: NetworkRequest) => !finished && latency === -1;
+  const comparator = by(request => (isWaiting(request) ? request.duration : request.latency), isDescending);
+  return Object.assign(comparator, { isRising: isWaiting });
 }
 
 /** Orders by type, then address, line and column. Unknown lines come first. */

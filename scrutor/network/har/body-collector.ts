@@ -3,6 +3,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { type FetchedContent, longestFetch } from '../body/body.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { resourceTypes } from '../resource-type.ts';
+import { notEnded } from './har-entry.ts';
 
 /** Bodies that are asked for at the same time: enough to keep a phone's link busy, and it stays usable. */
 const maxFetches = 6;
@@ -76,7 +77,7 @@ export class BodyCollector {
     const { type, isBodiless, finished, resourceSize } = request;
     if (type === resourceTypes.WebSocket || isBodiless || !(finished || resourceSize)) return undefined;
     this.missing.push(request);
-    return body ?? UIString('The exchange had not ended yet.');
+    return body ?? notEnded();
   }
 
   private _isWanted(request: NetworkRequest): boolean {

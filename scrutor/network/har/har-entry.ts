@@ -9,6 +9,7 @@ import type {
 } from 'har-format';
 import { constrain } from '../../foundation/text/numbers.ts';
 import { removeURLFragment } from '../../foundation/text/text.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import type { NameValue } from '../request/name-value.ts';
@@ -29,17 +30,22 @@ export class HAREntry {
 
   build(): Entry {
     const request = this._request;
-    const timings = request.timing ? this._buildTimings(request.timing) : this._estimateTimings();
+    // Asked once: until the exchange has ended, it grows.
+    const { duration } = request;
+    const timings = request.timing
+      ? this._buildTimings(request.timing, duration)
+      : this._estimateTimings(duration);
     const pageLoad = Velsor.networkLog.pageLoadForRequest(request);
     return {
       startedDateTime: harDate(request.startTime * 1000),
-      time: request.timing ? HAREntry._toMilliseconds(request.duration) : timings.wait + timings.receive,
+      time: request.timing ? HAREntry._toMilliseconds(duration) : timings.wait + timings.receive,
       request: this._buildRequest(),
       response: this._buildResponse(),
       cache: {},
       timings,
       ...(request.connectionId && { connection: String(request.connectionId) }),
       ...(pageLoad && { pageref: `page_${pageLoad.id}` }),
+      ...(!request.finished && { comment: notEnded() }),
     };
   }
 
@@ -114,8 +120,8 @@ export class HAREntry {
   }
 
   /** From the events' times: until the response, and since then. */
-  private _estimateTimings(): Timings {
-    const duration = Math.max(HAREntry._toMilliseconds(this._request.duration), 0);
+  private _estimateTimings(seconds: number): Timings {
+    const duration = Math.max(HAREntry._toMilliseconds(seconds), 0);
     const latency = HAREntry._toMilliseconds(this._request.latency);
     // Unknown, or useless, since the phone's clock was set back meanwhile.
     const wait = latency < 0 ? duration : latency;
@@ -123,8 +129,7 @@ export class HAREntry {
     return { blocked: -1, dns: -1, connect: -1, send: 0, wait, receive, ssl: -1 };
   }
 
-  private _buildTimings(timing: ResourceTiming): Timings {
-    const { duration } = this._request;
+  private _buildTimings(timing: ResourceTiming, duration: number): Timings {
     const { dnsStart, connectStart, sslStart, sslEnd, sendStart, sendEnd, receiveHeadersEnd } = timing;
     const blocked = firstKnown(dnsStart, connectStart, sendStart);
     const dnsEnd = dnsStart >= 0 ? firstKnown(connectStart, sendStart) : undefined;
@@ -160,6 +165,10 @@ export class HAREntry {
       secure: cookie.secure(),
     };
   }
+}
+
+export function notEnded(): string {
+  return UIString('The exchange had not ended yet.');
 }
 
 /** `time` in ms since the epoch. One date whose year has not four digits makes readers refuse the archive. */

@@ -106,8 +106,13 @@ test('an archive with bodies holds all that the format requires, whatever became
 
   const commentOf = (url: string) =>
     har.log.entries.find(({ request }: Entry) => request.url === url) as Entry;
-  expect(har.log.entries.filter(({ comment }: Entry) => comment)).toEqual([
-    expect.objectContaining({ comment: 'The response body is missing: evicted' }),
+  const notEnded = 'The exchange had not ended yet.';
+  const comments = har.log.entries.map(({ request, comment }: Entry) => [request.url.slice(9), comment]);
+  expect(comments.filter(([, comment]: string[]) => comment)).toEqual([
+    ['lost', 'The response body is missing: evicted'],
+    ['pending', notEnded],
+    ['timed', notEnded],
+    ['late', notEnded],
   ]);
   expect(commentOf('http://h/failed').response.comment).toBe('(failed) gone');
   expect(vi.mocked(Velsor.log).mock.calls).toEqual([
@@ -172,7 +177,10 @@ test('a request that finishes while bodies are collected gets its own, and one t
 
 test('the pieces join to the plain JSON text, in chunks that can be encoded each by itself', async () => {
   expect([...harText([], noBody)].join('')).toBe(JSON.stringify({ log: new HARLog([]).build() }, null, 2));
-  for (const id of ['1', '2']) send(id, undefined);
+  for (const id of ['1', '2']) {
+    send(id, undefined);
+    finish(id);
+  }
   const { requests } = Velsor.networkLog;
   const text = [...harText(requests, noBody)].join('');
   expect(text).toBe(JSON.stringify({ log: new HARLog(requests).build() }, null, 2));
@@ -203,8 +211,30 @@ test('a file that could not be written whole is named', async () => {
   expect(Velsor.log).toHaveBeenCalledWith('Failed to write h.har: disk full', 'error', true);
 });
 
+test('what has not ended has lasted until now, while it waited or while it received', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  const timing = { requestTime: 1.5, sendStart: 10, sendEnd: 10, receiveHeadersEnd: 500 };
+  send('waiting', undefined);
+  send('receiving', { status: 200 });
+  send('timed', { status: 200, timing });
+  backend.report('Network.dataReceived', { requestId: 'receiving', timestamp: 2.1, dataLength: 5 });
+  vi.advanceTimersByTime(9000);
+  const { requests } = Velsor.networkLog;
+  const { log }: Har = JSON.parse(`{"log":${JSON.stringify(new HARLog(requests).build())}}`);
+  const times = log.entries.map(({ time, timings: { wait, receive } }) => [time, wait, receive]);
+  expect(times).toEqual([
+    [9000, 9000, 0],
+    [9000, 500, 8500],
+    [9000, 490, 8500],
+  ]);
+  expect(new Set(log.entries.map(({ comment }) => comment))).toEqual(
+    new Set(['The exchange had not ended yet.']),
+  );
+});
+
 test('times and sizes', () => {
   const request = new NetworkRequest('1', 'http://h/?a#b?c', '', '', '');
+  request.finished = true;
   const build = () => new HAREntry(request).build();
   expect([build().time, build().request.url]).toEqual([0, 'http://h/?a']);
   expect(Object.values(build().timings)).toEqual([-1, -1, -1, 0, 0, 0, -1]);

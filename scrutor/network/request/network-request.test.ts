@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { populateImageSource, populateThumbnail } from '../body/image-source.ts';
@@ -38,6 +38,7 @@ test('name and path', () => {
 
 test('times never contradict each other', () => {
   const request = requestTo('http://h/');
+  request.finished = true;
   expect([request.startTime, request.endTime, request.duration, request.latency]).toEqual([-1, -1, -1, -1]);
   request.startTime = 1;
   request.responseReceivedTime = 5;
@@ -47,6 +48,25 @@ test('times never contradict each other', () => {
   request.timing = { requestTime: 100, receiveHeadersEnd: 250 } as NetworkRequest['timing'];
   request.endTime = 100.1;
   expect([request.startTime, request.endTime]).toEqual([100, 100.25]);
+});
+
+test('until its end an exchange has lasted since this window heard of it, whatever the clock of the phone says', () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const request = requestTo('http://h/');
+  request.startTime = 5e9;
+  const times = () => [request.latency, request.endTime, request.duration];
+  vi.advanceTimersByTime(9000);
+  expect(times()).toEqual([-1, -1, 9]);
+  request.responseReceivedTime = 5e9 + 2;
+  request.endTime = 5e9 + 3;
+  expect(times()).toEqual([2, -1, 9]);
+  // The window has come later than the answer.
+  request.responseReceivedTime = 5e9 + 20;
+  expect(times()).toEqual([20, -1, 20]);
+  request.endTime = 5e9 + 30;
+  request.finished = true;
+  expect(times()).toEqual([20, 5e9 + 30, 30]);
 });
 
 test('the size on the line is counted, or worked out', () => {

@@ -5,6 +5,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
+import { ScrutorBackend } from '../../protocol/client.ts';
 import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
 import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
 import { isSentAsUTF8 } from '../body/charset.ts';
@@ -69,6 +70,8 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   /** Written by the traffic list alone: the number of the request's row, or of one that it had before. */
   _rowNumber = -1;
 
+  /** When this window heard of it, in whole ms as of `performance.now()`. */
+  private readonly _heardAt = Math.floor(performance.now());
   private _url: string;
   private _parsedURL?: ParsedURL;
   private _name?: string;
@@ -197,8 +200,9 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._responseReceivedTime = time;
   }
 
+  /** -1 until the exchange has ended, whatever has come of it. */
   get endTime(): number {
-    return this._endTime || -1;
+    return (this._finished && this._endTime) || -1;
   }
 
   /** The response never comes out later than the end: with exact timing the end is moved, otherwise the response. */
@@ -211,10 +215,17 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     if (this._responseReceivedTime > time) this._responseReceivedTime = time;
   }
 
+  /**
+   * How long the exchange took or, until it has ended, how long it has lasted. That is counted from when this window
+   * heard of it, since the backend's clock may be another.
+   */
   get duration(): number {
+    if (!this._finished)
+      return Math.max((Math.floor(ScrutorBackend.heardUntil) - this._heardAt) / 1000, this.latency);
     return this.endTime === -1 || this.startTime === -1 ? -1 : this.endTime - this.startTime;
   }
 
+  /** Until the response, or a WebSocket's handshake. */
   get latency(): number {
     return this.responseReceivedTime === -1 || this.startTime === -1
       ? -1

@@ -196,13 +196,11 @@ export function writeSize(cell: HTMLElement, { request }: NetworkDataGridNode): 
   dim(cell, request.cached);
 }
 
-/** Before its end an exchange has no time that says something. One that ended without a time shows none. */
+/** One that ended without a time shows none. */
 export function writeTime(cell: HTMLElement, { request }: NetworkDataGridNode): void {
-  const { duration, latency } = request;
-  const isPending = duration <= 0 && !request.finished;
-  if (isPending) writeText(cell, UIString('Pending'));
-  else writeText(cell, timeText(duration), timeText(latency));
-  dim(cell, isPending);
+  const { finished, duration, latency } = request;
+  writeText(cell, finished ? timeText(duration) : UIString('Pending'), timeText(latency));
+  dim(cell, !finished);
 }
 
 function timeText(time: number): string {

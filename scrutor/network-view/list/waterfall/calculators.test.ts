@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { requestWith } from '../../detail/testing.ts';
 import {
   NetworkBaseCalculator,
+  type NetworkTimeCalculator,
   NetworkTransferDurationCalculator,
   NetworkTransferTimeCalculator,
 } from './calculators.ts';
@@ -42,6 +43,33 @@ test('bars lie on one axis of time, or side by side at zero', () => {
   ]);
 });
 
+test('what has not ended stretches no scale, and runs on to its edge', () => {
+  const ended = requestWith(times(10, 12, 14));
+  const open = [times(11, 13, 99), times(12)].map(fields => requestWith({ ...fields, finished: false }));
+  const bars = (calculator: NetworkTimeCalculator) =>
+    open.map(request => Object.values(calculator.computeBarGraphPercentages(request)));
+  const [axis, durations] = [new NetworkTransferTimeCalculator(), new NetworkTransferDurationCalculator()];
+  for (const request of open) durations.updateBoundaries(request);
+  expect(bars(durations)[1]).toEqual([0, 100, 100]);
+
+  for (const calculator of [axis, durations]) {
+    for (const request of [ended, ...open]) calculator.updateBoundaries(request);
+    expect(calculator.boundarySpan()).toBe(4);
+  }
+  expect(bars(axis)).toEqual([
+    [25, 75, 100],
+    [50, 100, 100],
+  ]);
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const late = requestWith({ ...times(1), finished: false });
+  open.splice(0, 2, late);
+  vi.advanceTimersByTime(1000);
+  expect(bars(durations)).toEqual([[0, 25, 25]]);
+  vi.advanceTimersByTime(60_000);
+  expect(bars(durations)).toEqual([[0, 100, 100]]);
+});
+
 test('labels say what is known of a request', () => {
   const calculator = new NetworkTransferTimeCalculator();
   const label = (fields: Partial<NetworkRequest>) => {
@@ -57,6 +85,9 @@ test('labels say what is known of a request', () => {
   expect(label({ ...times(1, 2), cached: true })).toEqual(['1.00 s', '', '1.00 s latency (from cache)']);
   expect(label({ ...times(1), cached: true })).toEqual(['', '', '(from cache)']);
   expect(label(times(1))).toEqual(['', '', undefined]);
+  expect(label({ ...times(1), finished: false })).toEqual(['', '', 'Pending']);
+  const open = { ...times(1, 2, 3), finished: false };
+  expect(label(open)).toEqual(['1.00 s', '', 'Pending, 1.00 s latency']);
 });
 
 test('a scale of plain values runs from zero to the largest', () => {

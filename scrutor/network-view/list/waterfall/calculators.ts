@@ -123,19 +123,14 @@ export abstract class NetworkTimeCalculator extends NetworkBaseCalculator {
     return eventTime === -1 || this.startAtZero ? 0 : this._percentageOf(eventTime);
   }
 
-  /** A bar that has not ended runs to the right edge, or, when it starts at zero, to its last known time. */
+  /** A bar that has not ended runs to the right edge. */
   override computeBarGraphPercentages(request: NetworkRequest): BarPercentages {
     const { startTime, responseReceivedTime, endTime } = request;
-    const start = startTime === -1 ? 0 : this._percentageOf(startTime);
-    const openEnd = this.boundarySpan() > 0 ? 100 : 0;
-    const middle =
-      responseReceivedTime !== -1
-        ? this._percentageOf(responseReceivedTime)
-        : this.startAtZero
-          ? start
-          : openEnd;
-    const end = endTime !== -1 ? this._percentageOf(endTime) : this.startAtZero ? middle : openEnd;
-    return this.startAtZero ? { start: 0, middle: middle - start, end: end - start } : { start, middle, end };
+    return {
+      start: startTime === -1 ? 0 : this._percentageOf(startTime),
+      middle: responseReceivedTime === -1 ? 100 : this._percentageOf(responseReceivedTime),
+      end: endTime === -1 ? 100 : this._percentageOf(endTime),
+    };
   }
 
   /** No tooltip for requests with detailed timing: they have a popover. */
@@ -155,6 +150,7 @@ export abstract class NetworkTimeCalculator extends NetworkBaseCalculator {
     } else if (right) {
       tooltip = UIString('%s download', right);
     }
+    if (!request.finished) tooltip = tooltip ? UIString('Pending, %s', tooltip) : UIString('Pending');
     if (request.cached) tooltip = tooltip ? UIString('%s (from cache)', tooltip) : UIString('(from cache)');
     return { left, right, tooltip };
   }
@@ -189,7 +185,16 @@ export class NetworkTransferDurationCalculator extends NetworkTimeCalculator {
     return 0;
   }
 
-  protected override _upperBound(request: NetworkRequest): number {
-    return request.duration;
+  /** What has not ended would stretch the scale further and further. */
+  protected override _upperBound({ finished, duration }: NetworkRequest): number {
+    return finished ? duration : -1;
+  }
+
+  /** Until it has ended, a bar is as long as the exchange has lasted, or as the scale is. */
+  override computeBarGraphPercentages({ finished, latency, duration }: NetworkRequest): BarPercentages {
+    const hasScale = this.boundarySpan() > 0;
+    const length = this._percentageOf(Math.max(duration, latency, 0));
+    const end = finished ? length : hasScale ? Math.min(length, 100) : 100;
+    return { start: 0, middle: latency < 0 ? end : this._percentageOf(latency), end };
   }
 }

@@ -1,6 +1,7 @@
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
-import { by, byArrival, type RequestComparator } from '../sorting.ts';
+import type { NetworkRequest } from '../../../network/request/network-request.ts';
+import { by, byArrival, byDuration, byLatency, type RequestComparator } from '../sorting.ts';
 
 /** An order that the waterfall's header offers. */
 export interface TimelineOrder {
@@ -11,25 +12,33 @@ export interface TimelineOrder {
   showsDurations?: boolean;
 }
 
+/** What is still to come comes after all that has happened. */
+const orYetToCome = (time: number, { finished }: NetworkRequest) =>
+  time === -1 && !finished ? Number.POSITIVE_INFINITY : time;
+
 const timelineOrders: readonly TimelineOrder[] = [
   { id: 'startTime', title: UIString('Timeline'), comparator: byArrival },
   { id: 'startTime', title: UIString('Start Time'), comparator: by(request => request.startTime) },
   {
     id: 'responseTime',
     title: UIString('Response Time'),
-    comparator: by(request => request.responseReceivedTime),
+    comparator: by(request => orYetToCome(request.responseReceivedTime, request)),
   },
-  { id: 'endTime', title: UIString('End Time'), comparator: by(request => request.endTime) },
+  {
+    id: 'endTime',
+    title: UIString('End Time'),
+    comparator: by(request => orYetToCome(request.endTime, request)),
+  },
   {
     id: 'duration',
     title: UIString('Duration'),
-    comparator: by(request => request.duration, true),
+    comparator: byDuration(true),
     showsDurations: true,
   },
   {
     id: 'latency',
     title: UIString('Latency'),
-    comparator: by(request => request.latency, true),
+    comparator: byLatency(true),
     showsDurations: true,
   },
 ];
