@@ -95,6 +95,25 @@ describe('beyond that', () => {
     expect([editor.line(50), editor.selection().startLine]).toEqual(['edited', 50]);
   });
 
+  test('a text with other lines above and below leaves the view at its lines, and so does undoing it', async () => {
+    editor.setText(numbered(1000));
+    editor.scrollToLine(500);
+    editor.setSelection(caret(505, 2));
+    const place = () => [editor.firstVisibleLine(), editor.selection()];
+    for (const text of [
+      `${'new\n'.repeat(40)}${numbered(1000)}`,
+      `${'new\n'.repeat(80)}${numbered(1000)}\nnew`,
+    ])
+      editor.setText(text);
+    await nextFrame();
+    expect(place()).toEqual([580, caret(585, 2)]);
+    for (const line of [540, 500]) {
+      editor.undo();
+      await nextFrame();
+      expect(place()).toEqual([line, caret(line + 5, 2)]);
+    }
+  });
+
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');
     editor.setText('second');

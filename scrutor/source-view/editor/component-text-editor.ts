@@ -443,7 +443,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       this.clearExecutionLine();
       this.clearPositionHighlight();
       // Undoing leads to where the caret was. Who did not see the text change has to be shown where.
-      const selection = { anchor: changes[0]?.from ?? 0 };
+      const selection = changes.length ? { anchor: changes[0].from } : undefined;
       if (!this._component.view) this._component.dispatch({ selection });
       const isLong = lines.some(({ length }) => length >= longestUnwrappedLine);
       this._component.dispatch({

@@ -102,8 +102,12 @@ export class EditorComponent implements EditorTarget {
 
   /** Runs it and leaves the text where it is in the view. */
   runInPlace(command: StateCommand): boolean {
-    const place = this._view?.scrollSnapshot();
-    const isDone = command({ state: this.state, dispatch: transaction => this.dispatch(transaction) });
+    let place: StateEffect<unknown> | undefined = this._view?.scrollSnapshot();
+    const dispatch = (transaction: Transaction) => {
+      place = place?.map(transaction.changes);
+      this.dispatch(transaction);
+    };
+    const isDone = command({ state: this.state, dispatch });
     if (isDone && place) this.dispatch({ effects: place });
     return isDone;
   }

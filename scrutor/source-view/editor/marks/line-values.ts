@@ -73,17 +73,15 @@ const lineTable = StateField.define<LineTable>({
 export const lineValues: Extension = [
   lineTable,
   invertedEffects.of(transaction => {
-    const table = transaction.startState.field(lineTable);
+    if (!transaction.docChanged) return [];
     const passages = comparisonOf(transaction);
-    const inverted = passages ? [otherText.of(passages.map(turnedAround))] : [];
-    if (!transaction.docChanged || !table.size) return inverted;
     const newStart = lineFollowerOf(transaction);
-    const gone = [...table]
+    const gone = [...transaction.startState.field(lineTable)]
       .filter(([start]) => newStart(start) === undefined)
       .map(([start, { attributes, classes }]) =>
         setValues.of({ start, values: { attributes, classes: without(classes, passingClasses) } }),
       );
-    return [...inverted, ...gone];
+    return passages ? [otherText.of(passages.map(turnedAround)), ...gone] : gone;
   }),
 ];
 
