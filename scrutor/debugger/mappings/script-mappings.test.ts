@@ -148,6 +148,15 @@ describe('editing the file of a script', () => {
     commit(file, 'a();');
     backend.answer('Debugger.setScriptSource');
     expect(places.at(-1)).toBe('app.js:0:0');
+    for (const [text, place] of [
+      ['new();\na();\nbelow();', '1:0'],
+      ['\nnew();\na(); }\nchanged', '2:0'],
+      ['new();\n  a(); };', '1:2'],
+    ]) {
+      commit(file, text);
+      backend.answer('Debugger.setScriptSource');
+      expect(places.at(-1)).toBe(`app.js:${place}`);
+    }
   });
 
   test.for([

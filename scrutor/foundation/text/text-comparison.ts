@@ -175,14 +175,19 @@ function alikeRuns(
     ];
   }
   /** The greatest likeness that the first lines of both can have together, by their numbers. */
-  const best = Array.from({ length: oldCount + 1 }, () => new Float64Array(newCount + 1));
+  const best = [new Float64Array(newCount + 1)];
   for (let i = 1; i <= oldCount; i++) {
     if (performance.now() > deadline) return [];
+    const above = best[i - 1];
+    let row = above;
     for (let j = 1; j <= newCount; j++) {
       const likeness = likenessOf(old[oldStart + i - 1], now[newStart + j - 1]);
-      const paired = likeness > 0.5 ? likeness + best[i - 1][j - 1] : 0;
-      best[i][j] = Math.max(paired, best[i - 1][j], best[i][j - 1]);
+      // Most lines are like no other, and have nothing to add.
+      if (row === above && likeness <= 0.5) continue;
+      if (row === above) row = above.slice();
+      row[j] = Math.max(likeness > 0.5 ? likeness + above[j - 1] : 0, above[j], row[j - 1]);
     }
+    best.push(row);
   }
   const runs: LineRun[] = [];
   let [i, j] = [oldCount, newCount];
@@ -194,10 +199,16 @@ function alikeRuns(
   return runs.reverse();
 }
 
-/** Which part of the longer text is the same at the start and the end of both. */
+/** Which part of the longer text is the same at the start and the end of both; 0 where it is less than half. */
 function likenessOf(a: string, b: string): number {
   const longer = Math.max(a.length, b.length);
   if (Math.min(a.length, b.length) * 2 <= longer) return 0;
+  // Else a quarter is the same at one of them. This is asked for millions of pairs.
+  const quarter = longer >>> 2;
+  const isSame =
+    a.charCodeAt(quarter) === b.charCodeAt(quarter) ||
+    a.charCodeAt(a.length - 1 - quarter) === b.charCodeAt(b.length - 1 - quarter);
+  if (!isSame) return 0;
   const { start, end } = sharedEnds(a, b);
   return (start + end) / longer;
 }
