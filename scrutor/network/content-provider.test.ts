@@ -29,8 +29,8 @@ test('each line that matches, once and by itself', () => {
       false,
       true,
       [
-        [0, 'a.c\rx'],
-        [1, 'abc'],
+        [0, 'a.c'],
+        [2, 'abc'],
       ],
     ],
     ['x(\n)', '(', false, true, [[0, 'x(']]],

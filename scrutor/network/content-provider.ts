@@ -1,4 +1,5 @@
 import { createSearchRegex } from '../foundation/text/search-expression.ts';
+import { linesOf } from '../foundation/text/text.ts';
 import { positionOf, recordsOf, textOf } from '../protocol/foreign.ts';
 import type { ResourceType } from './resource-type.ts';
 
@@ -43,16 +44,8 @@ export function performSearchInContent(
   isRegex: boolean,
 ): SearchMatch[] {
   const regex = createSearchRegex(query, caseSensitive, isRegex);
-  const matches: SearchMatch[] = [];
-  let lineNumber = 0;
-  for (let start = 0; start <= content.length; lineNumber++) {
-    const lineFeed = content.indexOf('\n', start);
-    const next = lineFeed < 0 ? content.length : lineFeed;
-    const end = next > start && content[next - 1] === '\r' ? next - 1 : next;
-    const line = content.slice(start, end);
+  return linesOf(content).flatMap((line, lineNumber) => {
     regex.lastIndex = 0;
-    if (regex.test(line)) matches.push(new SearchMatch(lineNumber, line));
-    start = next + 1;
-  }
-  return matches;
+    return regex.test(line) ? new SearchMatch(lineNumber, line) : [];
+  });
 }

@@ -22,6 +22,8 @@ test('addresses lose scheme, own domain and fragment', () => {
 test('lines, occurrences and escapes', () => {
   expect(text.lineEndings('ab\ncd')).toEqual([2, 5]);
   expect(text.lineEndings('')).toEqual([0]);
+  expect(text.lineEndings('a\r\nb\rc\n\rd')).toEqual([2, 4, 6, 7, 9]);
+  expect(text.linesOf('a\r\nb\rc\n\rd')).toEqual(['a', 'b', 'c', '', 'd']);
   expect(text.findAll('aaaa', 'aa')).toEqual([0, 2]);
   expect(text.findAll('aaaa', '')).toEqual([]);
   expect(text.collapseWhitespace(' a\n\t\u00a0b')).toBe(' a b');

@@ -122,6 +122,19 @@ describe('beyond that', () => {
     expect(delegate.onTextChanged).toHaveBeenCalledOnce();
   });
 
+  test.for([
+    ['\r\n', '\r\n', 'b\r\nc\r\n'],
+    ['\n', '\r', 'b\nc\r'],
+  ])('a copied text keeps its line ends (%j, %j)', ([first, second, copied]) => {
+    editor.setText(`a\r\nb${first}c${second}d`);
+    editor.focus();
+    editor.setSelection(new TextRange(1, 0, 3, 0));
+    const clipboardData = new DataTransfer();
+    const event = new ClipboardEvent('copy', { clipboardData, bubbles: true });
+    editor.element.querySelector('.cm-content')!.dispatchEvent(event);
+    expect(clipboardData.getData('text/plain')).toBe(copied);
+  });
+
   test('attributes come back when an edit is undone', () => {
     const edits: [range: TextRange, text: string][] = [
       [caret(1, 0), '\n'],

@@ -140,6 +140,11 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
       noOptions,
       editorKeys(isMac(), commands),
       keepWhatIsDraggedOut,
+      EditorView.clipboardOutputFilter.of((text, { doc, selection }) => {
+        // The component recognises a line that was copied without a selection by its line feed.
+        if (selection.main.empty) return text;
+        return this._lineEnds.joinPart(doc, text, doc.lineAt(selection.main.from).number - 1);
+      }),
       lineValues,
       rangeMarks,
       lineWidgets,

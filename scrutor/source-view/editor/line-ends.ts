@@ -19,9 +19,15 @@ export class LineEnds {
 
   join(doc: Text): string {
     if (!this._mixed) return doc.sliceString(0, doc.length, this._usual);
-    const lines = doc.toString().split('\n');
-    const ends = this._endsOf(lines, this._mixed);
-    return lines.map((line, index) => (index ? ends[index - 1] : '') + line).join('');
+    return this.joinPart(doc, doc.toString(), 0);
+  }
+
+  /** For a part of the text whose lines are joined by line feeds. */
+  joinPart(doc: Text, part: string, firstLine: number): string {
+    if (!this._mixed) return part.replaceAll('\n', this._usual);
+    const ends = this._endsOf(doc.toJSON(), this._mixed);
+    let line = firstLine;
+    return part.replace(/\n/g, () => ends[line++] ?? this._usual);
   }
 
   /** A changed line is one that has gone and one that has come. */

@@ -133,6 +133,11 @@ this.total = { sum: function () {}, 'text': function* () {} };`;
     [4, 23, 'inner()'],
     [5, 20, 'sum()'],
   ]);
+  const [{ chunk: withOtherEnds }] = await outline('/**/\r\r\nfunction f() {}\rfunction g() {}');
+  expect(withOtherEnds.map(({ line, column }) => [line, column])).toEqual([
+    [2, 9],
+    [3, 9],
+  ]);
   expect(await outline(null)).toEqual([{ chunk: [], total: 1, index: 1 }]);
 
   const long = await outline('function f(){}\n'.repeat(20_000));
