@@ -279,6 +279,49 @@ describe('on a disk', () => {
     expect([await save(file, 'é'), folder.files.get('a.js'), file.isDirty()]).toEqual([null, 'é', false]);
   });
 
+  test('a text is unsaved until the folder has answered, and shown so when that takes long', async () => {
+    const { file } = await fileOnDisk();
+    const project = file.project();
+    let onDisk = 'a=1';
+    let answer!: (error: string | null) => void;
+    vi.spyOn(project, 'requestFileContent').mockImplementation((_file, callback) => callback(onDisk));
+    vi.spyOn(project, 'setFileContent').mockImplementation((_file, text, callback) => {
+      answer = error => {
+        if (!error) onDisk = text;
+        callback(error);
+      };
+    });
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const state = () => [
+      file.isDirty(),
+      file.presentText(),
+      file.plainContent(),
+      Velsor.workspace.unsavedSourceCodes().length,
+    ];
+
+    const saved = save(file, 'one');
+    expect(state()).toEqual([false, 'one', 'one', 1]);
+    vi.advanceTimersByTime(30_000);
+    expect(state()).toEqual([true, 'one', 'a=1', 1]);
+    expect(Velsor.showErrorMessage).toHaveBeenCalledWith(
+      'a.js has not been saved yet: its folder does not answer.',
+    );
+    answer(null);
+    expect([await saved, ...state()]).toEqual([null, false, 'one', 'one', 0]);
+
+    for (const [error, stored] of [
+      [null, 'two'],
+      ['No', 'two'],
+    ] as const) {
+      save(file, error ? 'three' : 'two');
+      vi.advanceTimersByTime(30_000);
+      file.setWorkingCopy('typed on');
+      answer(error);
+      expect(state()).toEqual([true, 'typed on', stored, 1]);
+    }
+  });
+
   test('a change from outside is taken up, after a question where it would cost an edit', async () => {
     const { folder, file, check } = await fileOnDisk();
     const question = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
@@ -297,6 +340,57 @@ describe('on a disk', () => {
       ['three', 'three', 2],
       ['', 'three', 2],
     ]);
+  });
+
+  describe('when the window gets the focus', () => {
+    const comeBack = () => window.dispatchEvent(new Event('focus'));
+    const textOf = (file: UISourceCode) =>
+      new Promise<string | null>(resolve => file.requestContent(text => resolve(text)));
+
+    test('whoever asks gets what another program has written, without a question', async () => {
+      const texts = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`${index}.js`, 'old']));
+      const { folder, project } = await startWorkspaceWithFolder(texts);
+      const files = await Promise.all(project.uiSourceCodes().map(loaded));
+      const question = vi.spyOn(window, 'confirm');
+      let [readers, mostReaders] = [0, 0];
+      const read = project.requestFileContent.bind(project);
+      vi.spyOn(project, 'requestFileContent').mockImplementation((file, callback) => {
+        mostReaders = Math.max(mostReaders, ++readers);
+        read(file, (...answer) => {
+          readers--;
+          callback(...answer);
+        });
+      });
+      for (const path of folder.files.keys()) folder.files.set(path, 'new');
+      const [edited, gone, ...others] = files;
+      edited.setWorkingCopy('mine');
+      folder.files.delete(gone.path());
+      comeBack();
+      expect(await textOf(others.at(-1)!)).toBe('new');
+      await expect.poll(() => others.filter(file => file.content() !== 'new')).toEqual([]);
+      expect([edited.content(), edited.workingCopy(), gone.content()]).toEqual(['old', 'mine', 'old']);
+      // The one that was asked for, beside the one whose turn it was.
+      expect([question.mock.calls, mostReaders]).toEqual([[], 2]);
+    });
+
+    test('a change during the reading is found too, and a folder that is silent keeps nobody waiting', async () => {
+      const { folder, file } = await fileOnDisk();
+      folder.files.set('a.js', 'one');
+      comeBack();
+      const text = textOf(file);
+      await expect.poll(() => file.isTextOld()).toBe(false);
+      folder.files.set('a.js', 'two');
+      comeBack();
+      expect([await text, await textOf(file)]).toEqual(['two', 'two']);
+
+      vi.useFakeTimers();
+      onTestFinished(() => void vi.useRealTimers());
+      vi.spyOn(file.project(), 'requestFileContent').mockImplementation(() => {});
+      comeBack();
+      const known = textOf(file);
+      vi.advanceTimersByTime(5000);
+      expect(await known).toBe('two');
+    });
   });
 
   test('what another program has written is replaced only after a question, at every save', async () => {

@@ -1,5 +1,7 @@
 import type { Events as ExtensionEvents } from '../extensions/messages.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
+import { inTime } from '../foundation/in-time.ts';
+import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
@@ -57,6 +59,15 @@ interface StoredText {
   content: string | null;
 }
 
+interface Write {
+  stored: StoredText;
+  /** The project has not answered for so long that the text counts as unsaved again. */
+  isOverdue?: boolean;
+}
+
+/** In ms. A share may be slow, but a text that is shown as saved should be. */
+const longestWrite = 30_000;
+
 /**
  * One file as the user sees and edits it: its content, the working copy that an editor makes of it, the
  * revisions committed so far, and the hooks by which the debugger binds it to scripts. Only its project makes one.
@@ -90,13 +101,16 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** Handed to the file manager, which has not answered yet. */
   private _textBeingSaved?: string;
   /** The last write that the project has not answered. Those before it share what the project holds meanwhile. */
-  private _pendingWrite?: { stored: StoredText };
+  private _pendingWrite?: Write;
   private _waitingForWrite?: (() => void)[];
   /** What the user has saved last, until the page has taken it. */
   private _textForPage?: string;
   /** Present while a commit is announced whose caller waits for the page. */
   private _expectAnswer?: () => WriteCallback;
-  private _isCheckingContent = false;
+  /** The user was elsewhere since the stored text was read, and may have changed it there. */
+  private _isTextOld = false;
+  /** Present while that is read again. */
+  private _waitingForText?: (() => void)[];
   /** A text on the disk that the user chose not to load. */
   private _lastAcceptedContent?: string;
   private _sourceMapping: SourceMapping | null = null;
@@ -201,7 +215,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /** Answers the committed text, pretty-printed while the file is formatted. Asks the project once. */
   requestContent(callback: ContentCallback): void {
-    this._fileText().request(callback);
+    this.whenTextIsNew(() => this._fileText().request(callback));
   }
 
   /** As `requestContent` answers, without loading: null until then. */
@@ -247,33 +261,74 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
-    const content = this.content();
-    if (!content) {
-      this._project.searchInFileContent(this, query, caseSensitive, isRegex, callback);
-      return;
-    }
-    const provider = new StaticContentProvider(this._contentType, content);
-    provider.searchInContent(query, caseSensitive, isRegex, callback);
+    this.whenTextIsNew(() => {
+      const content = this.content();
+      if (!content) {
+        this._project.searchInFileContent(this, query, caseSensitive, isRegex, callback);
+        return;
+      }
+      const provider = new StaticContentProvider(this._contentType, content);
+      provider.searchInContent(query, caseSensitive, isRegex, callback);
+    });
   }
 
   /**
-   * Takes up a change that somebody else has made to the stored text, once ours have been written. The callback is not
-   * called when the project stores nothing, or while another check runs.
+   * Takes up a change that somebody else has made to the stored text, once ours have been written. For a file that the
+   * user looks at, since it may ask. The callback is not called when the project stores nothing.
    */
   checkContentUpdated(callback?: () => void): void {
-    if (this._project.canSetFileContent()) this.whenWritten(() => this._checkStoredContent(callback));
+    if (!this._project.canSetFileContent()) return;
+    this.whenWritten(() =>
+      this._readStoredContent(stored => {
+        if (stored !== undefined) this._takeStoredContent(stored);
+        callback?.();
+      }),
+    );
   }
 
-  private _checkStoredContent(callback: (() => void) | undefined): void {
-    if (this._isCheckingContent) return;
-    this._isCheckingContent = true;
+  /** Other programs may have written the file: its text is read again before anybody gets it. */
+  markTextOld(): void {
+    if (this.contentLoaded() && this._project.type() === projectTypes.FileSystem) this._isTextOld = true;
+  }
+
+  isTextOld(): boolean {
+    return this._isTextOld;
+  }
+
+  /**
+   * Calls back at once unless the text is old. That asks nothing: a file with unsaved text, and one that has gone, stay as
+   * they are until the user looks at them. A folder that does not answer keeps nobody from the text that is known.
+   */
+  whenTextIsNew(callback: () => void): void {
+    if (this._waitingForText) this._waitingForText.push(callback);
+    else if (!this._isTextOld || this.isDirty() || this._pendingWrite) callback();
+    else {
+      this._waitingForText = [callback];
+      this._readOldText();
+    }
+  }
+
+  private _readOldText(): void {
+    this._isTextOld = false;
+    const end = () => {
+      const waiting = this._waitingForText ?? [];
+      this._waitingForText = undefined;
+      for (const next of waiting) next();
+    };
+    const answered = inTime(() => (this._isTextOld ? this._readOldText() : end()), end);
+    this._readStoredContent(stored => {
+      if (typeof stored === 'string' && !this.isDirty()) this._takeStoredContent(stored);
+      answered();
+    });
+  }
+
+  /** What was read before a commit says nothing about the text after it, nor does the place that a renamed file has left. */
+  private _readStoredContent(callback: (stored: string | null | undefined) => void): void {
     const lastRevision = this.history.at(-1);
     const path = this.path();
     this._project.requestFileContent(this, stored => {
-      // What was read before a commit says nothing about the text after it, nor does the place that a renamed file has left.
-      if (lastRevision === this.history.at(-1) && path === this.path()) this._takeStoredContent(stored);
-      this._isCheckingContent = false;
-      callback?.();
+      const isCurrent = lastRevision === this.history.at(-1) && path === this.path();
+      callback(isCurrent ? stored : undefined);
     });
   }
 
@@ -466,14 +521,17 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   private _commitAndWrite(content: string, callback: WriteCallback): void {
     const stored = this._pendingWrite?.stored ?? { content: this.plainContent() };
-    const write = { stored };
+    const write: Write = { stored };
     this._pendingWrite = write;
     this._commit(content);
-    this._writeUnlessChanged(content, stored, error => {
+    const silence = new SilenceTimer(() => this._missAnswer(write, content));
+    this._writeUnlessChanged(content, stored, silence, error => {
+      silence.stop();
       if (!error) stored.content = content;
       if (this._pendingWrite === write) {
         this._pendingWrite = undefined;
-        if (error) this._takeBackCommit(content, stored.content);
+        if (write.isOverdue) this._takeLateAnswer(content, stored.content);
+        else if (error) this._takeBackCommit(content, stored.content);
       }
       callback(error || null);
       if (this._pendingWrite) return;
@@ -483,6 +541,24 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     });
   }
 
+  private _missAnswer(write: Write, content: string): void {
+    if (this._pendingWrite !== write) return;
+    write.isOverdue = true;
+    this._takeBackCommit(content, write.stored.content);
+    const message = '%s has not been saved yet: its folder does not answer.';
+    Velsor.showErrorMessage(UIString(message, this._name));
+  }
+
+  private _takeLateAnswer(content: string, storedContent: string | null): void {
+    if (storedContent === content && this.presentText() === content) this._commit(content);
+    else this._fileText().replace(storedContent);
+  }
+
+  /** Whether there is text that would go with the window: also one that is being written, until that has been answered. */
+  isUnsaved(): boolean {
+    return this.isDirty() || this._pendingWrite !== undefined;
+  }
+
   /** For what reads the stored text, or takes the file from its place, where a write under way would create it again. */
   whenWritten(callback: () => void): void {
     if (!this._pendingWrite) callback();
@@ -490,8 +566,17 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   /** Another program may have written a folder's file since it was last looked at. */
-  private _writeUnlessChanged(content: string, known: StoredText, callback: WriteCallback): void {
-    const setContent = () => this._project.setFileContent(this, content, callback);
+  private _writeUnlessChanged(
+    content: string,
+    known: StoredText,
+    silence: SilenceTimer,
+    callback: WriteCallback,
+  ): void {
+    silence.restart(longestWrite);
+    const setContent = () => {
+      silence.restart(longestWrite);
+      this._project.setFileContent(this, content, callback);
+    };
     if (this._project.type() !== projectTypes.FileSystem || known.content === null) {
       setContent();
       return;

@@ -1,10 +1,13 @@
+import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { OldTexts } from './folders/old-texts.ts';
+import { unsavedEditsWarning } from './unsaved-edits.ts';
 import type { Workspace } from './workspace.ts';
 
 /** In ms: whoever only passes through the window causes one walk through the folders, not several. */
 const refreshDelay = 1000;
 
-/** Drops the revisions of a page that has gone, and looks for new files when the user comes back. */
+/** Drops the revisions of a page that has gone. When the user comes back, looks for what has changed in the folders. */
 export class WorkspaceController {
   private _isRefreshScheduled = false;
 
@@ -12,7 +15,17 @@ export class WorkspaceController {
     Velsor.resourceTreeModel.addEventListener('InspectedURLChanged', () =>
       _workspace.storedRevisions.filterOutStaleRevisions(),
     );
-    window.addEventListener('focus', () => this._scheduleRefresh());
+    const oldTexts = new OldTexts(_workspace);
+    window.addEventListener('focus', () => {
+      oldTexts.readAgain();
+      this._scheduleRefresh();
+    });
+    // Sources shows the files first, if it is there. An edit in Elements may be on its way to a folder without it.
+    window.addEventListener('beforeunload', event => {
+      if (event.returnValue || !_workspace.unsavedSourceCodes().length) return;
+      event.preventDefault();
+      event.returnValue = UIString(unsavedEditsWarning);
+    });
   }
 
   private _scheduleRefresh(): void {

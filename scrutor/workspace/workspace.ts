@@ -72,7 +72,7 @@ export class Workspace extends VelsorObject<WorkspaceEvents> {
   }
 
   unsavedSourceCodes(): UISourceCode[] {
-    return this.uiSourceCodes().filter(uiSourceCode => uiSourceCode.isDirty());
+    return this.uiSourceCodes().filter(uiSourceCode => uiSourceCode.isUnsaved());
   }
 
   uiSourceCode(projectId: string, path: string): UISourceCode | null {

@@ -255,6 +255,89 @@ test("breakpoints in a mapped source stay at their code through another program'
   await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
 });
 
+test('what another program has written is found by a search and edited in Elements, without a question', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  await page.locator('.panel.visible').waitFor();
+  await page.evaluate(urlPrefix => {
+    const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/css/' };
+    localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
+    sessionStorage.isGranted = true;
+  }, `${assets}/`);
+  await embed(page, { 'css/main.css': '/* walnut */' });
+  await row(page, 'site/css').waitFor();
+  await page.evaluate(() => {
+    const asked: unknown[] = [];
+    Object.assign(window, { asked, confirm: (question: string) => !asked.push(question) });
+  });
+  const found = page.locator('.search-match-content');
+  await page.keyboard.press('Control+Shift+F');
+  const search = async (text: string) => {
+    await page.getByPlaceholder('Search sources').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  await search('walnut');
+  await found.getByText('walnut').waitFor();
+
+  await page.evaluate(text => {
+    folder.files.set('css/main.css', text);
+    window.dispatchEvent(new Event('focus'));
+  }, mainStyles);
+  await search('charset');
+  await found.getByText('charset').waitFor();
+  await page.click('#tab-elements');
+  await page.locator('.styles-section').getByText('1.5', { exact: true }).click();
+  await page.keyboard.insertText('2');
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await disk(page))['css/main.css']).toBe(mainStyles.replace('1.5', '2'));
+  expect(await page.evaluate('asked')).toEqual([]);
+});
+
+test('a window is not closed over a save that its folder has not answered, unless the user agrees', async ({
+  open,
+}) => {
+  const page = await open('scrutor.html?page=2');
+  await page.evaluate(() => Object.assign(sessionStorage, { isGranted: true }));
+  await embed(page);
+  await row(page, 'site').dblclick();
+  await row(page, 'js').dblclick();
+  await row(page, 'cart.js').dblclick();
+  await page.locator('.sources .cm-content').getByText('walnut').click();
+  await type(page, 'oak();', 'End');
+  const answer = await page.evaluateHandle(() => {
+    const host: typeof folder.host = Reflect.get(window, 'ScrutorFrontendHost');
+    const { isolatedFileSystem } = host;
+    let answer!: () => void;
+    const isAnswering = new Promise<void>(resolve => {
+      answer = resolve;
+    });
+    host.isolatedFileSystem = (...name) => {
+      const root = isolatedFileSystem!(...name)!;
+      return { ...root, getFile: (...file) => isAnswering.then(() => root.getFile(...file)) };
+    };
+    return answer;
+  });
+  const questions: string[] = [];
+  page.removeAllListeners('dialog');
+  page.on('dialog', question => {
+    questions.push(question.type());
+    question.dismiss();
+  });
+  const close = () => page.close({ runBeforeUnload: true });
+  await page.keyboard.press('Control+S');
+  await close();
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+  expect((await disk(page))['js/cart.js']).toBe(texts['js/cart.js']);
+
+  await answer.evaluate(answer => answer());
+  await expect.poll(async () => (await disk(page))['js/cart.js']).toBe('oak();');
+  const isClosed = page.waitForEvent('close');
+  await close();
+  await isClosed;
+  expect(questions).toHaveLength(1);
+});
+
 test.for([
   ['is what the page has loaded takes', mainStyles, mainStyles.replace('1.5', '2'), 0],
   ['is another text does not take, unless the user agrees,', '/* mine */', '/* mine */', 1],

@@ -92,7 +92,8 @@ export class SourceEditors
 
   /** All whose text would go with the window. */
   unsavedFiles(): UISourceCode[] {
-    return [...Velsor.workspace.unsavedSourceCodes(), ...this._orphans.keys()].filter(file => file.isDirty());
+    const orphans = [...this._orphans.keys()].filter(file => file.isUnsaved());
+    return [...Velsor.workspace.unsavedSourceCodes(), ...orphans];
   }
 
   /** Of the visible frame, else of the navigator unless that is hidden. */
