@@ -154,6 +154,13 @@ describe('beyond that', () => {
     }
   });
 
+  test('attributes come back to their own lines when edits are undone together', () => {
+    markLines(editor);
+    for (const line of [1, 1, 0]) editor.editRange(new TextRange(line, 0, line + 1, 0), '');
+    editor.undo();
+    expect([editor.text(), attributesOf(editor)]).toEqual(['a\nb\nc\nd', 'abcd']);
+  });
+
   test('a line whose text is all kept keeps its attributes, though the edit reaches up to it', () => {
     markLines(editor);
     editor.editRange(new TextRange(0, 1, 2, 0), 'x\ny\nz');

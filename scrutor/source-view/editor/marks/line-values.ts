@@ -1,5 +1,6 @@
 import { invertedEffects } from '@codemirror/commands';
 import {
+  ChangeSet,
   type Extension,
   RangeSet,
   StateEffect,
@@ -33,7 +34,17 @@ const noValues: LineValues = { attributes: new Map(), classes: [] };
 const passingClasses = ['cm-execution-line', 'cm-highlight'];
 
 const setValues = StateEffect.define<LineChange>({
-  map: ({ start, values }, changes) => ({ start: changes.mapPos(start, -1), values }),
+  map({ start, values }, changes) {
+    // What is put in front of a line belongs to it, but for whole lines, which move it down.
+    let isMovedDown = false;
+    if (changes instanceof ChangeSet) {
+      changes.iterChanges((from, to, _newFrom, _newTo, inserted) => {
+        const isInFront = from === start && to === start;
+        isMovedDown ||= isInFront && inserted.lines > 1 && !inserted.line(inserted.lines).length;
+      }, true);
+    }
+    return { start: changes.mapPos(start, isMovedDown ? 1 : -1), values };
+  },
 });
 
 /** Comes with a text that is set in place of another, and with its undoing: how the two compare. */
