@@ -34,6 +34,8 @@ export interface DebuggerModelEvents {
   DebuggerPaused: DebuggerPausedDetails;
   DebuggerResumed: undefined;
   ParsedScriptSource: Script;
+  /** The page runs another text of it now, without the breakpoints that were in the one before. */
+  ScriptEdited: Script;
   BreakpointResolved: { breakpointId: string; location: DebuggerLocation };
   /** The page has begun anew: all scripts are gone, and a pause has ended without `DebuggerResumed`. */
   GlobalObjectCleared: undefined;
@@ -67,6 +69,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     DebuggerPaused: 'DebuggerPaused',
     DebuggerResumed: 'DebuggerResumed',
     ParsedScriptSource: 'ParsedScriptSource',
+    ScriptEdited: 'ScriptEdited',
     BreakpointResolved: 'BreakpointResolved',
     GlobalObjectCleared: 'GlobalObjectCleared',
     CallFrameSelected: 'CallFrameSelected',
@@ -205,6 +208,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     const isNewestStack = this._stackToCome();
     script?.editSource(newSource, (error, errorData, callFrames, asyncStackTrace, needsStepIn) => {
       callback(error, errorData);
+      if (!error) this.dispatchEventToListeners('ScriptEdited', script);
       if (error || !isNewestStack()) return;
       if (needsStepIn) this.stepInto();
       else this._replaceStack(callFrames, asyncStackTrace);

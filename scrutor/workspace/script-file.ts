@@ -9,6 +9,10 @@ export interface ScriptFileEvents {
 /** Tracks whether the text of a file is still that of the script which the page runs. */
 export interface ScriptFile extends VelsorObject<ScriptFileEvents> {
   hasDivergedFromVM(): boolean;
+  /** Unlike `hasDivergedFromVM`, false while the saved text runs, whatever has been typed since. */
+  runsOtherText(): boolean;
+  /** What the file's text would be to be the one that runs; null while that is not known. */
+  runningText(): string | null;
   /** True only during the passage from being in step to having diverged. */
   isDivergingFromVM(): boolean;
   /** True only during the passage back. */

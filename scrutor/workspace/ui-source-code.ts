@@ -460,7 +460,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** For a text that the page has changed by itself. That is no edit, so there is nothing to save or to revert. */
   followPage(content: string): void {
     if (this.isDirty()) this.setWorkingCopy(content);
-    else this._fileText().replace(content, () => this.dispatchEventToListeners('WorkingCopyCommitted'));
+    else this._replaceText(content, () => this.dispatchEventToListeners('WorkingCopyCommitted'));
   }
 
   revertToOriginal(): void {
@@ -606,8 +606,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._history.push(revision);
       this._project.workspace.storedRevisions.persist(revision);
     }
-    const before = this.plainContent();
-    this._fileText().replace(content, () => {
+    this._replaceText(content, before => {
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
     });
@@ -616,10 +615,20 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (isSavedElsewhere && remainingCopy === undefined) this._saveWithFileManager(content, false);
   }
 
+  private _replaceText(content: string | null, announce?: (before: string | null) => void): void {
+    const before = this.plainContent();
+    const isTakenBack = !announce || this.isDirty();
+    this._fileText().replace(content, () => {
+      const change = { uiSourceCode: this, before, isTakenBack };
+      this._project.workspace.dispatchEventToListeners('SavedTextChanged', change);
+      announce?.(before);
+    });
+  }
+
   /** The text that could not be written is the working copy again, unless the user has typed on. */
   private _takeBackCommit(content: string, storedContent: string | null): void {
     this.setFormatted(false);
-    this._fileText().replace(storedContent);
+    this._replaceText(storedContent);
     if (!this.isDirty()) this.setWorkingCopy(content);
   }
 

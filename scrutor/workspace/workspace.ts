@@ -17,6 +17,11 @@ declare module '../foundation/velsor.ts' {
 export interface WorkspaceEvents {
   UISourceCodeAdded: UISourceCode;
   UISourceCodeRemoved: UISourceCode;
+  /**
+   * Its committed text is another one, whoever has changed it. The file's own listeners hear of it next. `before` is null
+   * when nobody had asked for that text; when it `isTakenBack`, it stays as the unsaved one.
+   */
+  SavedTextChanged: { uiSourceCode: UISourceCode; before: string | null; isTakenBack: boolean };
   UISourceCodeContentCommitted: { uiSourceCode: UISourceCode; content: string };
   /** Its files are still listed. They leave without `UISourceCodeRemoved`. */
   ProjectWillReset: Project;
@@ -27,6 +32,7 @@ export class Workspace extends VelsorObject<WorkspaceEvents> {
   static readonly Events = {
     UISourceCodeAdded: 'UISourceCodeAdded',
     UISourceCodeRemoved: 'UISourceCodeRemoved',
+    SavedTextChanged: 'SavedTextChanged',
     UISourceCodeContentCommitted: 'UISourceCodeContentCommitted',
     ProjectWillReset: 'ProjectWillReset',
   } as const;

@@ -1,10 +1,20 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
-import { acceptBreakpoint, loadScript, parseScript, placeOf, reloadPage, startDebugger } from '../testing.ts';
+import { sourceMapPiece } from '../mappings/source-map-cache.ts';
+import {
+  acceptBreakpoint,
+  callFrame,
+  loadScript,
+  parseScript,
+  pause,
+  placeOf,
+  reloadPage,
+  startDebugger,
+} from '../testing.ts';
 
 const url = 'http://shop.test/app.js';
 const text = 'a();b();\nc();\nd();\ne();';
@@ -165,7 +175,7 @@ test('plain and pretty-printed lines are stored apart, and both return after a r
 
   reloadPage(backend);
   file = loadScript(backend, '2', url, text);
-  expect(shown()).toEqual(['app.js:3:0']);
+  expect(shown()).toEqual(['app.js:0:0', 'app.js:3:0']);
   await format(true);
   expect(shown()).toEqual(['app.js:1:0', 'app.js:4:0']);
 });
@@ -217,6 +227,130 @@ describe('with pretty print, which puts b() on a line of its own', () => {
       'pretty',
       'plain',
     ]);
+  });
+});
+
+/** Agrees to everything about breakpoints that was asked. */
+function settle(scriptId: string): void {
+  for (;;) {
+    if (backend.sent('Debugger.removeBreakpoint').length) backend.answer('Debugger.removeBreakpoint');
+    else if (requests().length) acceptBreakpoint(backend, scriptId);
+    else return;
+  }
+}
+
+test('those of the pretty text outlast a load of the page, also three on one plain line', async () => {
+  const start = async (scriptId: string) => {
+    file = loadScript(backend, scriptId, url, 'a();b();c();\nd();');
+    await format(true);
+  };
+  reloadPage(backend);
+  await start('2');
+  const conditions = ['x', '', 'y > 1', ''];
+  for (const [line, condition] of conditions.entries()) set(line, condition);
+  settle('2');
+  const lines = [0, 1, 2, 3].map(line => `app.js:${line}:0`);
+  expect(shown()).toEqual(lines);
+  const isStored = () => settings.breakpoints.get().map(item => item.condition);
+
+  reloadPage(backend);
+  await start('3');
+  settle('3');
+  expect([shown(), isStored()]).toEqual([lines, conditions]);
+
+  backend = startDebugger({ keepStored: true });
+  await start('1');
+  settle('1');
+  expect([shown(), isStored()]).toEqual([lines, conditions]);
+});
+
+test.for(['seen', 'not asked for yet'])(
+  'a breakpoint is set at its line when others change a script without a tab, whose text was %s',
+  known => {
+    file =
+      known === 'seen' ? file : parseScript(backend, '2', `${url}2`).rawLocationToUILocation(0)!.uiSourceCode;
+    set(1);
+    acceptBreakpoint(backend, '1');
+    file.addRevision(`new();\n${text}`);
+    backend.answerAlways('Debugger.getScriptSource', { scriptSource: text });
+    backend.answer('Debugger.setScriptSource');
+    expect([shown(), stored()]).toEqual([[`${file.name()}:2:0`], [`${file.url}:2`]]);
+    expect(requests().at(-1)).toMatchObject({ lineNumber: 2 });
+  },
+);
+
+test('one whose reply was lost is removed by the name that a pause or a new script tells', () => {
+  const breakpointId = 'lost';
+  const tell = {
+    pause: () => pause(backend, [callFrame('1', 2)], { hitBreakpoints: [breakpointId] }),
+    script: () => {
+      const location = { scriptId: '1', lineNumber: 1 };
+      backend.report('Debugger.breakpointResolved', { breakpointId, location });
+    },
+  };
+  for (const tellName of Object.values(tell)) {
+    const breakpoint = set(1);
+    backend.commands.length = 0;
+    tellName();
+    expect(removals()).toEqual([]);
+    breakpoint.remove();
+    expect(removals()).toEqual([breakpointId]);
+
+    set(1).remove();
+    backend.commands.length = 0;
+    tellName();
+    expect(removals()).toEqual([breakpointId]);
+  }
+});
+
+describe('in the source of a bundle', () => {
+  const source = 'http://shop.test/app.ts';
+  const bundle = 'http://shop.test/bundle.js';
+
+  beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
+
+  /** Its lines come behind so many others. */
+  const load = (scriptId: string, linesAbove: number, sourcesContent = text) => {
+    parseScript(backend, scriptId, bundle, { sourceMapURL: `bundle.${scriptId}.map` });
+    for (const { lineNumber } of places) {
+      const location = { scriptId, lineNumber };
+      backend.report('Debugger.breakpointResolved', { breakpointId: `${bundle}:${lineNumber}:0`, location });
+    }
+    const mappings = `${';'.repeat(linesAbove)}AAAA;AACA;AACA;AACA`;
+    const map = JSON.stringify({ sources: [source], sourcesContent: [sourcesContent], mappings });
+    backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content: map });
+    file = Velsor.workspace.uiSourceCodeForURL(source)!;
+  };
+  /** What the backend holds. */
+  let places: { lineNumber: number }[] = [];
+
+  beforeEach(() => {
+    places = [];
+    load('2', 3);
+    for (const line of [0, 1, 2]) set(line);
+    places = requests().map(request => ({ lineNumber: Number(request!.lineNumber) }));
+    settle('2');
+  });
+
+  test('breakpoints on lines that follow each other outlast a new build', () => {
+    for (const [scriptId, linesAbove] of [
+      ['3', 4],
+      ['4', 3],
+    ] as const) {
+      reloadPage(backend);
+      load(scriptId, linesAbove);
+      places = requests().map(request => ({ lineNumber: Number(request!.lineNumber) }));
+      expect(places.map(({ lineNumber }) => lineNumber - linesAbove).sort()).toEqual([0, 1, 2]);
+      settle(scriptId);
+      expect([shown(), stored().length]).toEqual([['app.ts:0:0', 'app.ts:1:0', 'app.ts:2:0'], 3]);
+    }
+  });
+
+  test('a breakpoint keeps its line while the page runs another text than the file shows', () => {
+    load('3', 2, `new();\n${text}`);
+    expect(shown().filter(place => place!.startsWith('app.ts'))).toEqual(
+      [0, 1, 2].map(line => `app.ts:${line}:0`),
+    );
   });
 });
 

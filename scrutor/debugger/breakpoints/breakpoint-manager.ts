@@ -1,22 +1,15 @@
-import { EditQueue } from '../../foundation/edit-queue.ts';
-import { remove } from '../../foundation/lists.ts';
 import type { Setting, StoredBreakpoint } from '../../foundation/settings/settings.ts';
-import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.ts';
-import { resourceTypes } from '../../network/resource-type.ts';
+import { VelsorObject } from '../../foundation/velsor-object.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import type { DebuggerModel } from '../debugger-model.ts';
+import { BackendPlaces } from './backend-places.ts';
 import { Breakpoint } from './breakpoint.ts';
 import { BreakpointLines, type BreakpointLocation } from './breakpoint-lines.ts';
-import { BreakpointStorage, sourceFileIdOf } from './breakpoint-storage.ts';
+import { isStorable, readBreakpoints, readSourceFileId, sourceFileIdOf } from './breakpoint-storage.ts';
+import { FileBreakpoints, type MarkedLines } from './file-breakpoints.ts';
 
-export type { BreakpointLocation };
-
-/**
- * In ms. A page that is busy takes its breakpoints late, and would refuse a second one for the place while the first
- * is on its way.
- */
-const longestWait = 30_000;
+export type { BreakpointLocation, MarkedLines };
 
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -24,47 +17,74 @@ declare module '../../foundation/velsor.ts' {
   }
 }
 
-/** Takes a text, and gives for each old line where that is in the text, if it is there. */
-export type LineFinder = (text: string) => (line: number) => number | undefined;
-
-/** Once for each place that a breakpoint gains or loses; a change of its condition or flag brings both. */
 export interface BreakpointManagerEvents {
+  /** Once for each place that a breakpoint gains or loses; a change of its condition or flag brings both. */
   'breakpoint-added': BreakpointLocation;
   'breakpoint-removed': BreakpointLocation;
+  /** The breakpoints of the file, or those that show in it. Once for all that is changed together. */
+  'file-changed': UISourceCode;
 }
 
-/** The user's breakpoints on lines: stored, set in the backend, and brought back when their file returns. */
+/** An editor with unsaved text, in which the marks go with their lines. */
+export interface MarkLender {
+  readonly file: UISourceCode;
+  /** None when its text is another one. */
+  marksIn(text: string): MarkedLines | undefined;
+}
+
+/**
+ * The user's breakpoints on lines. It has one object for each, whether its file is here or not, and what is stored is
+ * an image of these.
+ */
 export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
   static readonly Events = {
     BreakpointAdded: 'breakpoint-added',
     BreakpointRemoved: 'breakpoint-removed',
   } as const;
 
-  readonly _storage: BreakpointStorage;
-  /** All that are set in the backend. Those whose file has left the workspace are called provisional. */
-  readonly _breakpointForDebuggerId = new Map<string, Breakpoint>();
-  private readonly _requestQueues = new Map<string, EditQueue>();
+  readonly _backend: BackendPlaces;
+  /** By the `uri` of the file. */
+  private readonly _files = new Map<string, FileBreakpoints>();
   private readonly _lines = new BreakpointLines();
-  /** By the file that they were set in, wherever they show. */
-  private readonly _breakpointsByFile = new Map<UISourceCode, Breakpoint[]>();
-  private readonly _restoredSourceFileIds = new Set<string>();
-  /** By the id of a file that has left: for its plain and its pretty-printed text. */
-  private readonly _movesOnReturn = new Map<string, LineFinder>();
+  private readonly _lenders = new Set<MarkLender>();
+  private _changeDepth = 0;
+  private _isStoredOutdated = false;
+  private readonly _changedFiles = new Set<UISourceCode>();
 
   constructor(
-    breakpointsSetting: Setting<StoredBreakpoint[]>,
+    private readonly _setting: Setting<StoredBreakpoint[]>,
     readonly _debuggerModel: DebuggerModel,
-    readonly _workspace: Workspace,
+    workspace: Workspace,
   ) {
     super();
-    this._storage = new BreakpointStorage(breakpointsSetting);
-    _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._fileAdded(data));
-    _workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._fileLeft(data));
-    _workspace.addEventListener('ProjectWillReset', ({ data }) => {
-      for (const uiSourceCode of data.uiSourceCodes()) this._fileLeft(uiSourceCode);
+    this._backend = new BackendPlaces(_debuggerModel);
+    for (const { sourceFileId, lineNumber, condition, enabled } of readBreakpoints(_setting)) {
+      const { uri, isOfPrettyText } = readSourceFileId(sourceFileId);
+      const file = this._breakpointsOf(uri);
+      file.breakpoints.add(new Breakpoint(this, file, isOfPrettyText, lineNumber, condition, enabled));
+    }
+    workspace.addEventListener('UISourceCodeAdded', ({ data }) => {
+      if (this._files.size) this._files.get(data.uri())?.fileAdded(data);
     });
-    _debuggerModel.addEventListener('BreakpointResolved', ({ data }) => {
-      this._breakpointForDebuggerId.get(data.breakpointId)?._addResolvedLocation(data.location);
+    workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._filesLeft(file => file === data));
+    workspace.addEventListener('ProjectWillReset', ({ data }) =>
+      this._filesLeft(file => file.project() === data),
+    );
+    workspace.addEventListener('SavedTextChanged', ({ data: { uiSourceCode, before, isTakenBack } }) =>
+      this.changeTogether(() => {
+        const marks = this._marksIn(uiSourceCode, uiSourceCode.plainContent() ?? '');
+        this._fileOf(uiSourceCode)?.savedTextChanged(before, marks, isTakenBack);
+        // Editors have yet to hear of the text.
+        this._changedFiles.delete(uiSourceCode);
+      }),
+    );
+    _debuggerModel.addEventListener('GlobalObjectCleared', () =>
+      this.changeTogether(() => {
+        for (const breakpoint of this._all()) breakpoint._pageCleared();
+      }),
+    );
+    _debuggerModel.addEventListener('ScriptEdited', ({ data: script }) => {
+      for (const file of this._files.values()) if (file.isOf(script)) file.send(true);
     });
   }
 
@@ -79,7 +99,7 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     enabled: boolean,
   ): Breakpoint {
     this._debuggerModel.setBreakpointsActive(true);
-    return this.restoreBreakpoint(uiSourceCode, lineNumber, condition, enabled);
+    return this._set(uiSourceCode, lineNumber, condition, enabled, true);
   }
 
   /** Like `setBreakpoint`, for one that the user had set before: deactivated breakpoints stay so. */
@@ -89,53 +109,46 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     condition: string,
     enabled: boolean,
   ): Breakpoint {
-    let breakpoint = this.findBreakpoint(uiSourceCode, lineNumber);
-    if (!breakpoint) {
-      breakpoint = new Breakpoint(this, uiSourceCode, lineNumber);
-      this._adopt(uiSourceCode, breakpoint);
+    return this._set(uiSourceCode, lineNumber, condition, enabled, false);
+  }
+
+  private _set(
+    uiSourceCode: UISourceCode,
+    lineNumber: number,
+    condition: string,
+    enabled: boolean,
+    isNew: boolean,
+  ): Breakpoint {
+    const file = this._fileOf(uiSourceCode) ?? this._breakpointsOf(uiSourceCode.uri());
+    if (!file.uiSourceCode) file.fileAdded(uiSourceCode);
+    const found =
+      this.breakpointAt(uiSourceCode, lineNumber) ??
+      [...file.breakpoints].find(breakpoint => breakpoint.primaryLine() === lineNumber);
+    if (found) {
+      found._change(condition, enabled);
+      return found;
     }
-    breakpoint._updateBreakpoint(condition, enabled);
+    const breakpoint = file.create(lineNumber, condition, enabled);
+    this.changeTogether(() => breakpoint._begin(isNew));
     return breakpoint;
   }
 
+  /** One that shows on the line. */
   findBreakpoint(uiSourceCode: UISourceCode, lineNumber: number): Breakpoint | null {
     return this._lines.first(uiSourceCode, lineNumber);
   }
 
-  /**
-   * The file was saved with another text than the one that the page runs: says where its breakpoints stand in that.
-   * They stay at their code in the page; those that are not named have lost their line.
-   */
-  followSavedText(uiSourceCode: UISourceCode, lines: ReadonlyMap<number, Breakpoint>): void {
-    const lineOf = new Map([...lines].map(([line, breakpoint]) => [breakpoint, line]));
-    // Of those that were counted in the file's other text, plain or pretty, several may have shared a line.
-    const breakpoints = this.breakpointsSetIn(uiSourceCode).filter(
-      breakpoint => breakpoint._isLineShown() || lineOf.has(breakpoint),
-    );
-    this._storage.saveOnceAfter(() => {
-      // All leave before the first arrives: one may take the line of another.
-      for (const breakpoint of breakpoints) {
-        if (lineOf.has(breakpoint)) this._storage._removeBreakpoint(breakpoint);
-        else breakpoint.remove();
-      }
-      for (const breakpoint of breakpoints) {
-        const line = lineOf.get(breakpoint);
-        if (line !== undefined) breakpoint._moveTo(line);
-      }
-    });
-  }
-
-  /**
-   * For a file that leaves with its page: its breakpoints come back on the lines that they had, and go from there to
-   * those of the text that the file then has. That happens before anybody else can edit it.
-   */
-  moveOnReturn(uiSourceCode: UISourceCode, isFormatted: boolean, findLines: LineFinder): void {
-    this._movesOnReturn.set(sourceFileIdOf(uiSourceCode, isFormatted), findLines);
+  /** As `findBreakpoint`, else the one that was set on the line, wherever that has led. */
+  breakpointAt(uiSourceCode: UISourceCode, lineNumber: number): Breakpoint | null {
+    const isOfLine = (breakpoint: Breakpoint) =>
+      breakpoint.primaryLine() === lineNumber && !breakpoint.isRefused();
+    const shown = this.findBreakpoint(uiSourceCode, lineNumber);
+    return this.breakpointsSetIn(uiSourceCode).find(isOfLine) ?? shown;
   }
 
   /** Wherever they show. */
   breakpointsSetIn(uiSourceCode: UISourceCode): Breakpoint[] {
-    return [...(this._breakpointsByFile.get(uiSourceCode) ?? [])];
+    return [...(this._fileOf(uiSourceCode)?.breakpoints ?? [])];
   }
 
   /** From the top down, each once for every place where it shows. */
@@ -155,16 +168,6 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     return this._lines.all();
   }
 
-  /** For a file that has the text of the page again, and its breakpoints where they were. */
-  sendAbsent(uiSourceCode: UISourceCode): void {
-    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._sendIfAbsent();
-  }
-
-  /** For changes to many breakpoints, which are stored together. */
-  changeTogether(change: () => void): void {
-    this._storage.saveOnceAfter(change);
-  }
-
   toggleAllBreakpoints(toggleState: boolean): void {
     this.changeTogether(() => {
       for (const breakpoint of this.allBreakpoints()) breakpoint.setEnabled(toggleState);
@@ -180,114 +183,117 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
 
   /** Takes all breakpoints out of the backend, and changes nothing here. */
   removeProvisionalBreakpoints(): void {
-    for (const id of this._breakpointForDebuggerId.keys()) this._debuggerModel.removeBreakpoint(id);
+    for (const id of this._backend.ids()) this._debuggerModel.removeBreakpoint(id);
   }
 
-  /**
-   * One for each line, not for each breakpoint: a backend takes one breakpoint for a place, so a new one has to
-   * wait until its predecessor has an id by which it can be removed.
-   */
-  _requestQueueFor(breakpoint: Breakpoint): EditQueue {
-    const line = `${breakpoint.projectId()}/${breakpoint.path()}:${breakpoint.lineNumber()}`;
-    const queue = this._requestQueues.get(line) ?? new EditQueue(longestWait);
-    this._requestQueues.set(line, queue);
-    return queue;
+  /** Until `takeBackMarks`, whoever saves the file is asked where its breakpoints stand. */
+  lendMarks(lender: MarkLender): void {
+    this._lenders.add(lender);
+  }
+
+  takeBackMarks(lender: MarkLender): void {
+    this._lenders.delete(lender);
+  }
+
+  /** For an editor that shows an unsaved text: where the breakpoints of its file stand in that. */
+  linesIn(text: string, lender: MarkLender): MarkedLines {
+    const file = this._fileOf(lender.file);
+    return this._marksIn(lender.file, text, lender) ?? file?.linesIn(text) ?? new Map();
+  }
+
+  /** The editor of a page that has gone may have brought its text into the file that has come back. */
+  private _marksIn(file: UISourceCode, text: string, asking?: MarkLender): MarkedLines | undefined {
+    for (const lender of this._lenders) {
+      if (lender === asking || (lender.file !== file && lender.file.uri() !== file.uri())) continue;
+      const marks = lender.marksIn(text);
+      if (marks) return marks;
+    }
+    return undefined;
+  }
+
+  /** What is changed is stored and sent once, at the end. */
+  changeTogether(change: () => void): void {
+    this._changeDepth++;
+    try {
+      change();
+    } finally {
+      this._changeDepth--;
+      if (!this._changeDepth) this._settle();
+    }
+  }
+
+  private _settle(): void {
+    if (this._isStoredOutdated) {
+      this._isStoredOutdated = false;
+      this._setting.set(this._storedItems());
+    }
+    this._backend.settle();
+    const changedFiles = [...this._changedFiles];
+    this._changedFiles.clear();
+    for (const file of changedFiles) this.dispatchEventToListeners('file-changed', file);
+  }
+
+  private _storedItems(): StoredBreakpoint[] {
+    return [...this._files].flatMap(([uri, file]) => {
+      if (file.uiSourceCode && !isStorable(file.uiSourceCode)) return [];
+      const stored = [...file.breakpoints].filter(breakpoint => breakpoint._isStored());
+      return stored.map(breakpoint => ({
+        sourceFileId: sourceFileIdOf(uri, breakpoint.isOfPrettyText),
+        lineNumber: breakpoint.lineNumber(),
+        condition: breakpoint.condition(),
+        enabled: breakpoint.enabled(),
+      }));
+    });
+  }
+
+  // For the breakpoints, while something is changed together
+
+  /** What is stored of them, or their lines. */
+  _changed(uiSourceCode: UISourceCode | null): void {
+    this._isStoredOutdated = true;
+    if (uiSourceCode) this._changedFiles.add(uiSourceCode);
   }
 
   _uiLocationAdded(location: BreakpointLocation): void {
     this._lines.add(location);
+    this._changedFiles.add(location.uiLocation.uiSourceCode);
     this.dispatchEventToListeners('breakpoint-added', location);
   }
 
   _uiLocationRemoved(location: BreakpointLocation): void {
+    this._changedFiles.add(location.uiLocation.uiSourceCode);
     if (this._lines.remove(location)) this.dispatchEventToListeners('breakpoint-removed', location);
   }
 
-  _dropBreakpoint(breakpoint: Breakpoint): void {
-    for (const breakpoints of this._breakpointsByFile.values()) remove(breakpoints, breakpoint);
+  _fileRenamed(formerURI: string, uri: string): void {
+    const file = this._files.get(formerURI);
+    if (!file) return;
+    this._files.delete(formerURI);
+    this._files.set(uri, file);
+    this.changeTogether(() => this._changed(file.uiSourceCode));
   }
 
-  private _adopt(uiSourceCode: UISourceCode, breakpoint: Breakpoint): void {
-    const breakpoints = new Set(this.breakpointsSetIn(uiSourceCode));
-    this._breakpointsByFile.set(uiSourceCode, [...breakpoints.add(breakpoint)]);
+  private _all(): Breakpoint[] {
+    return [...this._files.values()].flatMap(({ breakpoints }) => [...breakpoints]);
   }
 
-  private _fileAdded(uiSourceCode: UISourceCode): void {
-    // What the backend has kept for the pretty-printed text goes with the file's lines before that is shown again.
-    const prettyId = sourceFileIdOf(uiSourceCode, true);
-    for (const breakpoint of this._breakpointForDebuggerId.values())
-      if (prettyId && breakpoint.sourceFileId === prettyId) this._adopt(uiSourceCode, breakpoint);
-    this._restoreBreakpoints(uiSourceCode);
-    const type = uiSourceCode.contentType();
-    if (type !== resourceTypes.Script && type !== resourceTypes.Document) return;
-    uiSourceCode.addEventListener('SourceMappingChanged', this._mappingChanged, this);
-    uiSourceCode.addEventListener('FormattedChanged', this._formattedChanged, this);
+  private _fileOf(uiSourceCode: UISourceCode): FileBreakpoints | undefined {
+    const file = this._files.size ? this._files.get(uiSourceCode.uri()) : undefined;
+    return file?.uiSourceCode === uiSourceCode ? file : undefined;
   }
 
-  private _moveReturned(uiSourceCode: UISourceCode, sourceFileId: string): void {
-    const findLines = this._movesOnReturn.get(sourceFileId);
-    if (!findLines) return;
-    this._movesOnReturn.delete(sourceFileId);
-    uiSourceCode.requestContent(text => {
-      if (text === null) return;
-      const newLineOf = findLines(text);
-      this.changeTogether(() => {
-        const lineOf = (breakpoint: Breakpoint) => newLineOf(breakpoint.lineNumber());
-        const moving = this.breakpointsSetIn(uiSourceCode).filter(
-          breakpoint =>
-            breakpoint.sourceFileId === sourceFileId && lineOf(breakpoint) !== breakpoint.lineNumber(),
-        );
-        for (const breakpoint of moving) breakpoint.remove();
-        for (const breakpoint of moving) {
-          const line = lineOf(breakpoint);
-          if (line !== undefined)
-            this.restoreBreakpoint(uiSourceCode, line, breakpoint.condition(), breakpoint.enabled());
-        }
-      });
-    });
+  private _breakpointsOf(uri: string): FileBreakpoints {
+    const file = this._files.get(uri) ?? new FileBreakpoints(this);
+    this._files.set(uri, file);
+    return file;
   }
 
-  private _mappingChanged(event: VelsorEvent): void {
-    for (const breakpoint of this.breakpointsSetIn(fileOf(event))) breakpoint._updateInDebugger();
-  }
-
-  private _formattedChanged(event: VelsorEvent): void {
-    const uiSourceCode = fileOf(event);
-    // This comes first, since restoring takes a breakpoint that shows on the line of a stored item for that item's
-    // own.
-    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._updateLocations();
-    this._restoreBreakpoints(uiSourceCode);
-  }
-
-  private _restoreBreakpoints(uiSourceCode: UISourceCode): void {
-    const sourceFileId = sourceFileIdOf(uiSourceCode);
-    if (!sourceFileId || this._restoredSourceFileIds.has(sourceFileId)) return;
-    this._restoredSourceFileIds.add(sourceFileId);
-    this._storage.mute();
-    for (const { lineNumber, condition, enabled } of this._storage.breakpointItems(uiSourceCode)) {
-      const provisional = [...this._breakpointForDebuggerId.values()].find(
-        breakpoint => breakpoint.sourceFileId === sourceFileId && breakpoint.lineNumber() === lineNumber,
-      );
-      if (provisional) {
-        this._adopt(uiSourceCode, provisional);
-        provisional._updateInDebugger();
-      } else this.restoreBreakpoint(uiSourceCode, lineNumber, condition, enabled);
+  private _filesLeft(hasLeft: (uiSourceCode: UISourceCode) => boolean): void {
+    for (const [uri, file] of this._files) {
+      const { uiSourceCode } = file;
+      if (!uiSourceCode || !hasLeft(uiSourceCode)) continue;
+      file.fileLeft();
+      if (!file.breakpoints.size || !isStorable(uiSourceCode)) this._files.delete(uri);
     }
-    this._storage.unmute();
-    this._moveReturned(uiSourceCode, sourceFileId);
   }
-
-  private _fileLeft(uiSourceCode: UISourceCode): void {
-    for (const breakpoint of this.breakpointsSetIn(uiSourceCode)) breakpoint._fileLeft();
-    this._breakpointsByFile.delete(uiSourceCode);
-    this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, false));
-    this._restoredSourceFileIds.delete(sourceFileIdOf(uiSourceCode, true));
-    uiSourceCode.removeEventListener('SourceMappingChanged', this._mappingChanged, this);
-    uiSourceCode.removeEventListener('FormattedChanged', this._formattedChanged, this);
-  }
-}
-
-/** All files share two listeners, since there are many thousands of them. */
-function fileOf(event: VelsorEvent): UISourceCode {
-  return event.target as unknown as UISourceCode;
 }

@@ -4,10 +4,10 @@ import type { FormatterLocation } from '../../workspace/formatter-source-mapping
 import { UILocation } from '../../workspace/locations.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
-import type { BreakpointCallback } from '../debugger-model.ts';
 import type { ScriptLocation } from '../script.ts';
+import type { PlaceOwner } from './backend-places.ts';
 import type { BreakpointManager } from './breakpoint-manager.ts';
-import { sourceFileIdOf } from './breakpoint-storage.ts';
+import type { FileBreakpoints } from './file-breakpoints.ts';
 
 /** The key of the line that the user chose, among those of the places where the backend has put it. */
 const primaryKey = '';
@@ -16,235 +16,241 @@ const primaryKey = '';
  * A breakpoint on one line of one file. It shows on that line until the backend says where it has put it, and
  * from then on wherever those places show.
  */
-export class Breakpoint {
-  sourceFileId!: string;
-  private readonly _projectId: string;
-  private readonly _path: string;
-  private _isOnFormattedLine!: boolean;
-  /** Where its line begins in the plain text, for the times when the file shows the other of its two texts. */
-  private _plainPosition: FormatterLocation;
+export class Breakpoint implements PlaceOwner {
+  /** Where its line begins in the plain text; unknown for one of a pretty text that has not been shown yet. */
+  _position: FormatterLocation | undefined;
+  /** The plain text has changed since the line was counted in the pretty one. */
+  private _isLineOutdated = false;
+  /** The unsaved text that has the line, while the saved one does not. */
+  _draft: string | undefined;
+  /** The user has put it there a moment ago, and the backend has not answered yet. */
+  private _isNew = false;
   private _isRemoved = false;
-  private _condition: string | undefined;
-  private _enabled: boolean | undefined;
-  /** While it is set in the backend. */
-  private _debuggerId: string | undefined;
-  /** Grows with every change, so that a request can tell that it has been overtaken. */
-  private _revision = 0;
+  private _isRefused = false;
   private _liveLocations: ScriptLocation[] = [];
   private readonly _uiLocations = new Map<string, UILocation>();
 
-  /** For the manager, which gives it condition and flag next. */
+  /** For the manager. The line is one of the plain text or of the pretty-printed one. */
   constructor(
     private readonly _manager: BreakpointManager,
-    file: UISourceCode,
+    private readonly _file: FileBreakpoints,
+    readonly isOfPrettyText: boolean,
     private _lineNumber: number,
+    private _condition: string,
+    private _enabled: boolean,
   ) {
-    this._countIn(file);
-    this._projectId = file.project().id();
-    this._path = file.path();
-    this._plainPosition = file.formatterMapping().formattedToOriginal(_lineNumber);
+    if (!isOfPrettyText) this._position = [_lineNumber, 0];
   }
 
-  projectId(): string {
-    return this._projectId;
+  /** None while the file is not here. */
+  uiSourceCode(): UISourceCode | null {
+    return this._file.uiSourceCode;
   }
 
-  path(): string {
-    return this._path;
-  }
-
-  /** In the text that the file showed when the breakpoint was made. */
+  /** In the saved text, or in its pretty-printed form if the breakpoint was set in that. */
   lineNumber(): number {
     return this._lineNumber;
   }
 
-  /** The same line in the text that the file shows now. */
-  primaryLine(): number {
-    const mapping = this.uiSourceCode()?.formatterMapping();
-    if (!mapping || this._isLineShown()) return this._lineNumber;
-    return mapping.originalToFormatted(...this._plainPosition)[0];
-  }
-
-  /** For a text that was saved while the page runs another: the backend's breakpoint stays where it is. */
-  _moveTo(lineNumber: number): void {
+  /** In the text that the file shows now. None while that does not have its line. */
+  primaryLine(): number | undefined {
     const file = this.uiSourceCode();
-    if (file) this._countIn(file);
-    this._lineNumber = lineNumber;
-    this._plainPosition = [lineNumber, 0];
-    this._manager._storage._updateBreakpoint(this);
-    if (this._uiLocations.has(primaryKey)) this._showAtPrimaryLocation();
-  }
-
-  /** The line is one of the text that the file shows now. */
-  private _countIn(file: UISourceCode): void {
-    this.sourceFileId = sourceFileIdOf(file);
-    this._isOnFormattedLine = file.showsFormattedText();
-  }
-
-  /** Looked up each time: after a reload it is another object. */
-  uiSourceCode(): UISourceCode | null {
-    return this._manager._workspace.uiSourceCode(this._projectId, this._path);
+    if (!file || (this._draft !== undefined && this._draft !== file.workingCopy())) return undefined;
+    if (this.isOfPrettyText === file.showsFormattedText() && !this._isLineOutdated) return this._lineNumber;
+    return this._position && file.formatterMapping().originalToFormatted(...this._position)[0];
   }
 
   condition(): string {
-    return this._condition!;
+    return this._condition;
   }
 
   setCondition(condition: string): void {
-    this._updateBreakpoint(condition, this.enabled());
+    this._change(condition, this._enabled);
   }
 
   enabled(): boolean {
-    return this._enabled!;
+    return this._enabled;
   }
 
   setEnabled(enabled: boolean): void {
-    this._updateBreakpoint(this.condition(), enabled);
+    this._change(this._condition, enabled);
   }
 
-  /** True already when it leaves its lines. */
+  _change(condition: string, enabled: boolean): void {
+    if (condition === this._condition && enabled === this._enabled && !this._isRefused) return;
+    this._manager.changeTogether(() => {
+      this._condition = condition;
+      this._enabled = enabled;
+      this._isRefused = false;
+      this._changed();
+      this._showAtPrimaryLocation();
+      this._updateInDebugger();
+    });
+  }
+
+  /** By the user. One that has only lost its line may come back with it. */
   isRemoved(): boolean {
     return this._isRemoved;
   }
 
-  remove(keepInStorage = false): void {
-    this._isRemoved = true;
-    this._resetLocations();
-    this._removeFromDebugger();
-    this._manager._dropBreakpoint(this);
-    if (!keepInStorage) this._manager._storage._removeBreakpoint(this);
+  /** By the backend, until its file comes again or the user changes it: it shows nowhere. */
+  isRefused(): boolean {
+    return this._isRefused;
   }
 
-  _updateBreakpoint(condition: string, enabled: boolean): void {
-    if (condition === this._condition && enabled === this._enabled) return;
-    this._removeFromDebugger();
-    this._condition = condition;
-    this._enabled = enabled;
-    this._manager._storage._updateBreakpoint(this);
+  remove(): void {
+    this._manager.changeTogether(() => {
+      this._isRemoved = true;
+      this._leave();
+    });
+  }
+
+  // For the manager and the breakpoints of the same file
+
+  _leave(): void {
+    this._file.breakpoints.delete(this);
+    this._resetLocations();
+    this._manager._backend.release(this);
+    this._changed();
+  }
+
+  /** Not while its line is in an unsaved text alone. */
+  _isStored(): boolean {
+    return this._draft === undefined;
+  }
+
+  /** One that the user has just set gives way to another that is already where the backend puts it. */
+  _begin(isNew: boolean): void {
+    this._isNew = isNew;
+    this._changed();
     this._showAtPrimaryLocation();
     this._updateInDebugger();
   }
 
-  /** What the backend has stays there, to be adopted when the file returns; what it has not yet is called off. */
+  /** The saved text has changed: this is where the line begins in it. */
+  _moveTo(position: FormatterLocation): void {
+    const [line, column] = this._position ?? [];
+    const isSame = line === position[0] && column === position[1];
+    if (isSame && this._draft === undefined) return;
+    this._position = position;
+    this._draft = undefined;
+    if (this.isOfPrettyText) this._isLineOutdated = true;
+    else this._lineNumber = position[0];
+    this._changed();
+  }
+
+  /** The saved text does not have its line, but this one, in which it was counted, may be an unsaved one by now. */
+  _moveToDraft(text: string): void {
+    this._draft = text;
+    this._changed();
+    this._manager._backend.release(this);
+  }
+
+  /** The pretty-printed form of the saved text is known. */
+  _countInPrettyText(mapping: ReturnType<UISourceCode['formatterMapping']>): void {
+    if (!this.isOfPrettyText || this._draft !== undefined) return;
+    if (this._isLineOutdated && this._position) {
+      this._isLineOutdated = false;
+      this._lineNumber = mapping.originalToFormatted(...this._position)[0];
+      this._changed();
+    } else this._position = mapping.formattedToOriginal(this._lineNumber);
+  }
+
+  /** What the backend has stays there, and shows wherever that is; what it has not yet is called off. */
   _fileLeft(): void {
-    this._revision++;
+    if (this._manager._backend.isAsked(this)) this._manager._backend.release(this);
     this._resetLocations();
   }
 
-  /** For a file that shows its other text now. */
+  /** The scripts in which it was have gone. */
+  _pageCleared(): void {
+    if (this._liveLocations.length) this._showAtPrimaryLocation();
+  }
+
+  /** Its file has come, or shows another text now. */
   _updateLocations(): void {
-    if (this._uiLocations.has(primaryKey)) this._showAtPrimaryLocation();
-    for (const liveLocation of this._liveLocations) liveLocation.update();
+    if (this._liveLocations.length) for (const liveLocation of this._liveLocations) liveLocation.update();
+    else this._showAtPrimaryLocation();
   }
 
-  /** For one that was switched on while its file had another text than the page. */
-  _sendIfAbsent(): void {
-    if (this._debuggerId === undefined) this._updateInDebugger();
+  /** For `isRenewed` see `BackendPlaces.claim`. */
+  _updateInDebugger(isRenewed = false): void {
+    const backend = this._manager._backend;
+    const code = this._position && this._file.codeAt(this._position, backend.isOutdated(this));
+    if (!this._enabled || this._isRefused || this._draft !== undefined || code === null) {
+      backend.release(this);
+      if (this._liveLocations.length) this._showAtPrimaryLocation();
+    } else if (code) {
+      const isSetAnew = backend.claim(this, code, isRenewed);
+      if (isSetAnew && this._liveLocations.length) this._showAtPrimaryLocation();
+    } else backend.conditionChanged(this);
   }
 
-  _updateInDebugger(): void {
-    const file = this.uiSourceCode();
-    if (!this._enabled || !file?.hasSourceMapping()) return;
-    if (file.scriptFile()?.hasDivergedFromVM() && !this._isLeftInOldText(file)) return;
-    this._removeFromDebugger();
-    const revision = this._revision;
-    this._manager._requestQueueFor(this).enqueue(done => {
-      const isSent =
-        revision === this._revision &&
-        this._send((id, locations, refusal) => {
-          if (revision === this._revision) this._didSetBreakpointInDebugger(id, locations, refusal);
-          else if (id) this._manager._debuggerModel.removeBreakpoint(id);
-          done();
-        });
-      if (!isSent) done();
-    });
-  }
+  // What the backend says
 
-  /**
-   * While the user edits a file, the page may be loaded anew, and then runs the saved text. What the backend still has
-   * was counted in the text before.
-   */
-  private _isLeftInOldText(file: UISourceCode): boolean {
-    if (this._debuggerId === undefined || !file.isDirty()) return false;
-    const location = file.plainPositionToRawLocation(...this._plainPosition) as DebuggerLocation | null;
-    const script = location && this._manager._debuggerModel.scriptForId(location.scriptId);
-    return script?.sourceURL === file.url;
-  }
-
-  /** False when the backend could not be told which line is meant. */
-  private _send(callback: BreakpointCallback): boolean {
-    const model = this._manager._debuggerModel;
-    const file = this.uiSourceCode();
-    if (!file) return false;
-    // The text may be another after a reload.
-    if (this._isLineShown())
-      this._plainPosition = file.formatterMapping().formattedToOriginal(this._lineNumber);
-    const location = file.plainPositionToRawLocation(...this._plainPosition) as DebuggerLocation | null;
-    if (location) model.setBreakpointByScriptLocation(location, this.condition(), callback);
-    else if (file.url) model.setBreakpointByURL(file.url, this._lineNumber, 0, this.condition(), callback);
-    else return false;
-    return true;
-  }
-
-  private _didSetBreakpointInDebugger(
-    id: string | null,
-    locations: DebuggerLocation[],
-    refusal: string,
-  ): void {
-    if (!id) {
-      const place = `${this.uiSourceCode()?.displayName() ?? this._path}:${this.primaryLine() + 1}`;
+  _didSet(locations: DebuggerLocation[]): void {
+    const isNew = this._isNew;
+    this._isNew = false;
+    this._manager.changeTogether(() => {
       this._resetLocations();
-      this._manager._dropBreakpoint(this);
-      Velsor.showErrorMessage(UIString('The breakpoint at %s could not be set: %s', place, refusal));
-      return;
-    }
-    this._debuggerId = id;
-    this._manager._breakpointForDebuggerId.set(id, this);
-    const model = this._manager._debuggerModel;
-    const uiLocations = locations.flatMap(location => model.rawLocationToUILocation(location) ?? []);
-    if (!uiLocations.length) {
-      this._showAtPrimaryLocation();
-      return;
-    }
-    this._resetLocations();
-    const isTaken = (at: UILocation) => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber);
-    // Those of a pretty-printed text may all share one line of the plain one.
-    if (this._isLineShown() && uiLocations.some(isTaken)) {
-      this.remove();
-      return;
-    }
-    for (const location of locations) this._addResolvedLocation(location);
+      const model = this._manager._debuggerModel;
+      const uiLocations = locations.flatMap(location => model.rawLocationToUILocation(location) ?? []);
+      const isTaken = (at: UILocation) => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber);
+      // Those of a pretty-printed text may all share one line of the plain one.
+      const isOwnText = this.isOfPrettyText === this.uiSourceCode()?.showsFormattedText();
+      if (isNew && isOwnText && uiLocations.some(isTaken)) {
+        this.remove();
+        return;
+      }
+      for (const location of locations) this._addResolvedLocation(location);
+      if (!this._liveLocations.length) this._showAtPrimaryLocation();
+    });
   }
 
-  private _removeFromDebugger(): void {
-    this._revision++;
-    if (this._debuggerId === undefined) return;
-    this._manager._debuggerModel.removeBreakpoint(this._debuggerId, error => {
-      if (error) Velsor.showErrorMessage(UIString('The breakpoint could not be removed: %s', error));
-    });
-    this._manager._breakpointForDebuggerId.delete(this._debuggerId);
-    this._debuggerId = undefined;
+  _didRefuse(reason: string): void {
+    const place = `${this.uiSourceCode()?.displayName() ?? ''}:${(this.primaryLine() ?? this._lineNumber) + 1}`;
+    this._isRefused = true;
+    this._manager.changeTogether(() => this._resetLocations());
+    Velsor.showErrorMessage(UIString('The breakpoint at %s could not be set: %s', place, reason));
   }
 
   _addResolvedLocation(location: DebuggerLocation): void {
     const key = location.key();
-    const liveLocation = this._manager._debuggerModel.createLiveLocation(location, uiLocation => {
-      this._hide(key);
-      this._hide(primaryKey);
-      this._show(key, uiLocation);
-    });
+    if (this._uiLocations.has(key)) return;
+    const script = this._manager._debuggerModel.scriptForId(location.scriptId);
+    const update = (uiLocation: UILocation) => {
+      const file = this.uiSourceCode();
+      const near = script?.rawLocationToUILocation(location.lineNumber, location.columnNumber);
+      // The page runs the address again, and the file shows the text before: there the line is where it was.
+      const isOfOtherText = uiLocation.uiSourceCode !== file && near?.uiSourceCode === file;
+      this._manager.changeTogether(() => {
+        this._hide(key);
+        if (!isOfOtherText) this._hide(primaryKey);
+        this._show(key, uiLocation);
+        if (isOfOtherText && this._uiLocations.size === 1) this._showPrimary();
+      });
+    };
+    const liveLocation = script?.createLiveLocation(location, update, true);
     if (liveLocation) this._liveLocations.push(liveLocation);
   }
 
-  private _showAtPrimaryLocation(): void {
-    this._resetLocations();
-    const file = this.uiSourceCode();
-    if (file) this._show(primaryKey, new UILocation(file, this.primaryLine(), 0));
+  private _changed(): void {
+    this._manager._changed(this.uiSourceCode());
   }
 
-  /** Whether the file shows the text, plain or pretty-printed, in which the line was counted. */
-  _isLineShown(): boolean {
-    return this.uiSourceCode()?.showsFormattedText() === this._isOnFormattedLine;
+  // Where it shows
+
+  private _showAtPrimaryLocation(): void {
+    this._manager.changeTogether(() => {
+      this._resetLocations();
+      this._showPrimary();
+    });
+  }
+
+  private _showPrimary(): void {
+    const file = this.uiSourceCode();
+    const line = this.primaryLine();
+    if (file && line !== undefined && !this._isRefused) this._show(primaryKey, new UILocation(file, line, 0));
   }
 
   private _resetLocations(): void {

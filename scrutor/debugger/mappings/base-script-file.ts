@@ -5,6 +5,14 @@ import type { ScriptFile, ScriptFileEvents } from '../../workspace/script-file.t
 export abstract class BaseScriptFile extends VelsorObject<ScriptFileEvents> implements ScriptFile {
   abstract hasDivergedFromVM(): boolean;
 
+  runsOtherText(): boolean {
+    return this.hasDivergedFromVM();
+  }
+
+  runningText(): null {
+    return null;
+  }
+
   isDivergingFromVM(): boolean {
     return false;
   }

@@ -19,6 +19,10 @@ export abstract class ComparingScriptFile extends VelsorObject<ScriptFileEvents>
     return this._state === 'diverged';
   }
 
+  runsOtherText(): boolean {
+    return this._isOtherText();
+  }
+
   isDivergingFromVM(): boolean {
     return this._state === 'diverging';
   }
@@ -26,6 +30,8 @@ export abstract class ComparingScriptFile extends VelsorObject<ScriptFileEvents>
   isMergingToVM(): boolean {
     return this._state === 'merging';
   }
+
+  abstract runningText(): string | null;
 
   abstract checkMapping(): void;
 
@@ -35,7 +41,7 @@ export abstract class ComparingScriptFile extends VelsorObject<ScriptFileEvents>
     this._uiSourceCode.removeEventListener('WorkingCopyChanged', this._update, this);
   }
 
-  /** Asked for a file without unsaved edits, which is apart from what runs anyhow. */
+  /** Of the saved text: a file with unsaved edits is apart from what runs anyhow. */
   protected abstract _isOtherText(): boolean;
 
   protected _update(): void {

@@ -17,6 +17,10 @@ export class LoadedScriptFile extends ComparingScriptFile {
     this._update();
   }
 
+  runningText(): string | null {
+    return this._loadedText ?? null;
+  }
+
   checkMapping(): void {
     this._update();
   }

@@ -40,6 +40,10 @@ export class ResourceScriptFile extends ComparingScriptFile {
     this._uiSourceCode.removeEventListener('SavedAgain', this._repeatRefusedEdits, this);
   }
 
+  runningText(): string | null {
+    return this._scripts.at(-1)?.content() ?? null;
+  }
+
   /** Asks for the text that runs, unless the file has no text to compare with it. */
   checkMapping(): void {
     const script = this._scripts.at(-1);

@@ -68,8 +68,7 @@ export class UISourceCodeFrame extends SourceFrame {
     const file = this._uiSourceCode;
     if (isFirst && file.isDirty()) {
       this._isCleanTextUnsaved = !this.loaded;
-      if (this.loaded) this.showOtherText(file.workingCopy());
-      else super.setContent(file.workingCopy());
+      super.setContent(file.workingCopy());
       this.onWorkingCopyChanged();
     }
     this._updateReadOnly();
@@ -81,7 +80,6 @@ export class UISourceCodeFrame extends SourceFrame {
     const [file, editor] = [this._uiSourceCode, this.textEditor];
     this._changeFile(() => {
       if (editor.isClean() && !this._isCleanTextUnsaved) {
-        this.onEditsTakenBack();
         file.resetWorkingCopy();
       } else file.setWorkingCopyGetter(() => editor.text());
     });
@@ -106,14 +104,6 @@ export class UISourceCodeFrame extends SourceFrame {
     contextMenu.appendSeparator();
   }
 
-  /** Shows a text that somebody else has given the file; not one that comes back when edits are discarded. */
-  protected showOtherText(text: string | null): void {
-    this.setContent(text);
-  }
-
-  /** The committed text is there again, by whatever keys; the file is still dirty. */
-  protected onEditsTakenBack(): void {}
-
   /** This and the next come last, when the editor is in step with the file. */
   protected onWorkingCopyChanged(): void {}
 
@@ -131,7 +121,7 @@ export class UISourceCodeFrame extends SourceFrame {
   private _onWorkingCopyChanged(): void {
     const file = this._uiSourceCode;
     if (!this._isChangingFile) {
-      this._takeWorkingCopy(text => (file.isDirty() ? this.showOtherText(text) : this.setContent(text)));
+      this._takeWorkingCopy();
       if (!file.isDirty()) this._markClean();
     }
     if (this.loaded && file.isDirty() && this.textEditor.isClean()) this._isCleanTextUnsaved = true;
@@ -139,17 +129,17 @@ export class UISourceCodeFrame extends SourceFrame {
   }
 
   private _onWorkingCopyCommitted(): void {
-    if (!this._isChangingFile) this._takeWorkingCopy(text => this.showOtherText(text));
+    if (!this._isChangingFile) this._takeWorkingCopy();
     this._markClean();
     this._updateStyle();
     this.onWorkingCopyCommitted();
   }
 
   /** An editor without a text will ask for it. */
-  private _takeWorkingCopy(show: (text: string | null) => void): void {
+  private _takeWorkingCopy(): void {
     if (!this.loaded) return;
     const text = this._uiSourceCode.workingCopy();
-    if (text !== this.textEditor.text()) show(text);
+    if (text !== this.textEditor.text()) this.setContent(text);
   }
 
   private _markClean(): void {

@@ -56,7 +56,7 @@ export class BreakpointGutter {
   }
 
   private _breakpointAt(line: number): Breakpoint | null {
-    return Velsor.breakpointManager.findBreakpoint(this._file, line);
+    return Velsor.breakpointManager.breakpointAt(this._file, line);
   }
 
   private _setBreakpoint(line: number, condition: string): void {

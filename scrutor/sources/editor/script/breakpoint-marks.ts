@@ -1,40 +1,67 @@
 import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
+import type { MarkedLines } from '../../../debugger/breakpoints/breakpoint-manager.ts';
 import type { TextEditor } from '../../../source-view/editor/text-editor.ts';
 
-/** By line. */
-export type MarkedLines = Map<number, Breakpoint>;
+/** Holds those whose line it is, wherever they show. */
+const owners = 'breakpoints';
 
-const attribute = 'breakpoint';
+/** Holds how the line's number looks. */
+const look = 'breakpoint-look';
 
-/** The breakpoints in an editor's gutter. A mark moves with its line, and goes with it or with the whole text. */
+/** The breakpoints in an editor's gutter. They move with their lines, and go with these or with the whole text. */
 export class BreakpointMarks {
   constructor(private readonly _editor: TextEditor) {}
 
-  lines(): MarkedLines {
+  /**
+   * A line that undo brings back still has what it had: such a breakpoint may have been removed since, which is left out,
+   * or be on another line by now, and is then on both.
+   */
+  lines(): [Breakpoint, number][] {
     const editor = this._editor;
-    return new Map(
-      editor
-        .linesWithAttribute(attribute)
-        .map(line => [line, editor.getAttribute(line, attribute) as Breakpoint]),
-    );
+    return editor
+      .linesWithAttribute(owners)
+      .flatMap(line =>
+        (editor.getAttribute(line, owners) as Breakpoint[]).map((one): [Breakpoint, number] => [one, line]),
+      )
+      .filter(([breakpoint]) => !breakpoint.isRemoved());
   }
 
-  /** A muted mark looks like that of a disabled breakpoint. */
-  add(line: number, breakpoint: Breakpoint, isMuted: boolean): void {
+  /** Puts these on their lines, and no others. */
+  place(lines: MarkedLines): void {
+    const byLine = groupByLine(lines);
     const editor = this._editor;
-    if (editor.getAttribute(line, attribute) !== breakpoint) editor.setAttribute(line, attribute, breakpoint);
-    editor.removeBreakpoint(line);
-    editor.addBreakpoint(line, isMuted || !breakpoint.enabled(), Boolean(breakpoint.condition()));
+    for (const line of editor.linesWithAttribute(owners))
+      if (!byLine.has(line)) editor.removeAttribute(line, owners);
+    for (const [line, breakpoints] of byLine) {
+      const present = (editor.getAttribute(line, owners) ?? []) as Breakpoint[];
+      const isSame = present.length === breakpoints.length && present.every(one => breakpoints.includes(one));
+      if (!isSame) editor.setAttribute(line, owners, breakpoints);
+    }
   }
 
-  remove(line: number): void {
-    this._editor.removeAttribute(line, attribute);
-    this._editor.removeBreakpoint(line);
+  /** Marks these lines and no others. A muted mark looks like that of a disabled breakpoint. */
+  show(lines: Iterable<readonly [Breakpoint, number]>, isMuted: boolean): void {
+    const byLine = groupByLine(lines);
+    const editor = this._editor;
+    for (const line of editor.linesWithAttribute(look)) {
+      if (byLine.has(line)) continue;
+      editor.removeAttribute(line, look);
+      editor.removeBreakpoint(line);
+    }
+    for (const [line, breakpoints] of byLine) {
+      const isPale = isMuted || !breakpoints.some(breakpoint => breakpoint.enabled());
+      const isConditional = breakpoints.every(breakpoint => breakpoint.condition());
+      const newLook = `${isPale} ${isConditional}`;
+      if (editor.getAttribute(line, look) === newLook) continue;
+      editor.setAttribute(line, look, newLook);
+      editor.removeBreakpoint(line);
+      editor.addBreakpoint(line, isPale, isConditional);
+    }
   }
+}
 
-  /** These and no others. */
-  show(lines: MarkedLines, isMuted: boolean): void {
-    for (const line of this._editor.linesWithAttribute(attribute)) if (!lines.has(line)) this.remove(line);
-    for (const [line, breakpoint] of lines) this.add(line, breakpoint, isMuted);
-  }
+function groupByLine(lines: Iterable<readonly [Breakpoint, number]>): Map<number, Breakpoint[]> {
+  const byLine = new Map<number, Breakpoint[]>();
+  for (const [breakpoint, line] of lines) byLine.set(line, [...(byLine.get(line) ?? []), breakpoint]);
+  return byLine;
 }

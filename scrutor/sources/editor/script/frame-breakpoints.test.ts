@@ -299,7 +299,7 @@ test('a breakpoint of the pretty text outlasts a load of the page and an edit of
   settle(backend);
   expect([shownMarks(), stored()]).toEqual([
     ['2', '3?', '4?'],
-    ['2', '3y', '4x'],
+    ['2', '4x', '4y'],
   ]);
 });
 

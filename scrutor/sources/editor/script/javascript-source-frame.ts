@@ -3,6 +3,7 @@ import type { DebuggerCallFrame } from '../../../debugger/call-frame.ts';
 import { DebuggerLocation } from '../../../debugger/debugger-location.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { experimentsSettings } from '../../../foundation/settings/experiments.ts';
+import type { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import { menuTitle } from '../../../host/platform.ts';
@@ -80,20 +81,17 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     this._breakpoints.textWasSet();
   }
 
-  protected override showOtherText(text: string | null): void {
-    this._breakpoints.keepLines(() => super.showOtherText(text));
-  }
-
-  protected override onEditsTakenBack(): void {
-    this._breakpoints.editsTakenBack();
+  override onTextChanged(oldRange: TextRange, newRange: TextRange): void {
+    super.onTextChanged(oldRange, newRange);
+    this._breakpoints.linesInserted(newRange);
   }
 
   protected override onWorkingCopyChanged(): void {
-    this._breakpoints.workingCopyChanged();
+    this._breakpoints.textChanged();
   }
 
   protected override onWorkingCopyCommitted(): void {
-    this._breakpoints.workingCopyCommitted();
+    this._breakpoints.textChanged();
   }
 
   toggleBreakpointOnCurrentLine(): void {

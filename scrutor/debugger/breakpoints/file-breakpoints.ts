@@ -1,0 +1,243 @@
+import { Velsor } from '../../foundation/velsor.ts';
+import type { VelsorEvent } from '../../foundation/velsor-object.ts';
+import type { FormatterLocation, FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
+import { projectTypes } from '../../workspace/project-delegate.ts';
+import type { ScriptFile } from '../../workspace/script-file.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import type { DebuggerLocation } from '../debugger-location.ts';
+import type { Script } from '../script.ts';
+import type { URLLocation } from './backend-places.ts';
+import { Breakpoint } from './breakpoint.ts';
+import type { BreakpointManager } from './breakpoint-manager.ts';
+import { ChangedText } from './changed-text.ts';
+
+/** Where an editor has taken the breakpoints with their lines. */
+export type MarkedLines = ReadonlyMap<Breakpoint, number>;
+
+/**
+ * The breakpoints of one file, whether that is here or not. They stand on lines of its saved text, and go with these
+ * whenever that text changes, whoever has changed it.
+ */
+export class FileBreakpoints {
+  /** While it is in the workspace. */
+  uiSourceCode: UISourceCode | null = null;
+  readonly breakpoints = new Set<Breakpoint>();
+  private _scriptFile: ScriptFile | null = null;
+  /** A text that has gone, while the one in its place has not come yet: the lines are still counted in it. */
+  private _formerText: string | undefined;
+  /** From the saved text to the one that the page runs. */
+  private _toRunningText: ChangedText | undefined;
+
+  constructor(private readonly _manager: BreakpointManager) {}
+
+  fileAdded(file: UISourceCode): void {
+    this.uiSourceCode = file;
+    file.addEventListener('SourceMappingChanged', this._mappingChanged, this);
+    file.addEventListener('FormattedChanged', this._formattedChanged, this);
+    file.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    file.addEventListener('TitleChanged', this._renamed, this);
+    this._followScriptFile(file.scriptFile());
+    this._update();
+    // What another program makes of a folder's file can only be followed from the text before.
+    if (this._formerText === undefined && (isSnippet(file) || !file.project().canSetFileContent())) return;
+    file.requestContent(() => {
+      const [before, text] = [this._formerText, file.plainContent()];
+      if (this.uiSourceCode !== file || before === undefined || text === null) return;
+      this._formerText = undefined;
+      this._manager.changeTogether(() => this._follow(before, text, undefined, true));
+    });
+  }
+
+  fileLeft(): void {
+    const file = this.uiSourceCode!;
+    // A page that is loaded again brings the text without what was edited here. Nobody else's changes can be followed.
+    const isFollowed = file.history.length > 0 || file.project().canSetFileContent();
+    if (isFollowed && !isSnippet(file)) this._formerText ??= file.plainContent() ?? undefined;
+    this._manager.changeTogether(() => {
+      for (const breakpoint of this.breakpoints) breakpoint._fileLeft();
+    });
+    this.uiSourceCode = null;
+    file.removeEventListener('SourceMappingChanged', this._mappingChanged, this);
+    file.removeEventListener('FormattedChanged', this._formattedChanged, this);
+    file.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    file.removeEventListener('TitleChanged', this._renamed, this);
+    this._followScriptFile(null);
+  }
+
+  /**
+   * `marks` where an editor has the new text. With `keepsDrafts` the one before goes on as unsaved text, or may come back
+   * as such.
+   */
+  savedTextChanged(before: string | null, marks: MarkedLines | undefined, keepsDrafts: boolean): void {
+    const file = this.uiSourceCode!;
+    const text = file.plainContent();
+    if (text === null || isSnippet(file) || this._formerText !== undefined) return;
+    if (before !== null) {
+      this._manager.changeTogether(() => this._follow(before, text, marks, keepsDrafts));
+      return;
+    }
+    // Nobody has looked at it yet. What a folder had is overwritten by now.
+    if (file.project().canSetFileContent()) return;
+    this._formerText = text;
+    file.requestOriginalContent(original => {
+      this._formerText = undefined;
+      const present = file.plainContent();
+      if (this.uiSourceCode !== file || original === null || present === null) return;
+      this._manager.changeTogether(() => this._follow(original, present));
+    });
+  }
+
+  /** Where they stand in an unsaved text. */
+  linesIn(text: string): Map<Breakpoint, number> {
+    const changes = new Map<string, ChangedText>();
+    const lines = new Map<Breakpoint, number>();
+    for (const breakpoint of this.breakpoints) {
+      const before = breakpoint._draft ?? this.uiSourceCode?.plainContent() ?? text;
+      const change = changes.get(before) ?? new ChangedText(before, text);
+      changes.set(before, change);
+      const position = breakpoint._position && change.newPosition(breakpoint._position);
+      if (position) lines.set(breakpoint, position[0]);
+    }
+    return lines;
+  }
+
+  /** The line is one of the text that the file shows now. */
+  create(lineNumber: number, condition: string, enabled: boolean): Breakpoint {
+    const file = this.uiSourceCode!;
+    const isPretty = file.showsFormattedText();
+    const breakpoint = new Breakpoint(this._manager, this, isPretty, lineNumber, condition, enabled);
+    this.breakpoints.add(breakpoint);
+    if (isPretty) breakpoint._countInPrettyText(file.formatterMapping());
+    if (!file.isDirty() || isSnippet(file)) return breakpoint;
+    const text = file.workingCopy() ?? '';
+    const position = new ChangedText(text, file.plainContent() ?? '').newPosition([lineNumber, 0]);
+    if (position) breakpoint._moveTo(position);
+    else breakpoint._moveToDraft(text);
+    return breakpoint;
+  }
+
+  isOf(script: Script): boolean {
+    const file = this.uiSourceCode;
+    if (!file || script.sourceURL) return file?.url === script.sourceURL;
+    const location = file.plainPositionToRawLocation(0, 0) as DebuggerLocation | null;
+    return location?.scriptId === script.scriptId;
+  }
+
+  /**
+   * Where the page has the code of a line of the saved text; null when it does not have it, and nothing when that cannot be
+   * told now. Then the saved text may still be the best guess.
+   */
+  codeAt(position: FormatterLocation, isGuessed: boolean): DebuggerLocation | URLLocation | null | undefined {
+    const file = this.uiSourceCode;
+    if (!file?.hasSourceMapping()) return undefined;
+    const [scriptFile, saved] = [file.scriptFile(), file.plainContent()];
+    const running = scriptFile?.runningText() ?? null;
+    if (running === null && scriptFile?.runsOtherText() && !isGuessed) return undefined;
+    if (saved !== null && running !== null && !this._toRunningText?.isBetween(saved, running))
+      this._toRunningText = new ChangedText(saved, running);
+    const isComparable = saved !== null && running !== null;
+    const found = isComparable ? this._toRunningText!.newPosition(position) : position;
+    if (!found) return null;
+    const [lineNumber, columnNumber] = found;
+    const location = file.plainPositionToRawLocation(lineNumber, columnNumber) as DebuggerLocation | null;
+    return location ?? (file.url ? { url: file.url, lineNumber, columnNumber } : undefined);
+  }
+
+  /** The backend gets what it lacks. With `isRenewed` it has lost all, or has other code. */
+  send(isRenewed = false): void {
+    this._manager.changeTogether(() => {
+      for (const breakpoint of this.breakpoints) breakpoint._updateInDebugger(isRenewed);
+    });
+  }
+
+  private _update(): void {
+    this._manager.changeTogether(() => {
+      for (const breakpoint of this.breakpoints) breakpoint._updateLocations();
+      this.send();
+    });
+  }
+
+  /** `marks` where an editor has taken them to their lines. With `keepsDrafts` those without one wait for it. */
+  private _follow(before: string, text: string, marks?: MarkedLines, keepsDrafts = false): void {
+    // Undoing brings back lines that were deleted and saved, and their breakpoints with them.
+    for (const breakpoint of marks?.keys() ?? []) {
+      if (!this.breakpoints.has(breakpoint)) this._manager._changed(this.uiSourceCode);
+      this.breakpoints.add(breakpoint);
+    }
+    const change = new ChangedText(before, text);
+    const taken = new Set<number>();
+    for (const breakpoint of [...this.breakpoints]) {
+      const { _position: position, _draft: draft, isOfPrettyText } = breakpoint;
+      if (!position) continue;
+      let newPosition = draft === undefined ? change.newPosition(position) : undefined;
+      if (marks) {
+        const line = marks.get(breakpoint);
+        const column = newPosition && newPosition[0] === line ? newPosition[1] : 0;
+        newPosition = line === undefined ? undefined : [line, column];
+      }
+      if (newPosition && (isOfPrettyText || !taken.has(newPosition[0]))) {
+        if (!isOfPrettyText) taken.add(newPosition[0]);
+        breakpoint._moveTo(newPosition);
+      } else if (!keepsDrafts) breakpoint._leave();
+      else if (draft === undefined) breakpoint._moveToDraft(before);
+    }
+    this._countInPrettyText();
+    this._update();
+  }
+
+  /** That is not shown, but its lines are what is stored. */
+  private _countInPrettyText(): void {
+    const file = this.uiSourceCode!;
+    const text = file.plainContent();
+    if (text === null || file.formatted() || !Velsor.createFormatter) return;
+    if (![...this.breakpoints].some(breakpoint => breakpoint.isOfPrettyText)) return;
+    Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), text, (_, mapping) => {
+      if (this.uiSourceCode === file && file.plainContent() === text) this._take(mapping);
+    });
+  }
+
+  private _take(mapping: FormatterSourceMapping): void {
+    this._manager.changeTogether(() => {
+      for (const breakpoint of this.breakpoints) breakpoint._countInPrettyText(mapping);
+    });
+  }
+
+  private _renamed({ data: formerURI }: VelsorEvent<string>): void {
+    this._manager._fileRenamed(formerURI, this.uiSourceCode!.uri());
+  }
+
+  private _mappingChanged(): void {
+    this._followScriptFile(this.uiSourceCode!.scriptFile());
+    this.send(true);
+  }
+
+  private _formattedChanged(): void {
+    const file = this.uiSourceCode!;
+    if (file.showsFormattedText()) this._take(file.formatterMapping());
+    this._update();
+  }
+
+  /** What stands in an unsaved text alone goes with that. */
+  private _workingCopyChanged(): void {
+    if (this.uiSourceCode!.isDirty()) return;
+    this._manager.changeTogether(() => {
+      for (const breakpoint of [...this.breakpoints])
+        if (breakpoint._draft !== undefined) breakpoint._leave();
+    });
+  }
+
+  private _followScriptFile(scriptFile: ScriptFile | null): void {
+    this._scriptFile?.removeEventListener('DidMergeToVM', this._merged, this);
+    this._scriptFile = scriptFile;
+    scriptFile?.addEventListener('DidMergeToVM', this._merged, this);
+  }
+
+  private _merged(): void {
+    this.send();
+  }
+}
+
+/** Its breakpoints keep their line numbers: the next run has the new text. */
+export function isSnippet(file: UISourceCode): boolean {
+  return file.project().type() === projectTypes.Snippets;
+}
