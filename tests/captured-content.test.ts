@@ -134,8 +134,9 @@ test('keys mean in a previewed page what they mean around it', async ({ phone, o
   await expect.poll(() => reloads().map(({ params }) => params.ignoreCache)).toEqual([false, true]);
 
   await page.keyboard.press('Control+f');
-  await page.keyboard.type('page');
+  await page.keyboard.type('gone');
   await expect.poll(() => page.locator('.search-results-matches').first().textContent()).toBe('1 of 1');
+  expect(await content.locator('.highlighted-search-result').textContent()).toBe('Gone');
   await content.getByText('Gone').click();
   await page.keyboard.press('Escape');
   await page.locator('.request-html-view').waitFor({ state: 'hidden' });

@@ -77,7 +77,6 @@ describe('the details of a request', () => {
     await text.getByText('/* the end */').waitFor();
     expect(phone.received.filter(({ method }) => method === 'Network.getResponseBody')).toHaveLength(1);
 
-    // Whoever opens a text is in there: the find bar searches it, not the list.
     const found = () => window.locator('.search-results-matches').first().textContent();
     await window.keyboard.press('Control+f');
     await window.keyboard.type('THE END');
@@ -87,5 +86,60 @@ describe('the details of a request', () => {
     await expect.poll(found).toContain(' of 80000');
     await window.keyboard.press('Control+g');
     await expect.poll(found).toBe('2 of 80000');
+  });
+
+  test('are searched in the tab that is shown, closed rows included, wherever the keys are', async ({
+    phone,
+    open,
+  }) => {
+    const window = await open();
+    const members = (length: number) =>
+      Object.fromEntries(Array.from({ length }, (_, index) => [`no${index}`, index]));
+    const list = [...Array(200).fill(0), { ...members(300), note: 'Grüße/7' }];
+    await phone.show({
+      url: 'http://api.test/orders?a=1',
+      method: 'POST',
+      requestHeaders: ['Cookie', 'sid=Spring'],
+      postData: JSON.stringify({ cart: { codes: [members(1300), 'SPRING'] } }),
+      contentType: 'application/json',
+      // Servers escape what is no ASCII, and slashes.
+      body: JSON.stringify({ list }).replace('Grüße/', 'Gr\\u00fc\\u00dfe\\/'),
+    });
+    const socket = { requestId: 'ws', timestamp: 1 };
+    const frame = (payloadData: string) => ({ ...socket, response: { opcode: 1, mask: false, payloadData } });
+    phone.push({ method: 'Network.webSocketCreated', params: { ...socket, url: 'ws://api.test/live' } });
+    for (const text of ['spring', ...Array(90).fill('tick')])
+      phone.push({ method: 'Network.webSocketFrameReceived', params: frame(text) });
+
+    const focused = () => window.evaluate(() => document.activeElement!.className);
+    const field = window.getByPlaceholder('Find').first();
+    const found = window.locator('.search-results-matches').first();
+    const marked = details(window).locator('.highlighted-search-result');
+    for (const [name, tab, query, count, mark] of [
+      ['orders', 'Headers', 'spring', '1 of 2', 'Spring'],
+      ['orders', 'Headers', 'no1299: 1299', '1 of 1', 'no1299: 1299'],
+      ['orders', 'Preview', 'grüße/7', '1 of 1', 'Grüße/7'],
+      ['orders', 'Response', 'note', '1 of 1', undefined],
+      ['orders', 'Cookies', 'spring', '1 of 1', 'Spring'],
+      ['orders', 'Timing', 'wait', '1 of 1', 'Wait'],
+      ['live', 'Frames', 'spring', '1 of 1', 'spring'],
+    ] as const) {
+      await rowOf(window, name).click();
+      await openTab(window, tab);
+      // The details come anew, in the same tab.
+      await rowOf(window, name).click();
+      if (tab === 'Headers') await details(window).getByText('Request Headers').click();
+      const before = await focused();
+      await window.keyboard.press('Control+f');
+      await field.fill(query);
+      await expect.poll(() => found.textContent(), { message: tab }).toBe(count);
+      if (mark) {
+        await expect.poll(() => marked.allTextContents(), { message: tab }).toEqual([mark]);
+        expect(await marked.isVisible()).toBe(true);
+      }
+      await window.keyboard.press('Escape');
+      expect([await field.isVisible(), await marked.count()]).toEqual([false, 0]);
+      expect([await details(window).count(), await focused()]).toEqual([1, before]);
+    }
   });
 });

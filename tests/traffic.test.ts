@@ -167,26 +167,27 @@ describe('the traffic list', () => {
     expect(await hasKeys()).toBe(true);
   });
 
-  test('is searched, or the text of a response while the user is in there', async ({ phone, open }) => {
+  test('is searched until an exchange is open, and goes on where it was when that has been closed', async ({
+    phone,
+    open,
+  }) => {
     const window = await open();
     await phone.show(page, script, data);
-    await nameOf(window, 'app.js').click();
+    await nameOf(window, 'app.js').waitFor();
     await window.keyboard.press('Control+f');
-    await window.keyboard.type('bag');
-    await expect.poll(() => found(window).textContent()).toBe('1 of 1');
-
-    await details(window).getByText('Response', { exact: true }).click();
-    await details(window).getByText('One bag').click();
-    await window.keyboard.press('Control+f');
-    await expect.poll(() => found(window).textContent()).toContain('2');
+    await window.keyboard.type('test');
     await window.keyboard.press('Enter');
-    await expect.poll(() => found(window).textContent()).toMatch(/of 2$/);
+    await expect.poll(() => found(window).textContent()).toBe('2 of 3');
 
-    // The same text.
-    await details(window).getByText('Preview', { exact: true }).click();
-    await expect.poll(() => found(window).textContent()).toBe('2 matches');
+    await nameOf(window, 'app.js').click();
     await details(window).getByText('Headers', { exact: true }).click();
-    expect(await window.getByPlaceholder('Find').isVisible()).toBe(false);
+    await expect.poll(() => found(window).textContent()).toBe('2 matches');
+    await details(window).getByText('Timing', { exact: true }).click();
+    await expect.poll(() => found(window).textContent()).toBe('0 of 0');
+    await window.keyboard.press('Escape');
+    await expect.poll(() => found(window).textContent()).toBe('2 of 3');
+    await window.getByPlaceholder('Find').press('Enter');
+    await expect.poll(() => found(window).textContent()).toBe('3 of 3');
   });
 
   test('leaves the search to a text that comes while the find bar waits for it', async ({ phone, open }) => {
@@ -205,7 +206,8 @@ describe('the traffic list', () => {
     await details(window).getByText('still on its way').waitFor();
     await window.keyboard.press('Control+f');
     await window.keyboard.type('bag');
-    await expect.poll(() => found(window).textContent()).toBe('1 of 1');
+    // Nobody knows yet whether it is in there.
+    expect(await found(window).textContent()).toBe('');
     answer();
     await expect.poll(() => found(window).textContent()).toBe('2 matches');
     await window.keyboard.press('Enter');

@@ -23,9 +23,9 @@ import { EmptyView } from '../ui/view/empty-view.ts';
 import type { View } from '../ui/view/view.ts';
 import { UISourceCode } from '../workspace/ui-source-code.ts';
 import type { NetworkItemView } from './detail/network-item-view.ts';
+import type { SearchTarget } from './detail/search/search-target.ts';
 import { defaultColumnsVisibility, mergeColumnsVisibility } from './list/columns.ts';
 import { NetworkLogView } from './list/network-log-view.ts';
-import { isInFindBar, isWorkingIn, type SearchTarget, TextSearch } from './text-search.ts';
 
 declare module '../shell/scrutor-view.ts' {
   interface Panels {
@@ -41,6 +41,14 @@ const briefListWidth = 300;
 
 /** In a narrow window it is the list that gives way. In pixels. */
 const leastDetailsWidth = 300;
+
+/** As long as the details have not come. */
+const nothing: SearchTarget = {
+  performSearch: () => {},
+  jumpToNextSearchResult: () => {},
+  jumpToPreviousSearchResult: () => {},
+  searchCanceled: () => {},
+};
 
 /**
  * The traffic: a list that fills the panel, or, while the details of a request are shown, stands beside them
@@ -59,6 +67,8 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   private readonly _viewsContainer: HTMLElement;
   private readonly _closeButton = createElementWithClass('div', 'close-button');
   private _searchTarget: SearchTarget;
+  /** What the list was searched for last. */
+  private _queryOfList = '';
 
   constructor() {
     super('network');
@@ -119,9 +129,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       // Another order or filter has ended the search. The bar is ready to begin it again.
       else this._searchableView.resetSearch();
     });
-    list.addEventListener('SearchIndexUpdated', ({ data }) =>
-      this._searchableView.updateCurrentMatchIndex(data),
-    );
+    list.addEventListener('SearchIndexUpdated', ({ data }) => {
+      if (this._searchTarget === list) this._searchableView.updateCurrentMatchIndex(data);
+    });
   }
 
   /** Keys move through the list as soon as the tab is selected. A focus in the details stays there. */
@@ -135,7 +145,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   private _toggleGridMode(): void {
     if (this._isViewingRequest) {
       this._isViewingRequest = false;
-      this._searchInList();
+      this._searchWhatIsShown();
       restoreFocusFromElement(this._viewsContainer);
       this.element.classList.remove('viewing-resource');
       this.splitView!.hideMainElement();
@@ -157,9 +167,10 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     detailsPiece.use(
       ({ NetworkItemView }) => {
         if (this._requestInDetails !== request) return;
-        this.visibleView = new NetworkItemView(request, () => this._textHasCome());
-        this.visibleView.addEventListener('TabSelected', this._tabSelected, this);
+        this.visibleView = new NetworkItemView(request, () => this._searchWhatIsShown());
+        this.visibleView.addEventListener('TabSelected', this._searchWhatIsShown, this);
         put(this.visibleView);
+        this._searchWhatIsShown();
       },
       () => {
         if (this._requestInDetails === request)
@@ -185,16 +196,18 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   private _closeVisibleRequest(): void {
-    this._searchInList();
+    if (this._searchTarget !== this._networkLogView) this._searchTarget = nothing;
     this._viewInDetails?.detach();
     this._viewInDetails = undefined;
     this._requestInDetails = undefined;
     this.visibleView = undefined;
   }
 
-  /** The Esc key leaves the details, before it means anything else. */
+  /** The Esc key leaves the details, before it means anything else. From the find bar it leads back to them. */
   override handleShortcut(event: KeyboardEvent): void {
-    if (!this._isViewingRequest || keyCodeOf(event) !== KeyboardShortcut.Keys.Esc.code) {
+    const isEsc = keyCodeOf(event) === KeyboardShortcut.Keys.Esc.code;
+    const isInFindBar = event.target instanceof Element && event.target.closest('.toolbar-search');
+    if (!this._isViewingRequest || !isEsc || isInFindBar) {
       super.handleShortcut(event);
       return;
     }
@@ -255,42 +268,26 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   performSearch(query: string, shouldJump: boolean): void {
-    const target = this._chooseSearchTarget();
+    const list = this._networkLogView;
     const previous = this._searchTarget;
+    const target = this._shownTarget();
     this._searchTarget = target;
-    if (target !== previous) previous.searchCanceled();
+    if (target !== previous && previous !== list) previous.searchCanceled();
+    // Who comes back from an exchange goes on at the match that led there.
+    if (target === list) this._queryOfList = query;
+    else if (query !== this._queryOfList) list.searchCanceled();
     target.performSearch(query, shouldJump);
   }
 
-  /** While the user works in the text of a response, that is searched; otherwise the list. */
-  private _chooseSearchTarget(): SearchTarget {
-    const details = this._isViewingRequest ? this.visibleView : undefined;
-    const text = details?.textView;
-    // Also when the text has come after the user.
-    if (!text || !isWorkingIn(details!.visibleView!.element)) return this._networkLogView;
-    const current = this._searchTarget;
-    return current instanceof TextSearch && current.frame === text
-      ? current
-      : new TextSearch(text, this._searchableView);
+  /** The user looks for what they have before them: the current tab of an exchange, or else the list. */
+  private _shownTarget(): SearchTarget {
+    if (!this._isViewingRequest) return this._networkLogView;
+    return this.visibleView?.searchTarget(this._searchableView) ?? nothing;
   }
 
-  /** Who has opened the find bar in the details meanwhile wants to search the text, not the list. */
-  private _textHasCome(): void {
-    if (isInFindBar(document.activeElement) && this._chooseSearchTarget() !== this._searchTarget)
-      this._searchableView.searchedTextChanged();
-  }
-
-  /** Matches in a text that is no longer seen would be counted, but never shown. */
-  private _tabSelected(): void {
-    const target = this._searchTarget;
-    if (target instanceof TextSearch && target.frame !== this.visibleView?.textView) this._searchInList();
-  }
-
-  /** For when the searched text is about to go. */
-  private _searchInList(): void {
-    if (this._searchTarget === this._networkLogView) return;
-    this._searchableView.closeSearch();
-    this._searchTarget = this._networkLogView;
+  private _searchWhatIsShown(): void {
+    if (this._shownTarget() === this._searchTarget) this._searchTarget.searchedTextChanged?.();
+    else this._searchableView.searchAgain();
   }
 
   jumpToNextSearchResult(): void {
@@ -303,5 +300,6 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   searchCanceled(): void {
     this._searchTarget.searchCanceled();
+    this._networkLogView.searchCanceled();
   }
 }

@@ -11,7 +11,13 @@ import {
   rangesOf,
   sparseIterationThreshold,
 } from './array-functions.ts';
-import { beginLoad, LoadedTreeElement, sectionOf, showUnreadable } from './row-loading.ts';
+import {
+  beginLoad,
+  LoadedTreeElement,
+  type PropertyGroup,
+  sectionOf,
+  showUnreadable,
+} from './row-loading.ts';
 
 /** Where a part of an array is shown. */
 interface Target {
@@ -27,7 +33,7 @@ export function populateArray(node: TreeNode, array: ObjectHandle): void {
 }
 
 /** A stretch of an array, which loads its elements when it is opened. */
-export class ArrayGroupingTreeElement extends LoadedTreeElement {
+export class ArrayGroupingTreeElement extends LoadedTreeElement implements PropertyGroup {
   private _populated = false;
 
   constructor(
@@ -38,6 +44,11 @@ export class ArrayGroupingTreeElement extends LoadedTreeElement {
     super(sprintf('[%d … %d]', first, last), undefined, true);
     this.toggleOnClick = true;
     this.selectable = false;
+  }
+
+  holds(name: string): boolean {
+    const [first, last] = this._range;
+    return Number(name) >= first && Number(name) <= last;
   }
 
   override onpopulate(): void {

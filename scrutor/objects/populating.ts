@@ -13,7 +13,13 @@ import type { TreeNode } from '../ui/tree/tree-node.ts';
 import { bucketThreshold } from './array-functions.ts';
 import { populateArray } from './array-grouping.ts';
 import type { PropertyRowConstructor } from './object-property-tree.ts';
-import { beginLoad, LoadedTreeElement, sectionOf, showUnreadable } from './row-loading.ts';
+import {
+  beginLoad,
+  LoadedTreeElement,
+  type PropertyGroup,
+  sectionOf,
+  showUnreadable,
+} from './row-loading.ts';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 
@@ -108,7 +114,7 @@ function rowsOf(property: TreeProperty): TreeProperty[] {
 }
 
 /** A stretch of the members of a large JSON object, which get their rows when it is opened. */
-class MemberGroupTreeElement extends TreeElement {
+class MemberGroupTreeElement extends TreeElement implements PropertyGroup {
   constructor(
     private readonly _members: TreeProperty[],
     private readonly _createRow: (property: TreeProperty) => TreeElement,
@@ -116,6 +122,10 @@ class MemberGroupTreeElement extends TreeElement {
     super(`[${_members[0].name} … ${_members.at(-1)!.name}]`, undefined, true);
     this.toggleOnClick = true;
     this.selectable = false;
+  }
+
+  holds(name: string): boolean {
+    return this._members.some(member => member.name === name);
   }
 
   override onpopulate(): void {

@@ -50,3 +50,13 @@ export function createPlaceholder(text: string): TreeElement {
 export function sectionOf(node: TreeNode): ObjectPropertiesSection {
   return (node.treeOutline as PropertiesTreeOutline).section as ObjectPropertiesSection;
 }
+
+/** A row that stands for a stretch of the properties, which get theirs when it is opened. */
+export interface PropertyGroup {
+  holds(name: string): boolean;
+}
+
+/** The group among the node's rows that has the property. */
+export function groupWith(node: TreeNode, name: string): TreeElement | undefined {
+  return node.children.find(row => 'holds' in row && (row as TreeElement & PropertyGroup).holds(name));
+}

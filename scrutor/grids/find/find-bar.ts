@@ -115,6 +115,14 @@ export class FindBar {
     else this.cancelSearch();
   }
 
+  /** The same query is looked for in something else. What that has is not known until it answers. */
+  searchAgain(): void {
+    if (!this._currentQuery) return;
+    this._matchesElement.textContent = '';
+    this.enableNavigation(false);
+    this._performSearch(true, false);
+  }
+
   /** As when the user has typed. */
   queryChanged(): void {
     this._performSearch(false, true);

@@ -118,6 +118,11 @@ export class SearchableView extends View {
     this._bar.searchedTextChanged();
   }
 
+  /** Something else is searched from now on, for the same query. */
+  searchAgain(): void {
+    this._bar.searchAgain();
+  }
+
   /** For a key that was pressed outside this view, but concerns it. Takes the number of `makeKeyFromEvent`. */
   handleKey(key: number): boolean {
     return this._shortcuts.get(key)?.() ?? false;

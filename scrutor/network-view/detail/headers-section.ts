@@ -2,6 +2,8 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { consume } from '../../foundation/page/events.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
+import { JSONTree } from './json-tree.ts';
+import { blocksIn, type SearchedRow, treeRows } from './search/searched-rows.ts';
 
 /** A form may have any number of fields, and 50,000 rows take seconds to draw. */
 const rowsAtOnce = 500;
@@ -10,6 +12,8 @@ const rowsAtOnce = 500;
 export class HeadersSection extends TreeElement {
   /** Whether the parsed form gives way to the text as it was sent. */
   viewSource = false;
+  /** There while it stands in place of rows. */
+  private _tree: JSONTree | undefined;
 
   constructor(private readonly _name: string) {
     super('', null, true);
@@ -25,7 +29,7 @@ export class HeadersSection extends TreeElement {
   /** Starts the title row anew; toggles and notes come after it. */
   showTitle(count?: number): void {
     const title = document.createDocumentFragment();
-    title.append(this._name);
+    createChild(title, 'span').textContent = this._name;
     if (count !== undefined)
       createChild(title, 'span', 'header-count').textContent = UIString(' (%d)', count);
     this.title = title;
@@ -48,7 +52,15 @@ export class HeadersSection extends TreeElement {
     this.appendToTitle(toggle);
   }
 
+  /** The title with its notes, and all rows, whether the section is open or not. */
+  *searchedRows(): Generator<SearchedRow> {
+    for (const part of this.listItemElement!.children)
+      if (part !== this._tree?.element) yield* blocksIn(part);
+    yield* this._tree?.searchedRows() ?? treeRows(this);
+  }
+
   showRows<Item>(items: readonly Item[], createRow: (item: Item) => Node): void {
+    this._tree = undefined;
     const hadTree = !this.hasChildren;
     this.removeChildren();
     const appendRows = (parent: TreeElement, first: number) => {
@@ -63,10 +75,11 @@ export class HeadersSection extends TreeElement {
   }
 
   /** A tree that opens and closes by itself, in place of rows. */
-  showTree(tree: HTMLElement): void {
+  showJSON(value: unknown): void {
     this.removeChildren();
     this.hasChildren = false;
-    this.appendToTitle(tree);
+    this._tree = new JSONTree(value);
+    this.appendToTitle(this._tree.element);
   }
 
   /** Every blank and line end of a text counts when its signature is checked, so that it is shown and copied with them. */

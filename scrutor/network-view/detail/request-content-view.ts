@@ -6,11 +6,13 @@ import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
 import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
+import type { SearchedRow } from './search/searched-rows.ts';
 
 /** The base of the tabs that show the response's body. They ask for it when they are first shown. */
-export class RequestContentView extends RequestView<{ InnerViewShown: undefined }> {
+export class RequestContentView extends RequestView {
   private _innerView: View | undefined;
   private readonly _looks = new NewestOnly();
+  private _isWaiting = false;
   private _refusal: string | null | undefined;
 
   constructor(request: NetworkRequest) {
@@ -33,7 +35,7 @@ export class RequestContentView extends RequestView<{ InnerViewShown: undefined 
     this._innerView = view;
     view?.show(this.element);
     if (document.activeElement === this.element) view?.focus();
-    this.dispatchEventToListeners('InnerViewShown');
+    this.dispatchEventToListeners('TextChanged');
   }
 
   override defaultFocusedElement(): HTMLElement | undefined {
@@ -42,6 +44,11 @@ export class RequestContentView extends RequestView<{ InnerViewShown: undefined 
 
   override wasShown(): void {
     this._ensureInnerViewShown();
+  }
+
+  override searchedRows(): Iterable<SearchedRow> | undefined {
+    if (this._isWaiting) return undefined;
+    return this._innerView instanceof RequestView ? this._innerView.searchedRows() : super.searchedRows();
   }
 
   /** Sets the inner view. The request's `content` is known now, unless it was refused or there is none. */
@@ -61,9 +68,9 @@ export class RequestContentView extends RequestView<{ InnerViewShown: undefined 
   }
 
   private _ensureInnerViewShown(): void {
-    let isWaiting = true;
+    this._isWaiting = true;
     const show = this._looks.callback((codeView?: CodeView) => {
-      isWaiting = false;
+      this._isWaiting = false;
       // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
       if (!this.isShowing()) return;
       if (codeView) this.contentLoaded(codeView);
@@ -73,7 +80,7 @@ export class RequestContentView extends RequestView<{ InnerViewShown: undefined 
       this._refusal = refusal;
       codeViewPiece.use(show, show);
     });
-    if (isWaiting) this.innerView = this._createWaitingView();
+    if (this._isWaiting) this.innerView = this._createWaitingView();
   }
 
   private _createWaitingView(): EmptyView {

@@ -3,6 +3,7 @@ import { CookiesTable } from '../../grids/table/cookies/cookies-table.ts';
 import type { Cookie } from '../../network/cookies/cookie.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import { RequestView } from './request-view.ts';
+import { type SearchedRow, tableRows } from './search/searched-rows.ts';
 
 /** The cookies that went out with the request, and those that came back. */
 export class RequestCookiesView extends RequestView {
@@ -20,6 +21,10 @@ export class RequestCookiesView extends RequestView {
   override willHide(): void {
     this.request.removeEventListener('RequestHeadersChanged', this._refreshCookies, this);
     this.request.removeEventListener('ResponseHeadersChanged', this._refreshCookies, this);
+  }
+
+  override searchedRows(): Iterable<SearchedRow> | undefined {
+    return this._cookiesTable ? tableRows(this._cookiesTable._dataGrid) : super.searchedRows();
   }
 
   private _refreshCookies(): void {

@@ -3,13 +3,12 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NameValue } from '../../network/request/name-value.ts';
 import { type NetworkRequest, sortedByName } from '../../network/request/network-request.ts';
-import { ObjectPropertiesSection } from '../../objects/object-property-tree.ts';
 import { parseExactJSON } from '../../runtime/objects/exact-json.ts';
-import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import { HeadersSection, nameValueRow, setLongText } from './headers-section.ts';
 import { RequestView } from './request-view.ts';
+import { rowOfTree, type SearchedRow } from './search/searched-rows.ts';
 
 /** The request line, the headers of both sides, the parameters and the body that was sent. */
 export class RequestHeadersView extends RequestView {
@@ -68,6 +67,14 @@ export class RequestHeadersView extends RequestView {
     this.request.removeEventListener('FinishedLoading', this._refreshHTTPInformation, this);
   }
 
+  override *searchedRows(): Generator<SearchedRow> {
+    for (const row of this._treeOutline.children) {
+      if (row.hidden) continue;
+      if (row instanceof HeadersSection) yield* row.searchedRows();
+      else yield rowOfTree(row);
+    }
+  }
+
   private _refreshURL(): void {
     this._urlTreeElement.title = nameValueRow(UIString('Request URL'), this.request.url);
   }
@@ -76,6 +83,7 @@ export class RequestHeadersView extends RequestView {
   private _refreshResponse(): void {
     this._refreshResponseHeaders();
     this._refreshHTTPInformation();
+    this.dispatchEventToListeners('TextChanged');
   }
 
   private _refreshHTTPInformation(): void {
@@ -222,11 +230,7 @@ export class RequestHeadersView extends RequestView {
       section.showSourceText(sourceText);
       return;
     }
-    const object = RemoteObject.fromLocalObject(parsed);
-    const properties = new ObjectPropertiesSection(object, object.description);
-    properties.expand();
-    properties.editable = false;
-    section.showTree(properties.element);
+    section.showJSON(parsed);
   }
 
   private _appendSourceToggle(section: HeadersSection, refresh: () => void): void {

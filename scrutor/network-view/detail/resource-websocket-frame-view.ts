@@ -11,6 +11,7 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import type { WebSocketFrame, WebSocketFrameError } from '../../network/request/request-payloads.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { RequestView } from './request-view.ts';
+import { type SearchedRow, tableRows } from './search/searched-rows.ts';
 
 type Entry = WebSocketFrame | WebSocketFrameError;
 
@@ -66,6 +67,10 @@ export class ResourceWebSocketFrameView extends RequestView {
     this._followTimer = undefined;
   }
 
+  override searchedRows(): Iterable<SearchedRow> {
+    return tableRows(this._dataGrid);
+  }
+
   /** Rows of frames that are still there stay: somebody may be reading or selecting them. */
   refresh(): void {
     const { rootNode } = this._dataGrid;
@@ -76,6 +81,7 @@ export class ResourceWebSocketFrameView extends RequestView {
       this._rows.delete(frame);
     }
     for (const frame of frames) if (!this._rows.has(frame)) this.appendFrame(frame, 0);
+    this.dispatchEventToListeners('TextChanged');
   }
 
   /** Adds its row below all others, or at the given place. */

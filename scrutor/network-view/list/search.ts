@@ -37,8 +37,8 @@ export class RequestSearch {
     this._match(rows, this._pattern);
     this._view.refreshMarks();
     this._reportCount();
-    if (shouldJump)
-      this._makeCurrent(previous?.foundBy === this._pattern ? this._matches.indexOf(previous) : 0, true);
+    const isKept = previous?.foundBy === this._pattern;
+    if (shouldJump || isKept) this._makeCurrent(isKept ? this._matches.indexOf(previous) : 0, shouldJump);
   }
 
   cancel(): void {

@@ -103,7 +103,8 @@ export class LocalJSONObject implements ObjectHandle {
   }
 }
 
-function hasMembers(value: unknown): value is Record<string, unknown> {
+/** Whether it is an object or an array, and no number that only needs one. */
+export function hasMembers(value: unknown): value is Record<string, unknown> {
   return isRecord(value) && !(value instanceof WrittenNumber);
 }
 

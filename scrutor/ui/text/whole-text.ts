@@ -39,9 +39,14 @@ export function hasWholeText(element: Element): boolean {
   return shortFormOf(element) !== undefined;
 }
 
+/** Also in another document, which has a `Text` of its own. */
+function isText(node: Node): node is Text {
+  return node.nodeType === Node.TEXT_NODE;
+}
+
 /** Like `textContent`, with whole texts. */
 export function wholeTextOf(node: Node): string {
-  if (node instanceof Text) return node.data;
+  if (isText(node)) return node.data;
   const form = shortFormOf(node);
   if (form) return form.whole;
   let text = '';
@@ -50,7 +55,7 @@ export function wholeTextOf(node: Node): string {
 }
 
 function* piecesOf(node: Node): Generator<ShortForm> {
-  const form = node instanceof Text ? { drawn: node.data, whole: node.data } : shortFormOf(node);
+  const form = isText(node) ? { drawn: node.data, whole: node.data } : shortFormOf(node);
   if (form) yield form;
   else for (let child = node.firstChild; child; child = child.nextSibling) yield* piecesOf(child);
 }

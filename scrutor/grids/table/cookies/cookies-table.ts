@@ -37,7 +37,7 @@ class CookieNode extends DataGridNode {
  * they can be deleted, and the callback has to bring the new list.
  */
 export class CookiesTable extends View {
-  private readonly _dataGrid: DataGrid;
+  readonly _dataGrid: DataGrid;
   /** In the order that they are shown in. */
   private _folders: { folderName?: string; cookies: Cookie[] }[] = [];
   /** Being deleted, so no longer listed: a second press of the key would meet the neighbour of a row that is there. */

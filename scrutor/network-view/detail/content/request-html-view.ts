@@ -5,12 +5,19 @@ import { essenceOf } from '../../../network/mime-types.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { setCurrentFocusElement } from '../../../ui/input/focus.ts';
 import { RequestView } from '../request-view.ts';
+import { blocksIn, type SearchedRow } from '../search/searched-rows.ts';
 
 /** The page may use what it contains itself, and nothing from the network. */
 const policy = `<meta http-equiv="Content-Security-Policy" content="default-src data:; style-src data: 'unsafe-inline'; object-src 'none'">`;
 
-/** What asks servers without regard to the policy, sends links elsewhere, or would keep keys and clicks to itself. */
-const unwanted = 'base, frame, iframe, link:not([href^="data:" i]), meta[http-equiv]';
+/** What the find bar has found. The page does not have the styles of this window. */
+const searchMark = '.highlighted-search-result { color: MarkText; background: Mark }';
+
+/**
+ * What asks servers without regard to the policy, sends links elsewhere, or would keep keys and clicks to itself. Scripts
+ * would only be found by who searches the text around them.
+ */
+const unwanted = 'script, base, frame, iframe, link:not([href^="data:" i]), meta[http-equiv]';
 
 /** The page that came as the response, in a frame of its own in which nothing runs, loads or navigates. */
 export class RequestHTMLView extends RequestView {
@@ -44,6 +51,7 @@ export class RequestHTMLView extends RequestView {
     page.write(doctype ? new XMLSerializer().serializeToString(doctype) : '', policy);
     page.close();
     page.replaceChild(captured.documentElement, page.documentElement);
+    createChild(page.head, 'style').textContent = searchMark;
     ignoreLinks(page);
     forwardKeys(page, frame);
     page.defaultView!.addEventListener('focus', () => setCurrentFocusElement(frame));
@@ -51,6 +59,10 @@ export class RequestHTMLView extends RequestView {
 
   override willHide(): void {
     removeChildren(this.element);
+  }
+
+  override searchedRows(): Iterable<SearchedRow> {
+    return blocksIn(this.element.querySelector('iframe')!.contentDocument!.body);
   }
 }
 

@@ -1,9 +1,9 @@
 import './request-json-view.css';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
-import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
 import { parseExactJSON } from '../../../runtime/objects/exact-json.ts';
-import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
+import { JSONTree } from '../json-tree.ts';
 import { RequestView } from '../request-view.ts';
+import type { SearchedRow } from '../search/searched-rows.ts';
 
 /** A value, and what the body has around it. */
 export interface ParsedJSON {
@@ -21,7 +21,7 @@ const callEnd = /\)\s*;?$/;
 
 /** A JSON body as a tree. */
 export class RequestJSONView extends RequestView {
-  private _isInitialized = false;
+  private _tree: JSONTree | undefined;
 
   constructor(
     request: NetworkRequest,
@@ -55,13 +55,13 @@ export class RequestJSONView extends RequestView {
   }
 
   override wasShown(): void {
-    if (this._isInitialized) return;
-    this._isInitialized = true;
+    if (this._tree) return;
     const { data, prefix, suffix } = this._parsedJSON;
-    const object = RemoteObject.fromLocalObject(data);
-    const section = new ObjectPropertiesSection(object, prefix + object.description + suffix);
-    section.expand();
-    section.editable = false;
-    this.element.append(section.element);
+    this._tree = new JSONTree(data, prefix, suffix);
+    this.element.append(this._tree.element);
+  }
+
+  override searchedRows(): Iterable<SearchedRow> {
+    return this._tree!.searchedRows();
   }
 }

@@ -1,0 +1,9 @@
+/** What the find bar works on: the list, or the shown tab of an exchange. */
+export interface SearchTarget {
+  performSearch(query: string, shouldJump: boolean): void;
+  jumpToNextSearchResult(): void;
+  jumpToPreviousSearchResult(): void;
+  searchCanceled(): void;
+  /** What is searched has changed: the current match stays the current one, as far as it is still there. */
+  searchedTextChanged?(): void;
+}
