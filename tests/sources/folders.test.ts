@@ -253,6 +253,13 @@ test("breakpoints in a mapped source stay at their code through another program'
   );
   await save(() => source);
   await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
+
+  // Behind another tab, they are where the next page has to stop.
+  await desk.openFile('widget.js');
+  await save(text => `// One.\n${text}`);
+  await expect
+    .poll(async () => (await stored()).map(({ lineNumber }: { lineNumber: number }) => lineNumber + 1))
+    .toEqual(linesIn(text));
 });
 
 test('what another program has written is found by a search and edited in Elements, without a question', async ({
