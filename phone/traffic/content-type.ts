@@ -35,10 +35,20 @@ export function textOf(bytes: Uint8Array, contentType = ''): string | undefined 
   if (/^(image\/(?!svg)|font\/|audio\/|video\/)/.test(mimeTypeOf(contentType))) return undefined;
   const charset = /;\s*charset="?([^";\s]+)/i.exec(contentType)?.[1] ?? 'utf-8';
   try {
-    return new TextDecoder(charset, { fatal: true, ignoreBOM: true }).decode(bytes);
+    const decoder = new TextDecoder(charset, { fatal: true, ignoreBOM: true });
+    const text = decoder.decode(bytes);
+    return decoder.encoding === 'windows-1252' ? withWindowsSigns(text) : text;
   } catch {
     return undefined;
   }
+}
+
+/** What windows-1252 has from 0x80 on. */
+const windowsSigns = '€\u0081‚ƒ„…†‡ˆ‰Š‹Œ\u008dŽ\u008f\u0090‘’“”•–—˜™š›œ\u009džŸ';
+
+/** Node.js 20 decodes that charset as ISO-8859-1, which has control characters there. */
+function withWindowsSigns(text: string): string {
+  return text.replace(/[\u0080-\u009f]/g, sign => windowsSigns[sign.charCodeAt(0) - 0x80]);
 }
 
 export function bodyRecord(bytes: Buffer, contentType?: string): BodyRecord {

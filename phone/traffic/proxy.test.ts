@@ -165,6 +165,21 @@ test('shows what was posted, and a redirect as an exchange of its own', async ()
   expect(result).toEqual({ body: 'iVA=', base64Encoded: true });
 });
 
+test('texts in windows-1252 keep the signs that ISO-8859-1 does not have, in both directions', async () => {
+  const phone = await startPhone();
+  const type = 'text/plain; charset=windows-1252';
+  const body = Buffer.from([0x80, 0x20, 0x93, 0xfc, 0x94]);
+  const { url } = await startServer((request, response) =>
+    request.resume().on('end', () => response.writeHead(200, { 'content-type': type }).end(body)),
+  );
+  const window = await TestWindow.watching(phone);
+  await askProxy(phone, url, { method: 'POST', headers: { 'content-type': type }, body }).answered;
+  const [{ requestId }] = await window.wait('loadingFinished');
+  const { result } = await window.send('Network.getResponseBody', { requestId });
+  expect(result).toEqual({ body: '€ “ü”', base64Encoded: false });
+  expect(window.all('requestWillBeSent')[0].request.postData).toBe('€ “ü”');
+});
+
 test('a slow upload shows while it lasts', async () => {
   const phone = await startPhone();
   const { url } = await startServer((request, response) => request.resume().on('end', () => response.end()));
