@@ -1,6 +1,5 @@
 import { invertedEffects } from '@codemirror/commands';
 import {
-  ChangeSet,
   type Extension,
   RangeSet,
   StateEffect,
@@ -34,17 +33,8 @@ const noValues: LineValues = { attributes: new Map(), classes: [] };
 const passingClasses = ['cm-execution-line', 'cm-highlight'];
 
 const setValues = StateEffect.define<LineChange>({
-  map({ start, values }, changes) {
-    // What is put in front of a line belongs to it, but for whole lines, which move it down.
-    let isMovedDown = false;
-    if (changes instanceof ChangeSet) {
-      changes.iterChanges((from, to, _newFrom, _newTo, inserted) => {
-        const isInFront = from === start && to === start;
-        isMovedDown ||= isInFront && inserted.lines > 1 && !inserted.line(inserted.lines).length;
-      }, true);
-    }
-    return { start: changes.mapPos(start, isMovedDown ? 1 : -1), values };
-  },
+  // Lines may come in front of it, and text into it: `update` looks for its start again.
+  map: ({ start, values }, changes) => ({ start: changes.mapPos(start, 1), values }),
 });
 
 /** Comes with a text that is set in place of another, and with its undoing: how the two compare. */
@@ -60,8 +50,9 @@ const lineTable = StateField.define<LineTable>({
 
     const result = new Map(isMoved ? movedLines(table, transaction) : table);
     for (const { value } of changes) {
-      if (value.values.attributes.size || value.values.classes.length) result.set(value.start, value.values);
-      else result.delete(value.start);
+      const { from } = transaction.newDoc.lineAt(value.start);
+      if (value.values.attributes.size || value.values.classes.length) result.set(from, value.values);
+      else result.delete(from);
     }
     return result;
   },
