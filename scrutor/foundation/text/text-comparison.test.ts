@@ -7,6 +7,7 @@ test.for([
   ['it goes in with a new block', 'add(1);\nb();', 'if (x) {\n  add(1);\n}\nb();', 1],
   ['it is changed between new lines', 'a();\nadd(1);\nb();', 'a();\nx();\nadd(2);\ny();\nb();', 2],
   ['it is copied and changed', 'a();\nadd(1);\nb();', 'a();\nadd(2);\nadd(3);\nb();', 1],
+  ['blank lines come instead of one', 'a();\nadd(1);\n', 'a();\n\n\nadd(1);', 3],
   ['it goes', 'a();\nadd(1);\nb();', 'a();\nb();', undefined],
   ['something else takes its place', 'a();\nadd(1);\nb();', 'a();\nreturn;\nb();', undefined],
   ['it is the last', 'add(1);', 'a();\nadd(1);\n', 1],

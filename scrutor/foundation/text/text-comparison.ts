@@ -68,23 +68,15 @@ export function placeFollower(
 export function sameLines(oldLines: readonly string[], newLines: readonly string[]): Passage[] {
   const [old, now] = [oldLines, newLines].map(lines => lines.map(line => line.trim()));
   const deadline = performance.now() + timeLimit;
-  const runs = equalLines(old, now).flatMap(passage => {
-    if (!passage.isCommon) return alikeRuns(old, now, passage, deadline);
-    return [[passage.oldStart, passage.newStart, passage.oldEnd - passage.oldStart]] satisfies LineRun[];
-  });
-  return passagesOf(runs, old.length, now.length);
+  return searchBetween(equalLines(old, now), gap => alikeRuns(old, now, gap, deadline));
 }
 
 /** The lines at the start and the end of both texts are common, however long the search between them takes. */
 export function equalLines(old: readonly string[], now: readonly string[]): Passage[] {
-  const shared = Math.min(old.length, now.length);
-  let above = 0;
-  while (above < shared && old[above] === now[above]) above++;
-  let below = 0;
-  while (below < shared - above && old.at(-1 - below) === now.at(-1 - below)) below++;
-  const [oldEnd, newEnd] = [old.length - below, now.length - below];
-  const between = equalRuns(old.slice(above, oldEnd), now.slice(above, newEnd), above);
-  return passagesOf([[0, 0, above], ...between, [oldEnd, newEnd, below]], old.length, now.length);
+  const everything = { oldStart: 0, oldEnd: old.length, newStart: 0, newEnd: now.length };
+  const edges = searchBetween([{ isCommon: false, ...everything }], gap => edgeRuns(old, now, gap));
+  const tellingLines = searchBetween(edges, gap => tellingRuns(old, now, gap));
+  return searchBetween(tellingLines, gap => edgeRuns(old, now, gap));
 }
 
 /**
@@ -120,41 +112,71 @@ export function changesBetween(
 
 type LineRun = [oldLine: number, newLine: number, count: number];
 
-function passagesOf(runs: Iterable<LineRun>, oldCount: number, newCount: number): Passage[] {
-  const passages: Passage[] = [];
+/** Adds the common lines that the search finds where there were none so far. */
+function searchBetween(passages: readonly Passage[], search: (gap: Passage) => LineRun[]): Passage[] {
+  const result: Passage[] = [];
   let [oldStart, newStart] = [0, 0];
   const addUntil = (oldEnd: number, newEnd: number, isCommon: boolean) => {
-    const last = passages.at(-1);
     if (oldStart === oldEnd && newStart === newEnd) return;
+    const last = result.at(-1);
     if (last?.isCommon === isCommon) [last.oldEnd, last.newEnd] = [oldEnd, newEnd];
-    else passages.push({ isCommon, oldStart, oldEnd, newStart, newEnd });
+    else result.push({ isCommon, oldStart, oldEnd, newStart, newEnd });
     [oldStart, newStart] = [oldEnd, newEnd];
   };
-  for (const [oldLine, newLine, count] of runs) {
-    addUntil(oldLine, newLine, false);
-    addUntil(oldLine + count, newLine + count, true);
+  for (const passage of passages) {
+    for (const [oldLine, newLine, count] of passage.isCommon ? [] : search(passage)) {
+      addUntil(oldLine, newLine, false);
+      addUntil(oldLine + count, newLine + count, true);
+    }
+    addUntil(passage.oldEnd, passage.newEnd, passage.isCommon);
   }
-  addUntil(oldCount, newCount, false);
-  return passages;
+  return result;
 }
 
-/** What is in one text alone would only cost time. Both lists begin in the given line of their text. */
-function equalRuns(old: readonly string[], now: readonly string[], firstLine: number): LineRun[] {
-  const [inOld, inNew] = [new Set(old), new Set(now)];
-  const oldLines = [...old.keys()].filter(line => inNew.has(old[line]));
-  const newLines = [...now.keys()].filter(line => inOld.has(now[line]));
+/** Equal lines at the start and the end. */
+function edgeRuns(
+  old: readonly string[],
+  now: readonly string[],
+  { oldStart, oldEnd, newStart, newEnd }: Passage,
+): LineRun[] {
+  const shared = Math.min(oldEnd - oldStart, newEnd - newStart);
+  let above = 0;
+  while (above < shared && old[oldStart + above] === now[newStart + above]) above++;
+  let below = 0;
+  while (below < shared - above && old[oldEnd - 1 - below] === now[newEnd - 1 - below]) below++;
+  return [
+    [oldStart, newStart, above],
+    [oldEnd - below, newEnd - below, below],
+  ];
+}
+
+/**
+ * Equal lines that hold a word: brackets and blank lines are equal everywhere, and only belong to those beside them.
+ * What is in one text alone would cost nothing but time.
+ */
+function tellingRuns(
+  old: readonly string[],
+  now: readonly string[],
+  { oldStart, oldEnd, newStart, newEnd }: Passage,
+): LineRun[] {
+  const [oldPart, newPart] = [old.slice(oldStart, oldEnd), now.slice(newStart, newEnd)];
+  const [inOld, inNew] = [new Set(oldPart), new Set(newPart)];
+  const isTelling = (line: string) => inOld.has(line) && inNew.has(line) && /[\p{L}\p{N}]/u.test(line);
+  const [oldIndexes, newIndexes] = [oldPart, newPart].map(part =>
+    [...part.keys()].filter(index => isTelling(part[index])),
+  );
   const parts = diffArrays(
-    oldLines.map(line => old[line]),
-    newLines.map(line => now[line]),
+    oldIndexes.map(index => oldPart[index]),
+    newIndexes.map(index => newPart[index]),
     { timeout: timeLimit },
   );
   const runs: LineRun[] = [];
-  let [oldIndex, newIndex] = [0, 0];
+  let [oldNext, newNext] = [0, 0];
   for (const { added, removed, count } of parts ?? []) {
     for (let index = 0; index < count && !added && !removed; index++)
-      runs.push([firstLine + oldLines[oldIndex + index], firstLine + newLines[newIndex + index], 1]);
-    if (!added) oldIndex += count;
-    if (!removed) newIndex += count;
+      runs.push([oldStart + oldIndexes[oldNext + index], newStart + newIndexes[newNext + index], 1]);
+    if (!added) oldNext += count;
+    if (!removed) newNext += count;
   }
   return runs;
 }
@@ -163,15 +185,16 @@ function equalRuns(old: readonly string[], now: readonly string[], firstLine: nu
 function alikeRuns(
   old: readonly string[],
   now: readonly string[],
-  { oldStart, oldEnd, newStart, newEnd }: Omit<Passage, 'isCommon'>,
+  gap: Passage,
   deadline: number,
 ): LineRun[] {
+  const { oldStart, oldEnd, newStart, newEnd } = gap;
   const [oldCount, newCount] = [oldEnd - oldStart, newEnd - newStart];
   if (oldCount > 1 && newCount > 1 && oldCount * newCount > mostPairs) {
     const [oldMiddle, newMiddle] = [(oldStart + oldEnd) >>> 1, (newStart + newEnd) >>> 1];
     return [
-      ...alikeRuns(old, now, { oldStart, oldEnd: oldMiddle, newStart, newEnd: newMiddle }, deadline),
-      ...alikeRuns(old, now, { oldStart: oldMiddle, oldEnd, newStart: newMiddle, newEnd }, deadline),
+      ...alikeRuns(old, now, { ...gap, oldEnd: oldMiddle, newEnd: newMiddle }, deadline),
+      ...alikeRuns(old, now, { ...gap, oldStart: oldMiddle, newStart: newMiddle }, deadline),
     ];
   }
   /** The greatest likeness that the first lines of both can have together, by their numbers. */
