@@ -170,7 +170,7 @@ test('a value is edited where it stands, as an expression', () => {
   Object.defineProperty(object, 'fixed', { value: 5 });
   const section = open(runtime.handle(object));
   const { length } = runtime.commands;
-  expect(edit(section, 'text', undefined, 'Enter')).toBe('"one\ntwo"');
+  expect(edit(section, 'text', undefined, 'Enter')).toBe('"one\\ntwo"');
   expect(edit(section, 'fixed', '6', 'Enter')).toBe('not editable');
   row(section, 'inner').expand();
   edit(section, 'inner', 'nothing', 'Escape');
@@ -188,6 +188,36 @@ test('a value is edited where it stands, as an expression', () => {
   expect(edit(section, 'count', '1', 'Enter')).toBe('not editable');
   const elements = open(runtime.handle(Array(150).fill(0)));
   expect(edit(elements, 'length', '1', 'Enter')).toBe('not editable');
+});
+
+test('the text of a value is edited as the expression that it is', () => {
+  startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  const texts = ['C:\\new', 'say "hi"', 'one\ntwo\r\n\ttabbed', "it's `so`", '\u2028 \u00a0\0'];
+  const object: Record<string, unknown> = Object.fromEntries(texts.map((text, index) => [`t${index}`, text]));
+  const section = open(new TestRuntime().handle(object));
+  const before = texts.map((_, index) => edit(section, `t${index}`, undefined, 'Enter'));
+  for (const [index, text] of before.entries()) edit(section, `t${index}`, `${text.slice(0, -1)}!"`, 'Enter');
+  expect(Object.values(object)).toEqual(texts.map(text => `${text}!`));
+});
+
+test('a function whose text was changed is a function still', () => {
+  startModels();
+  Velsor.runtimeModel = new RuntimeModel(Velsor.resourceTreeModel);
+  const object: Record<string, () => unknown> = {
+    named: function named() {
+      return 1;
+    },
+    later: async function later() {
+      return 1;
+    },
+  };
+  const section = open(new TestRuntime().handle(object));
+  for (const name of Object.keys(object)) {
+    const text = edit(section, name, undefined, 'Escape');
+    edit(section, name, text.replace('1', '2'), 'Enter');
+    expect(String(object[name])).toBe(text.replace('1', '2'));
+  }
 });
 
 let backend: TestBackend;
@@ -405,7 +435,7 @@ test('a node is shown by its title, and highlighted in the page under the pointe
     objectId: 'n',
     description: 'p#a.b',
   });
-  const { element } = createValueElement(node, false);
+  const element = createValueElement(node, false);
   expect([...element.children].map(part => part.textContent)).toEqual(['p', '#a', '.b']);
   element.dispatchEvent(new MouseEvent('mouseenter'));
   element.dispatchEvent(new MouseEvent('mouseleave'));

@@ -20,6 +20,7 @@ import {
   createSeparator,
   createUnreadableValueElement,
   createValueElement,
+  expressionFor,
 } from './property-row.ts';
 import {
   beginLoad,
@@ -46,8 +47,6 @@ export class ObjectPropertyTreeElement extends LoadedTreeElement {
   /** Such rows are never edited. */
   readOnly = false;
   private _propertyPath: string | undefined;
-  /** What the value is edited as, where that is another text than the one shown. */
-  private _fullText: string | undefined;
   private _prompt: ObjectPropertyPrompt | undefined;
 
   constructor(readonly property: TreeProperty) {
@@ -88,7 +87,8 @@ export class ObjectPropertyTreeElement extends LoadedTreeElement {
 
   /** The element that becomes the field, and the text to begin with where that is not the element's own. */
   elementAndValueToEdit(): [HTMLElement, string?] {
-    return [this.valueElement, this._fullText];
+    const { value, wasThrown } = this.property;
+    return [this.valueElement, value && !wasThrown ? expressionFor(value) : undefined];
   }
 
   isEditing(): boolean {
@@ -172,8 +172,7 @@ export class ObjectPropertyTreeElement extends LoadedTreeElement {
   private _createValueElement(): HTMLElement {
     const { value, wasThrown, getter, name, parentObject } = this.property;
     if (value) {
-      const { element, fullText } = createValueElement(value, wasThrown);
-      this._fullText = fullText;
+      const element = createValueElement(value, wasThrown);
       element.addEventListener('contextmenu', event => this._contextMenuFired(event, value));
       return element;
     }

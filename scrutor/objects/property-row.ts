@@ -40,36 +40,37 @@ export function createSeparator(): HTMLElement {
   return element;
 }
 
-/** Also gives the text that editing starts from, where it is another than the one shown. */
-export function createValueElement(
-  value: ObjectHandle,
-  wasThrown: boolean,
-): { element: HTMLElement; fullText?: string } {
+export function createValueElement(value: ObjectHandle, wasThrown: boolean): HTMLElement {
   const { type, subtype, description } = value;
   const element = createElementWithClass('span', `value console-formatted-${subtype ?? type}`);
   if (subtype === 'node' && description && !wasThrown && value instanceof RemoteObject) {
     createSpansForNodeTitle(element, description);
     element.addEventListener('mouseenter', () => value.highlightAsDOMNode());
     element.addEventListener('mouseleave', () => value.hideDOMNodeHighlight());
-    return { element };
+    return element;
   }
   element.title = description;
   if (wasThrown) {
     element.classList.add('error');
     element.textContent = `[Exception: ${description}]`;
-    return { element };
+    return element;
   }
   if (type === 'string') {
-    const fullText = `"${description}"`;
-    writeInOneLine(element, fullText, `"${trimEnd(description, shownCharacters)}"`);
-    return { element, fullText };
+    writeInOneLine(element, `"${description}"`, `"${trimEnd(description, shownCharacters)}"`);
+    return element;
   }
   if (type === 'function') {
     element.textContent = trimEnd(/.*/.exec(description)![0].trimEnd(), shownCharacters);
-    return { element, fullText: description };
+    return element;
   }
   element.textContent = description;
-  return { element };
+  return element;
+}
+
+/** What a value is edited as: an expression that has it, where what is shown is none. */
+export function expressionFor({ type, description }: ObjectHandle): string | undefined {
+  if (type === 'string') return JSON.stringify(description);
+  return type === 'function' ? description : undefined;
 }
 
 export function createUnreadableValueElement(): HTMLElement {

@@ -15,7 +15,7 @@ export function createValueSection(object: ObjectHandle, title: string | undefin
 /** For a text, a number and the like: the value itself is the one row. */
 class PlainValueSection extends ObjectPropertiesSection {
   override update(): void {
-    const row = new TreeElement(createValueElement(this.object, false).element);
+    const row = new TreeElement(createValueElement(this.object, false));
     row.selectable = false;
     this.propertiesTreeOutline.removeChildren();
     this.propertiesTreeOutline.appendChild(row);

@@ -33,6 +33,9 @@ const readPath = `function(path) {
   return value;
 }`;
 
+/** By itself it is a block, or a declaration, which has no value. */
+const looksLikeStatement = /^(\{|((async\s+)?function|class)\b)/;
+
 /**
  * One value of the inspected page. The backend keeps an object alive until it is released, alone or with the
  * group that it was asked for in.
@@ -156,8 +159,7 @@ export class RemoteObject implements ObjectHandle {
       callback("Can't set a property of non-object.");
       return;
     }
-    // By itself, a text that begins with a brace is a block.
-    const code = expression.startsWith('{') ? `(${expression})` : expression || 'undefined';
+    const code = looksLikeStatement.test(expression) ? `(${expression})` : expression || 'undefined';
     Velsor.runtimeModel.evaluate(
       code,
       '',
