@@ -118,6 +118,7 @@ describe('commits', () => {
   });
 
   test('count as unsaved until the file manager has taken the file, which then gets every later one', async () => {
+    vi.spyOn(Velsor.fileManager, 'canWriteOver').mockReturnValue(true);
     const written = vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(() => {});
     const file = addFile(url);
     await save(file, 'one');
@@ -134,6 +135,24 @@ describe('commits', () => {
     ]);
     Velsor.fileManager.canceledSaveURL(url);
     expect(file.hasUnsavedCommittedChanges()).toBe(true);
+  });
+
+  test('are downloaded by a plain browser only when the user saves the file, and count as unsaved from then on', async () => {
+    const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+    settings.savedURLs.set({ [url]: true });
+    const file = addFile(url);
+    await save(file, 'one');
+    expect([click.mock.calls.length, file.hasUnsavedCommittedChanges()]).toEqual([0, true]);
+    file.setWorkingCopy('two');
+    file.saveToFileSystem(true);
+    await expect.poll(() => file.hasUnsavedCommittedChanges()).toBe(false);
+    await save(file, 'three');
+    expect(file.hasUnsavedCommittedChanges()).toBe(true);
+    // The file is on its way to the disk when the next text comes.
+    file.saveToFileSystem(false);
+    await save(file, 'four');
+    await new Promise(answered => Velsor.fileManager.save('another', '', false, answered));
+    expect([click.mock.calls.length, file.hasUnsavedCommittedChanges()]).toEqual([2, true]);
   });
 
   test('are saved under a name that fits the type of an address without one', () => {

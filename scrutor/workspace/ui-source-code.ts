@@ -98,7 +98,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _uneditedText?: string;
   private _hasCommittedChanges = false;
   private _isSavedWithFileManager = false;
-  /** Handed to the file manager, which has not answered yet. */
+  /** Handed to the file manager, which has not answered yet, and not followed by another text. */
   private _textBeingSaved?: string;
   /** The last write that the project has not answered. Those before it share what the project holds meanwhile. */
   private _pendingWrite?: Write;
@@ -606,13 +606,18 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._history.push(revision);
       this._project.workspace.storedRevisions.persist(revision);
     }
+    // A script's read-only file has the same address, and follows the edits of the other.
+    const isSavedElsewhere =
+      this._url && this._isEditable && remainingCopy === undefined && this._isSavedWithCommits(content);
+    if (!isSavedElsewhere && this._textBeingSaved !== content) {
+      this._isSavedWithFileManager = false;
+      this._textBeingSaved = undefined;
+    }
     this._replaceText(content, before => {
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
     });
-    // A script's read-only file has the same address, and follows the edits of the other.
-    const isSavedElsewhere = this._url && this._isEditable && this._isSavedWithCommits(content);
-    if (isSavedElsewhere && remainingCopy === undefined) this._saveWithFileManager(content, false);
+    if (isSavedElsewhere) this._saveWithFileManager(content, false);
   }
 
   private _replaceText(content: string | null, announce?: (before: string | null) => void): void {
@@ -634,6 +639,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   /** The file manager does not count a URL as saved while it saves it, and the text may have changed meanwhile. */
   private _isSavedWithCommits(content: string): boolean {
+    if (!Velsor.fileManager.canWriteOver()) return false;
     const isOutdated = this._textBeingSaved !== undefined && this._textBeingSaved !== content;
     return isOutdated || Velsor.fileManager.isURLSaved(this._url);
   }
@@ -649,9 +655,9 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     // Hosts remember by it where a file has gone, so no two files may share one.
     const url = this._url || this._originURL;
     Velsor.fileManager.save(url, content, forceSaveAs, accepted => {
-      this._textBeingSaved = undefined;
       // After a refusal later commits are not saved either.
-      this._isSavedWithFileManager = accepted;
+      this._isSavedWithFileManager = accepted && this._textBeingSaved === content;
+      this._textBeingSaved = undefined;
       this.dispatchEventToListeners('SavedStateUpdated');
     });
     this._textBeingSaved = content;

@@ -170,6 +170,7 @@ describe('editing the file of a script', () => {
 
   test('a file that the user has saved is saved once with each commit', () => {
     const written = vi.spyOn(ScrutorFrontendHost, 'save').mockImplementation(() => {});
+    vi.spyOn(Velsor.fileManager, 'canWriteOver').mockReturnValue(true);
     Velsor.fileManager.savedURL(url);
     commit(file, 'b();');
     Velsor.fileManager.savedURL(url);

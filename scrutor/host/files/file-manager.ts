@@ -31,6 +31,11 @@ export class FileManager extends VelsorObject<FileManagerEvents> {
     return true;
   }
 
+  /** Whether a later text of a file can follow to the same place: in a plain browser each one is another download. */
+  canWriteOver(): boolean {
+    return !ScrutorFrontendHost.isStub;
+  }
+
   /** Of several saves of one URL that wait for an answer, only the last one's callback is called. */
   save(url: string, content: string, forceSaveAs: boolean, callback?: (accepted: boolean) => void): void {
     const { [url]: _, ...others } = settings.savedURLs.get();

@@ -262,7 +262,8 @@ test('a file that holds the sign for lost characters is still saved elsewhere wi
   const { folder, project } = await startWorkspaceWithFolder({ 'src/a.css': '/* \ufffd */' });
   const file = project.uiSourceCode('src/a.css')!;
   await answerOf(answer => file.requestContent(answer));
-  vi.spyOn(Velsor.fileManager, 'isURLSaved').mockReturnValue(true);
+  for (const answer of ['canWriteOver', 'isURLSaved'] as const)
+    vi.spyOn(Velsor.fileManager, answer).mockReturnValue(true);
   const saveElsewhere = vi.spyOn(Velsor.fileManager, 'save').mockReturnValue();
   vi.spyOn(Velsor.fileManager, 'close').mockReturnValue();
   file.setWorkingCopy('/* \ufffd */ a {}');
