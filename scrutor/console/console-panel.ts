@@ -2,6 +2,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { Panel } from '../shell/panel.ts';
 import { View } from '../ui/view/view.ts';
+import { clearConsole, clearShortcuts } from './console-prompt.ts';
 
 declare module '../shell/scrutor-view.ts' {
   interface Panels {
@@ -31,6 +32,8 @@ export class ConsolePanel extends Panel {
 
   constructor() {
     super('console');
+    // Also while a text of the list is selected, which takes the focus from the prompt.
+    this.registerShortcuts(clearShortcuts(), clearConsole);
   }
 
   /** The drawer's view, the same one each time. */

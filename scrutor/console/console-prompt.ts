@@ -9,11 +9,23 @@ import { TextPromptWithHistory } from '../grids/prompt/text-prompt-with-history.
 import { isMac } from '../host/platform.ts';
 import { type FunctionDetails, loadFunctionDetails } from '../runtime/objects/function-details.ts';
 import type { RemoteObject } from '../runtime/objects/remote-object.ts';
-import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import { Shortcuts } from '../ui/input/shortcuts.ts';
 import { ConsoleCommand, ConsoleCommandRefusal, ConsoleCommandResult } from './messages/console-command.ts';
 
 /** Commands that the next start of the front-end still knows. */
 const storedHistoryLength = 30;
+
+export function clearShortcuts(): ShortcutDescriptor[] {
+  const { makeDescriptor, Modifiers } = KeyboardShortcut;
+  const everywhere = makeDescriptor('l', Modifiers.Ctrl);
+  return isMac() ? [makeDescriptor('k', Modifiers.Meta), everywhere] : [everywhere];
+}
+
+export function clearConsole(): boolean {
+  Velsor.console.requestClearMessages();
+  return true;
+}
 
 /** Takes commands, runs them in the inspected page, and puts command and result into the console. */
 export class ConsolePrompt {
@@ -21,8 +33,7 @@ export class ConsolePrompt {
   readonly prompt = new TextPromptWithHistory((...args) =>
     Velsor.runtimeModel.completionsForTextPrompt(...args),
   );
-  /** By key number. */
-  private readonly _shortcuts = new Map<number, () => void>();
+  private readonly _shortcuts = new Shortcuts();
 
   /** Stands at the end of `parent`. */
   constructor(parent: Element) {
@@ -35,7 +46,10 @@ export class ConsolePrompt {
     this.prompt.renderAsBlock();
     const proxy = this.prompt.attach(this.element);
     proxy.classList.add('console-prompt-row');
-    proxy.addEventListener('keydown', event => this._keyDown(event));
+    proxy.addEventListener('keydown', event => {
+      if (isEnterKey(event)) this._enterKeyPressed(event);
+      else this._shortcuts.handle(event);
+    });
     // The list would stay over whatever the user has turned to.
     proxy.addEventListener('focusout', () => this.withdrawCompletions());
     this.prompt.setHistoryData(settings.consoleHistory.get());
@@ -59,14 +73,10 @@ export class ConsolePrompt {
 
   private _registerShortcuts(): void {
     const { Keys, Modifiers, makeDescriptor } = KeyboardShortcut;
-    const clearKeys = [makeDescriptor('l', Modifiers.Ctrl)];
-    if (isMac()) clearKeys.unshift(makeDescriptor('k', Modifiers.Meta));
-    for (const { key } of clearKeys) {
-      this._shortcuts.set(key, () => Velsor.console.requestClearMessages());
-    }
+    this._shortcuts.add(clearShortcuts(), clearConsole);
 
     const section = Velsor.shortcutsScreen.section(UIString('Console'));
-    section.addAlternateKeys(clearKeys, UIString('Clear console'));
+    section.addAlternateKeys(clearShortcuts(), UIString('Clear console'));
     section.addKey(makeDescriptor(Keys.Tab), UIString('Autocomplete common prefix'));
     section.addKey(makeDescriptor(Keys.Right), UIString('Accept suggestion'));
     const lines = [makeDescriptor(Keys.Down), makeDescriptor(Keys.Up)];
@@ -76,17 +86,6 @@ export class ConsolePrompt {
       section.addRelatedKeys(commands, UIString('Next/previous command'));
     }
     section.addKey(makeDescriptor(Keys.Enter), UIString('Execute command'));
-  }
-
-  private _keyDown(event: KeyboardEvent): void {
-    if (isEnterKey(event)) {
-      this._enterKeyPressed(event);
-      return;
-    }
-    const handler = this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event));
-    if (!handler) return;
-    handler();
-    event.preventDefault();
   }
 
   private _enterKeyPressed(event: KeyboardEvent): void {

@@ -46,6 +46,30 @@ test('keys go to the panel’s own table first, then to its find bar, and else s
   expect([press('F3'), barIsOpen(), press('x')]).toEqual([true, false, false]);
 });
 
+test('a shortcut with Ctrl is not the browser’s, also when there is nothing to do or something covers the panel', () => {
+  const panel = new ListPanel();
+  const field = createChild(document.body, 'input');
+  const { makeDescriptor, Modifiers, Keys } = KeyboardShortcut;
+  const idle = [makeDescriptor('s', Modifiers.CtrlOrMeta), makeDescriptor('z', Modifiers.CtrlOrMeta)];
+  panel.registerShortcuts([...idle, makeDescriptor(Keys.F8)], () => false);
+  const isLeftToBrowser = (key: string, ctrlKey: boolean, target: Element) =>
+    (['handleShortcut', 'keepShortcutFromBrowser'] as const).map(operation => {
+      const handle = (event: KeyboardEvent) => panel[operation](event);
+      document.addEventListener('keydown', handle, { once: true });
+      const event = new KeyboardEvent('keydown', { key, ctrlKey, bubbles: true, cancelable: true });
+      const isLeft = target.dispatchEvent(event);
+      return isLeft && !isHandled(event);
+    });
+  expect(isLeftToBrowser('s', true, field)).toEqual([false, false]);
+  expect(isLeftToBrowser('z', true, document.body)).toEqual([false, false]);
+  // Undo in a text, copying, and keys that type.
+  expect(isLeftToBrowser('z', true, field)).toEqual([true, true]);
+  expect(isLeftToBrowser('c', true, field)).toEqual([true, true]);
+  expect(isLeftToBrowser('s', false, field)).toEqual([true, true]);
+  expect(isLeftToBrowser('F8', false, field)).toEqual([true, true]);
+  field.remove();
+});
+
 test('after a click on the tab, which gives the panel itself the focus, the search goes on', () => {
   const panel = new ListPanel();
   panel.show(document.body);

@@ -6,6 +6,7 @@ import { Velsor } from '../foundation/velsor.ts';
 import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import { type ShortcutHandler, Shortcuts } from '../ui/input/shortcuts.ts';
 import { TreeOutline } from '../ui/tree/tree-outline.ts';
 import { SidebarPosition, SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../ui/view/view.ts';
@@ -17,13 +18,9 @@ declare module '../foundation/velsor.ts' {
   }
 }
 
-/** Returns whether it dealt with the key. */
-export type ShortcutHandler = (event: KeyboardEvent) => boolean;
-
 /** A top-level tab of the main window. */
 export class Panel<Events extends EventTable = object> extends View<Events> {
-  /** By key number. */
-  readonly _shortcuts = new Map<number, ShortcutHandler>();
+  private readonly _shortcuts = new Shortcuts();
   splitView?: SidebarView;
   sidebarElement?: Element;
   sidebarTreeElement?: HTMLOListElement;
@@ -105,25 +102,28 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
 
   /** The panel's own keys first, then those of its find bar. A key that was dealt with is consumed. */
   handleShortcut(event: KeyboardEvent): void {
-    const key = KeyboardShortcut.makeKeyFromEvent(event);
-    if (this._shortcuts.get(key)?.(event) || this._handleFindKey(key, event.target)) consume(event, true);
+    if (!this._shortcuts.handle(event) && this._handleFindKey(event)) consume(event, true);
   }
 
-  private _handleFindKey(key: number, target: EventTarget | null): boolean {
+  /** For the time while something covers the panel, whose keys then rest. */
+  keepShortcutFromBrowser(event: KeyboardEvent): void {
+    this._shortcuts.keepFromBrowser(event);
+  }
+
+  private _handleFindKey(event: KeyboardEvent): boolean {
+    const { target } = event;
     const bar = this.searchableView();
     const searched = enclosingNodeOrSelfWithClass(target, 'searchable-view');
     // What has the focus in the drawer may have a find bar of its own.
     if (!bar || (searched && !isAncestor(this.element, searched))) return false;
-    // Many panels have the focus themselves after a click on their tab.
-    if (target === this.element) return bar.handleKey(key);
-    const isOneOf = (shortcuts: ShortcutDescriptor[]) => shortcuts.some(shortcut => shortcut.key === key);
-    if (isOneOf(SearchableView.findShortcuts())) return bar.handleFindShortcut();
+    const key = KeyboardShortcut.makeKeyFromEvent(event);
+    const isCancelKey = SearchableView.cancelSearchShortcuts().some(shortcut => shortcut.key === key);
     // In a field that is edited in place, the key cancels that edit.
-    if (target instanceof Element && target.closest('.editing, .being-edited')) return false;
-    return isOneOf(SearchableView.cancelSearchShortcuts()) && bar.handleCancelSearchShortcut();
+    if (isCancelKey && target instanceof Element && target.closest('.editing, .being-edited')) return false;
+    return bar.handleKey(key);
   }
 
   registerShortcuts(keys: ShortcutDescriptor[], handler: ShortcutHandler): void {
-    for (const { key } of keys) this._shortcuts.set(key, handler);
+    this._shortcuts.add(keys, handler);
   }
 }

@@ -68,7 +68,8 @@ test('keys lead to neighbours, through the history and to numbered tabs', () => 
     ['Digit3', {}, 'c', true],
     ['Digit4', { shiftKey }, 'c', false],
     ['Digit4', { altKey }, 'c', false],
-    ['Digit5', {}, 'c', false],
+    // There is no fifth, and the browser is not to show its own fifth tab instead.
+    ['Digit5', {}, 'c', true],
     ['BracketRight', { altKey }, 'c', false],
     // The key AltGr is held: a character is typed.
     ['AltRight', { key: 'AltGraph', altKey }, 'c', false],

@@ -384,8 +384,7 @@ export class ScrutorView extends View {
     const digit = digitOf(event);
     if (digit && isPlain && settings.shortcutPanelSwitch.get()) {
       const name = this._tabbedPane.allTabs()[digit - 1];
-      if (name === undefined) return;
-      this._goTo(name, event);
+      if (name !== undefined) this._goTo(name, event);
       consume(event, true);
       return;
     }

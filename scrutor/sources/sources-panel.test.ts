@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { loadScript, parseScript, reloadPage } from '../debugger/testing.ts';
+import { isHandled } from '../foundation/page/events.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Preferences } from '../foundation/settings/preferences.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -122,9 +123,9 @@ test('a new snippet stays only with a name, and runs by its key', async () => {
   const backend = startWindow();
   const panel = showSources();
   const run = () => {
-    const event = new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, cancelable: true });
+    const event = new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true });
     panel.handleShortcut(event);
-    return event.defaultPrevented;
+    return isHandled(event);
   };
   await userEvent.click(document.getElementById('tab-snippets')!);
   const create = () => openMenu(document.querySelector('.navigator')!).choose('New');

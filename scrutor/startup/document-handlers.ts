@@ -50,7 +50,9 @@ function documentKeyDown(event: KeyboardEvent): void {
 
   // What covers a panel keeps its keys from it: Esc would close the panel's find bar instead.
   const { scrutorView } = Velsor;
-  if (!scrutorView.isCovered()) scrutorView.currentPanel()?.handleShortcut(event);
+  const panel = scrutorView.currentPanel();
+  if (scrutorView.isCovered()) panel?.keepShortcutFromBrowser(event);
+  else panel?.handleShortcut(event);
   if (!isHandled(event)) SourcesPanelDescriptor.handleShortcut(event);
   if (isHandled(event) || Velsor.inspectElementModeController?.handleShortcut(event)) return;
 

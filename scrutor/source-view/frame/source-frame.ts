@@ -1,4 +1,3 @@
-import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
@@ -8,7 +7,8 @@ import { longestFetch } from '../../network/body/body.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { StatusBarText } from '../../ui/bar/status-bar-item.ts';
-import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
+import { type ShortcutHandler, Shortcuts } from '../../ui/input/shortcuts.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { type EmptyView, refusalView } from '../../ui/view/empty-view.ts';
@@ -54,7 +54,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
   protected readonly _textEditor: TextEditor;
   private readonly _search: FrameSearch;
   private readonly _lineMessages: LineMessages;
-  private readonly _shortcuts = new Map<number, () => boolean>();
+  private readonly _shortcuts = new Shortcuts();
   private readonly _sourcePosition = new StatusBarText('', 'source-frame-cursor-position');
 
   private _highlighterType = '';
@@ -83,8 +83,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._textEditor = createEditor(this._url, new TextEditorDelegateForSourceFrame(this));
     this._search = new FrameSearch(this._textEditor);
     this._lineMessages = new LineMessages(this._textEditor);
-    const { makeKey, Modifiers } = KeyboardShortcut;
-    this.addShortcut(makeKey('s', Modifiers.CtrlOrMeta), () => this._commitEditing());
+    this.addShortcuts([SourceFrame.saveShortcut()], () => this.saveEdits());
     this.element.addEventListener('keydown', event => this._handleKeyDown(event));
   }
 
@@ -92,9 +91,12 @@ export class SourceFrame extends View<SourceFrameEvents> {
     return parseQuery(query, modifiers).regex;
   }
 
-  /** The handler says whether it has dealt with the key; it takes the place of an earlier one. */
-  addShortcut(key: number, handler: () => boolean): void {
-    this._shortcuts.set(key, handler);
+  static saveShortcut(): ShortcutDescriptor {
+    return KeyboardShortcut.makeDescriptor('s', KeyboardShortcut.Modifiers.CtrlOrMeta);
+  }
+
+  addShortcuts(keys: ShortcutDescriptor[], handler: ShortcutHandler): void {
+    this._shortcuts.add(keys, handler);
   }
 
   override wasShown(): void {
@@ -419,11 +421,11 @@ export class SourceFrame extends View<SourceFrameEvents> {
   }
 
   private _handleKeyDown(event: KeyboardEvent): void {
-    if (isComposing(event)) return;
-    if (this._shortcuts.get(KeyboardShortcut.makeKeyFromEvent(event))?.()) consume(event, true);
+    if (!isComposing(event)) this._shortcuts.handle(event);
   }
 
-  private _commitEditing(): boolean {
+  /** False for a text that cannot be edited. */
+  saveEdits(): boolean {
     if (this._textEditor.readOnly()) return false;
     this.commitEditing(this._textEditor.text());
     return true;

@@ -2,9 +2,9 @@ import './debugger-buttons.css';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import type { ShortcutHandler } from '../../shell/panel.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
+import type { ShortcutHandler } from '../../ui/input/shortcuts.ts';
 import type { DebuggerCommand, PauseHandler } from './pause-handler.ts';
 
 export type DebuggerCommands = Record<

@@ -15,7 +15,7 @@ export class CSSSourceFrame extends UISourceCodeFrame {
       [keys.DecreaseCSSUnitByTen, -10],
     ] as const;
     for (const [shortcuts, change] of steps)
-      for (const { key } of shortcuts) this.addShortcut(key, () => this._handleUnitModification(change));
+      this.addShortcuts(shortcuts, () => this._handleUnitModification(change));
   }
 
   private _handleUnitModification(change: number): boolean {

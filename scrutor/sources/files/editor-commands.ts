@@ -1,5 +1,7 @@
 import { Velsor } from '../../foundation/velsor.ts';
+import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import type { Panel } from '../../shell/panel.ts';
+import { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { GoToLineDialog } from '../../ui/dialogs/go-to-line-dialog.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
@@ -11,7 +13,7 @@ import { StyleSheetOutlineDialog } from '../quick-open/style-sheet-outline-dialo
 import { holdsScripts, isStyleSheet } from './frame-kinds.ts';
 import type { SourceEditors } from './source-editors.ts';
 
-/** Go to a line, go to a member and toggle a breakpoint, in whichever frame is visible. */
+/** What the keys do in whichever frame is visible, wherever in the panel the focus is. */
 export function registerEditorKeys(
   panel: Panel,
   editors: SourceEditors,
@@ -20,6 +22,13 @@ export function registerEditorKeys(
   GoToLineDialog.install(panel, () => editors.container.visibleView);
   panel.registerShortcuts(keys.GoToMember, () => showOutlineDialog(editors));
   panel.registerShortcuts(keys.ToggleBreakpoint, () => toggleBreakpoint(editors));
+  panel.registerShortcuts(
+    [SourceFrame.saveShortcut()],
+    () => editors.container.visibleView?.saveEdits() ?? false,
+  );
+  // Those of a script's frame, for its selection. Without the focus there it has none.
+  const { EvaluateSelectionInConsole, AddSelectionToWatch } = SourcesPanelDescriptor.ShortcutKeys;
+  panel.registerShortcuts([...EvaluateSelectionInConsole, ...AddSelectionToWatch], () => false);
 }
 
 export function currentSnippet({ currentFile }: SourceEditors): UISourceCode | undefined {

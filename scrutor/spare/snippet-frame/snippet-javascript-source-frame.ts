@@ -18,7 +18,7 @@ export class SnippetJavaScriptSourceFrame extends JavaScriptSourceFrame {
     const keys = SourcesPanelDescriptor.ShortcutKeys.RunSnippet;
     this._runButton = new StatusBarButton(UIString('Run snippet (%s).', keys[0].name), 'scripts-run-snippet');
     this._runButton.addEventListener('click', this._runSnippet, this);
-    for (const { key } of keys) this.addShortcut(key, () => this._runSnippet());
+    this.addShortcuts(keys, () => this._runSnippet());
   }
 
   override statusBarItems(): Element[] {

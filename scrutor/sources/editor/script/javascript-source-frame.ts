@@ -54,9 +54,8 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
     this.element.addEventListener('click', event => this._onMouseDownAndClick(event), true);
 
     const keys = SourcesPanelDescriptor.ShortcutKeys;
-    for (const { key } of keys.EvaluateSelectionInConsole)
-      this.addShortcut(key, () => this._evaluateSelection());
-    for (const { key } of keys.AddSelectionToWatch) this.addShortcut(key, () => this._addSelectionToWatch());
+    this.addShortcuts(keys.EvaluateSelectionInConsole, () => this._evaluateSelection());
+    this.addShortcuts(keys.AddSelectionToWatch, () => this._addSelectionToWatch());
   }
 
   override dispose(): void {
@@ -188,7 +187,7 @@ export class JavaScriptSourceFrame extends UISourceCodeFrame {
   private _addSelectionToWatch(): boolean {
     const selected = this._selectedText();
     if (selected) this._scriptsPanel.addToWatch(selected);
-    return false;
+    return Boolean(selected);
   }
 
   private _consoleMessageAdded({ data }: VelsorEvent<PresentationMessage>): void {
