@@ -162,7 +162,7 @@ export class ScrutorBackendClass {
    * each later one, in a task of its own.
    */
   connectionClosed(): void {
-    this._closedAt = performance.now();
+    this._closedAt ??= performance.now();
     for (const id of [...this._callbacks.keys()]) safely(() => this._settle({ id, error: closedError }));
     for (const listener of this._closeListeners.splice(0)) safely(listener);
   }
