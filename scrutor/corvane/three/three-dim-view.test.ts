@@ -45,6 +45,7 @@ test('a tile for each request: one that is under way keeps its tile when it fini
   backend = startModels();
   start('1', 'http://shop.test/a/exactly-20-character?q=1');
   start('2', 'http://shop.test/<i>-21-or-more-characters');
+  backend.report('Network.dataReceived', { requestId: '1', dataLength: 5, encodedDataLength: 5 });
   const view = showAlone(new ThreeDimView());
   await expect.poll(() => view['_scene']).toBeDefined();
   expectTilesInPlace(2);

@@ -52,7 +52,7 @@ function nameOf({ parsedURL }: NetworkRequest): string {
   return name.length > maxNameLength ? `${name.slice(0, maxNameLength)}...` : name;
 }
 
-/** Not known before something has come. */
+/** Not known before the end, when the tile is written again. */
 function sizeOf({ finished, transferSize }: NetworkRequest): string {
-  return finished || transferSize ? bytesToString(transferSize) : '?';
+  return finished ? bytesToString(transferSize) : '?';
 }

@@ -409,7 +409,7 @@ test('status and type are sorted as they read, what has broken off first', async
   const broken = start('http://a.test/broken');
   const response = { status: 500, mimeType: 'text/html', headers: {} };
   backend.report('Network.responseReceived', { requestId: broken, timestamp: 8, response });
-  fail(broken, false, 'Reset');
+  fail(broken, false, 'Aborted');
   fail(start('http://a.test/refused'), false, 'Refused');
   receive('http://a.test/fine');
   const posted = {
@@ -424,7 +424,7 @@ test('status and type are sorted as they read, what has broken off first', async
     ['canceled', '(canceled)'],
     ['refused', '(failed) Refused'],
     ['reset', '(failed) Reset'],
-    ['broken', '500 (failed) Reset'],
+    ['broken', '500 (failed) Aborted'],
     ['ok', '200 OK'],
     ['fine', '200 OK'],
     ['missing', '404 OK'],

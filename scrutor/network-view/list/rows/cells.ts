@@ -119,12 +119,12 @@ export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode)
 }
 
 /**
- * Orders as the cells read: first what has broken off, by how and why, then the codes, then what has none. All are
- * texts, and nearly all are those of a code, which browsers keep.
+ * Orders as the cells read: first what has broken off, then the codes, then what has none. All are texts, and nearly
+ * all are those of a code, which browsers keep.
  */
 export function statusKey(request: NetworkRequest): string {
-  const { failure, statusCode } = request;
-  if (failure) return `!${failure} ${statusCode ?? ''}`;
+  const { failedState, statusCode, localizedFailDescription } = request;
+  if (failedState) return ['!', failedState, statusCode, localizedFailDescription].join(' ');
   return statusCode ? String(statusCode) : `~${stateWithoutStatus(request)}`;
 }
 
