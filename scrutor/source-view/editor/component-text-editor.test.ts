@@ -95,24 +95,24 @@ describe('beyond that', () => {
     expect([editor.line(50), editor.selection().startLine]).toEqual(['edited', 50]);
   });
 
-  test('a text with other lines above and below leaves the view at its lines, and so does undoing it', async () => {
-    editor.setText(numbered(1000));
-    editor.scrollToLine(500);
-    editor.setSelection(caret(505, 2));
-    const place = () => [editor.firstVisibleLine(), editor.selection()];
-    for (const text of [
-      `${'new\n'.repeat(40)}${numbered(1000)}`,
-      `${'new\n'.repeat(80)}${numbered(1000)}\nnew`,
-    ])
-      editor.setText(text);
-    await nextFrame();
-    expect(place()).toEqual([580, caret(585, 2)]);
-    for (const line of [540, 500]) {
-      editor.undo();
-      await nextFrame();
-      expect(place()).toEqual([line, caret(line + 5, 2)]);
-    }
-  });
+  test.for([40, 3])(
+    '%i other lines above leave the view at its lines, and so does undoing them',
+    async count => {
+      editor.setReadOnly(false);
+      editor.setText(numbered(1000));
+      editor.scrollToLine(500);
+      editor.setSelection(caret(505, 2));
+      const above = 'new\n'.repeat(count);
+      editor.setText(above + numbered(1000));
+      editor.setText(`${above}${above}${numbered(1000)}\nnew`);
+      editor.focus();
+      for (const added of [2 * count, count, 0]) {
+        await nextFrame();
+        expect([editor.firstVisibleLine(), editor.selection()]).toEqual([500 + added, caret(505 + added, 2)]);
+        await userEvent.keyboard('{Control>}z{/Control}');
+      }
+    },
+  );
 
   test('a lone carriage return ends a line, and a later text can be undone', () => {
     editor.setText('a\rb');

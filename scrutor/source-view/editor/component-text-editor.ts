@@ -522,11 +522,11 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     this._delegate.selectionChanged(this.selection());
   }
 
-  /** Whether the place is in view is judged by the view as it was before the command. */
   private _revealing(command: StateCommand): Command {
     return () => {
-      const [first, last] = [this.firstVisibleLine(), this.lastVisibleLine()];
       if (!this._component.runInPlace(command)) return false;
+      // By asking, the view is also brought back to its lines, which a later wish to scroll would prevent.
+      const [first, last] = [this.firstVisibleLine(), this.lastVisibleLine()];
       const { startLine, startColumn } = this.selection().normalize();
       if (startLine < first || startLine > last)
         this._shown.reveal(offsetOf(this._component.doc, startLine, startColumn));
