@@ -708,6 +708,19 @@ test('under a resting pointer the times stay beside their bar when later traffic
   await expect.poll(distance).toBeLessThan(5);
 });
 
+test('the times over a resting pointer say that an exchange is pending, and then how long it took', async () => {
+  const requestId = start('http://a.test/a');
+  const timing = { requestTime: 1, sendStart: 0, sendEnd: 0, receiveHeadersEnd: 200 };
+  const response = { status: 200, mimeType: '', headers: {}, timing };
+  backend.report('Network.responseReceived', { requestId, timestamp: 2, response });
+  await refresh();
+  await userEvent.hover(rows()[0].querySelector('.network-graph-bar:not(.waiting)')!);
+  const lastPhase = () => document.querySelector('.network-timing-table tr:last-child')?.textContent;
+  await expect.poll(lastPhase).toMatch(/^Receiving.*Pending$/);
+  backend.report('Network.loadingFinished', { requestId, timestamp: 3 });
+  expect(lastPhase()).toMatch(/^Receiving.*1\.80/);
+});
+
 test("a script's link follows its place while the row is in the page, and costs nothing afterwards", async () => {
   list.detach();
   backend = startDebugger();

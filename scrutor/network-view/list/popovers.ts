@@ -35,9 +35,12 @@ export class RequestPopovers {
           popover.show(createStackTable(request, this._linkifier), anchor);
           return;
         }
-        timingPiece.use(({ RequestTimingView }) =>
-          popover.show(RequestTimingView.createTimingTable(request), anchor),
-        );
+        timingPiece.use(({ RequestTimingView }) => {
+          // Does nothing once the popover has gone.
+          const show = () => popover.show(RequestTimingView.createTimingTable(request), anchor);
+          show();
+          if (!request.finished) request.addEventListener('FinishedLoading', show);
+        });
       },
       () => this._linkifier.reset(),
     );
