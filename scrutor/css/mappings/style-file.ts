@@ -18,8 +18,11 @@ interface Push {
   readonly text: string;
   readonly sentAt: number;
   isAnswered: boolean;
+  isRefused?: boolean;
   /** More changes of the sheet than these, before the answer, and the text has replaced one that was made elsewhere. */
   ownChanges: number;
+  /** The page has told that the sheet has the text now, and not yet answered. */
+  isTold: boolean;
 }
 
 /**
@@ -99,7 +102,8 @@ export class StyleFile {
    */
   addRevision(text: string): void {
     const file = this._uiSourceCode;
-    if (this._isWaiting || (this._isSheetBehind && file.isDirty())) return;
+    const isRefused = this._pushes.at(-1)?.isRefused;
+    if (this._isWaiting || (this._isSheetBehind && (file.isDirty() || isRefused))) return;
     if (this.isOnDisk) {
       this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
       return;
@@ -112,6 +116,9 @@ export class StyleFile {
   /** To be called whenever the page tells that the sheet was changed from the front-end. */
   noteSheetChange(): void {
     this._changeCount++;
+    const first = this._pushes.find(push => !push.isAnswered);
+    // What was sent before it is told of before it.
+    if (first?.ownChanges === Number.POSITIVE_INFINITY) first.isTold = true;
   }
 
   /** Until the file gets the sheet's present text, a push would take back what has changed it. */
@@ -215,7 +222,8 @@ export class StyleFile {
       }
       this._warnOfReplacement();
     }
-    const push = { text, sentAt: performance.now(), isAnswered: false, ownChanges: this._countOwnChanges() };
+    const ownChanges = this._countOwnChanges();
+    const push = { text, sentAt: performance.now(), isAnswered: false, ownChanges, isTold: false };
     this._pushes.push(push);
     this.pushCount++;
     this._isSheetBehind = true;
@@ -227,15 +235,18 @@ export class StyleFile {
 
   /** To be called before a push. It takes the place of an edit made elsewhere that the page has yet to answer. */
   private _countOwnChanges(): number {
-    const unanswered = this._pushes.filter(push => !push.isAnswered).length;
-    const isEditedElsewhere = this._countUnansweredEdits() > unanswered;
-    return isEditedElsewhere ? this._changeCount + unanswered + 1 : Number.POSITIVE_INFINITY;
+    const unanswered = this._pushes.filter(push => !push.isAnswered);
+    if (this._countUnansweredEdits() <= unanswered.length) return Number.POSITIVE_INFINITY;
+    return this._changeCount + unanswered.filter(push => !push.isTold).length + 1;
   }
 
   private _answered(push: Push, error: string | null): void {
     push.isAnswered = true;
+    push.isRefused = Boolean(error);
     if (push === this._pushes.at(-1)) this._isSheetBehind = Boolean(error);
     if (error) {
+      // What has changed the sheet elsewhere is still there.
+      if (this._changeCount >= push.ownChanges) this._isFileBehind = true;
       // The text of a sheet that has gone waits in the file for the next one.
       if (!this._isDisposed) Velsor.showErrorMessage(error);
       return;

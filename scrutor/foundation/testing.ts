@@ -1,0 +1,39 @@
+/** By name and with a number from which the step takes what it needs, such as the place where it happens. */
+export type Step<Name extends string = string> = [name: Name, choice: number];
+
+/** The same numbers in every run. */
+export function createRandom(seed: number): (below: number) => number {
+  return below => {
+    seed = (seed * 48271) % 2147483647;
+    return seed % below;
+  };
+}
+
+/**
+ * Takes as many walks of random steps, the same in every run, until one ends with a difference from what should be. Tells
+ * the shortest that does, without all steps that it does not need.
+ */
+export function findDifference<Name extends string>(
+  names: readonly Name[],
+  { walks, length }: { walks: number; length: number },
+  walk: (path: Step<Name>[]) => unknown,
+): string | undefined {
+  for (let seed = 1; seed <= walks; seed++) {
+    const random = createRandom(seed);
+    // The first number follows the seed too closely.
+    random(1);
+    const path = Array.from({ length }, (): Step<Name> => [names[random(names.length)], random(1000)]);
+    if (!walk(path)) continue;
+    const shortest = shorten(path, walk);
+    return `${JSON.stringify(shortest)} ends with ${JSON.stringify(walk(shortest))}`;
+  }
+  return undefined;
+}
+
+function shorten<Name extends string>(
+  path: Step<Name>[],
+  walk: (path: Step<Name>[]) => unknown,
+): Step<Name>[] {
+  const shorter = path.map((_, left) => path.filter((_, index) => index !== left)).find(walk);
+  return shorter ? shorten(shorter, walk) : path;
+}
