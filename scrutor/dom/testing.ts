@@ -94,11 +94,9 @@ export class TestPage {
     }
   }
 
-  /** Puts the first node of the markup behind the previous one, or first. */
-  insert(parent: Target, markup: string, previous?: Target): Node {
-    const template = this.source.createElement('template');
-    template.innerHTML = markup;
-    const node = template.content.firstChild!;
+  /** Puts the node, or the first of the markup, behind the previous one, or first. */
+  insert(parent: Target, added: string | Node, previous?: Target): Node {
+    const node = typeof added === 'string' ? this._parse(added) : added;
     const parentNode = this._find(parent);
     const previousNode = previous && this._find(previous);
     parentNode.insertBefore(node, previousNode ? previousNode.nextSibling : parentNode.firstChild);
@@ -108,6 +106,12 @@ export class TestPage {
       node: this.payload(node),
     });
     return node;
+  }
+
+  private _parse(markup: string): Node {
+    const template = this.source.createElement('template');
+    template.innerHTML = markup;
+    return template.content.firstChild!;
   }
 
   remove(target: Target): void {

@@ -46,6 +46,18 @@ test.each([
   },
 );
 
+test('Delete right after a load of the page spares what stands where the selected node stood', async () => {
+  const { backend, panel, select } = openPanel(markup);
+  select('#a');
+  backend.report('DOM.documentUpdated');
+  const page = new TestPage(backend, markup);
+  page.load();
+  backend.answer('DOM.pushNodeByPathToFrontend', { nodeId: page.id('#b') });
+  panel.treeOutline.element.focus();
+  await userEvent.keyboard('{Delete}');
+  expect([panel.selectedDOMNode(), backend.sent('DOM.removeNode')]).toEqual([page.node('#b'), []]);
+});
+
 test('undo and redo leave the keys of a field alone, wherever it is', () => {
   const { backend, panel, sent } = openPanel(markup);
   const press = (target: Element, key: string) => {

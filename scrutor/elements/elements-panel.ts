@@ -200,6 +200,7 @@ export class ElementsPanel extends Panel {
       const successor = Velsor.domAgent.nodeForId(nodeId);
       if (successor) this._selectSuccessor(successor);
       else this._selectFirstNode(document);
+      this.treeOutline.selectedStandsIn();
     });
   }
 

@@ -107,6 +107,17 @@ export function scrollRowIntoView(row: Element, block: ScrollLogicalPosition = '
   for (const [view, scrollLeft] of offsets) view.scrollLeft = scrollLeft;
 }
 
+/** Whether none of the views around the row has scrolled it away, up or down. */
+export function isRowInView(row: Element): boolean {
+  const { top, bottom } = row.getBoundingClientRect();
+  for (let view = row.parentElement; view; view = view.parentElement) {
+    if (getComputedStyle(view).overflowY === 'visible') continue;
+    const bounds = view.getBoundingClientRect();
+    if (bottom <= bounds.top || top >= bounds.bottom) return false;
+  }
+  return true;
+}
+
 /** Scroll offsets have fractions on zoomed and dense screens, so the end is a matter of 2 px. */
 export function isScrolledToBottom(element: Element): boolean {
   return element.scrollHeight - element.clientHeight - element.scrollTop <= 2;

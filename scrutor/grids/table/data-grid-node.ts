@@ -1,5 +1,6 @@
 import { enableStyleClass } from '../../foundation/page/elements.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import { setWholeText, wholeTextOf } from '../../ui/text/whole-text.ts';
 import type { DataGrid } from './data-grid.ts';
 import { gridHeight, type ListedRow, type RowBlock } from './rows/row-list.ts';
@@ -486,7 +487,9 @@ export class DataGridNode extends VelsorObject implements ListedRow {
   }
 
   select(supressSelectedEvent?: boolean): void {
-    if (!this.dataGrid || this._selected || !this.selectable) return;
+    if (!this.dataGrid || !this.selectable) return;
+    if (isUserActing()) this.dataGrid.choice.chosen();
+    if (this._selected) return;
     this.dataGrid.selectedNode?.deselect();
     this._selected = true;
     this.dataGrid.selectedNode = this;

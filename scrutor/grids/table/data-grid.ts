@@ -3,6 +3,7 @@ import { createChild, createElementWithClass } from '../../foundation/page/eleme
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { menuTitle } from '../../host/platform.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
+import { RowChoice } from '../../ui/input/row-choice.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import { type ColumnResizer, ColumnWidths } from './columns/column-widths.ts';
@@ -70,6 +71,8 @@ export class DataGrid extends View<DataGridEvents> {
   /** What could be on display, in display order; those that are filtered out have no height. */
   readonly rows = new RowList<DataGridNode>();
   selectedNode: DataGridNode | undefined;
+  /** Who has chosen that one. */
+  readonly choice = new RowChoice();
   /** Where the selected row stood that was removed last: the row below it, if there was one, else the one above. */
   private _gap: { beside: DataGridNode; step: 1 | -1 } | undefined;
   creationNode: CreationDataGridNode | undefined;
@@ -373,6 +376,7 @@ export class DataGrid extends View<DataGridEvents> {
     const node = this.selectedNode;
     if (node && this._window.isInView(node)) return node;
     node?.reveal();
+    this.choice.shown();
     return undefined;
   }
 
@@ -451,6 +455,7 @@ export class DataGrid extends View<DataGridEvents> {
   }
 
   override wasShown(): void {
+    this.choice.shown();
     this._widths.loadWeights();
   }
 

@@ -54,14 +54,14 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
     case 'Backspace':
     case 'Delete':
       if (!grid.deleteCallback) return false;
-      if (!grid.selectedNodeInView()) return true;
+      if (!grid.selectedNodeInView() || !grid.choice.isKnown(row)) return true;
       grid.deleteCallback(row);
       // The owner may have chosen another row meanwhile.
       if (grid.selectedNode === row) grid.changeNodeAfterDeletion();
       return true;
     case 'Enter':
       if (!grid.editCallback || isComposing(event)) return false;
-      editFirstCell(grid, row);
+      if (grid.choice.isKnown(row)) editFirstCell(grid, row);
       return true;
     default:
       return false;

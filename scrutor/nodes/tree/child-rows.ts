@@ -123,17 +123,25 @@ export class ChildRows {
       (child as ElementsTreeElement).node.parentNode !== row.node;
     // What the user deletes makes room for its neighbour, whether the page tells of it first or answers first. Were its
     // owner selected for that moment, the next Delete would take that.
-    this._selectOwnerInsteadOf(child => isStray(child) && !(child as ElementsTreeElement)._isBeingDeleted);
+    this._selectOwnerInsteadOf((child, isByUser) => isStray(child) && !isByUser);
     for (let index = this._count - 1; index >= 0; index--) {
       if (isStray(row.children[index])) row.removeChildAtIndex(index);
     }
   }
 
   /** The focus stays where it is: the page has made the change, and the user may be typing anywhere. */
-  private _selectOwnerInsteadOf(isGoing: (child: TreeElement) => boolean): void {
-    let child = this._row.treeOutline?.selectedTreeElement;
+  private _selectOwnerInsteadOf(isGoing: (child: TreeElement, isByUser: boolean) => boolean): void {
+    const outline = this._row.treeOutline;
+    const selected = outline?.selectedTreeElement;
+    let child = selected;
     while (child && child.parent !== this._row) child = child.parent?.root ? undefined : child.parent;
-    if (child && isGoing(child)) this._row.select(true);
+    if (!outline || !selected || !child) return;
+    const isByUser = child.isRemovedByUser(selected);
+    if (!isGoing(child, isByUser)) return;
+    this._row.select(true);
+    // Where there were neighbours, the page has taken them at the same time.
+    if (isByUser && this._count === 1) outline.choice.chosen();
+    else outline.selectedStandsIn(selected.representedObject);
   }
 
   private _offerTheRest(count: number): void {

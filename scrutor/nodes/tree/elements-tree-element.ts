@@ -25,7 +25,7 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   private _editor: NodeEditor | undefined;
   private _isTitleStale = false;
   /** By the user, whether or not the page has answered. */
-  _isBeingDeleted = false;
+  private _isBeingDeleted = false;
   /** Present while its hits are to be shown. */
   private _searchQuery: string | undefined;
   private _searchMarks: SearchMarks | undefined;
@@ -229,8 +229,15 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
     return !isBeingEdited(event.target as Node) && super.isEventWithinDisclosureTriangle(event);
   }
 
+  /** Whoever has gone on into the deleted node, or moved it right before, has not meant to leave it. */
+  override isRemovedByUser(selected: TreeElement): boolean {
+    const isMeant = selected.representedObject === this.node;
+    return isMeant && this._isBeingDeleted && !this.treeOutline?._successors.isAwaited(this.node);
+  }
+
   override ondelete(): boolean {
-    this.remove();
+    const openingRow = this.treeOutline?.getCachedTreeElement(this.node) ?? this;
+    openingRow.remove();
     return true;
   }
 

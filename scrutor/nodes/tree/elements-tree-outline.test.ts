@@ -210,6 +210,45 @@ test('Delete selects a neighbour, also when the page tells of it long before it 
   expect(backend.sent('DOM.removeNode')).toEqual([]);
 });
 
+test.for([
+  ['{Delete}', 'DOM.removeNode'],
+  ['{Enter}x{Enter}', 'DOM.setAttributesAsText'],
+  ['h', 'DOM.resolveNode'],
+  ['{F2}', 'DOM.getOuterHTML'],
+  ['{Control>}{ArrowUp}{/Control}', 'DOM.moveTo'],
+])('%s right after the page has drawn a list anew leaves what is around it alone', async ([keys, method]) => {
+  const { backend, page, tree, select } = openTree(`<p></p>${list}`);
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  select('#a');
+  page.remove('#a');
+  page.insert('ul', '<li id="a"></li>');
+  tree._updateModifiedNodes();
+  await userEvent.keyboard(keys);
+  expect([tree.selectedDOMNode(), backend.sent(method)]).toEqual([page.node('ul'), []]);
+  now.mockReturnValue(1000);
+  await userEvent.keyboard(keys);
+  expect(backend.sent(method)).toMatchObject([{ params: { nodeId: page.id('ul') } }]);
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+});
+
+test('a list is deleted in place of a removed item only once it has come into view', async () => {
+  const { backend, page, tree, select } = openTree(`<ul>${'<li></li>'.repeat(60)}</ul>`);
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  select('li:last-child');
+  page.remove('li:last-child');
+  tree._updateModifiedNodes();
+  for (const time of [5000, 5500]) {
+    now.mockReturnValue(time);
+    await userEvent.keyboard('{Delete}');
+    expect(backend.sent('DOM.removeNode')).toEqual([]);
+  }
+  expect(tree.element.parentElement!.scrollTop).toBeLessThan(100);
+  now.mockReturnValue(6000);
+  await userEvent.keyboard('{Delete}');
+  expect(backend.sent('DOM.removeNode')).toHaveLength(1);
+});
+
 test('what Delete selects comes into view, also the start of a long list', async () => {
   const { backend, page, tree, row, select } = openTree(`<ul>${'<li></li>'.repeat(60)}</ul><p></p>`);
   row('ul').expand();

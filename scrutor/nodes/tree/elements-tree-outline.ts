@@ -7,7 +7,9 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { type Listener, VelsorObject } from '../../foundation/velsor-object.ts';
 import { type EditingSession, isBeingEdited } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
+import { RowChoice } from '../../ui/input/row-choice.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { dropSoftBreaks } from '../../ui/text/whole-text.ts';
 import type { TreeElement } from '../../ui/tree/tree-element.ts';
@@ -45,6 +47,7 @@ export class ElementsTreeOutline extends TreeOutline {
   _multilineEditing: EditingSession | undefined;
   _visibleWidth: number | undefined;
   readonly _successors = new NodeSuccessors(this);
+  override readonly choice = new RowChoice(node => this._successors.isAwaited(node as DOMNode));
 
   private readonly _menu: NodeMenu;
   private _updater: ElementsTreeUpdater | undefined;
@@ -68,7 +71,6 @@ export class ElementsTreeOutline extends TreeOutline {
     list.addEventListener('mousedown', event => this._onMouseDown(event));
     list.addEventListener('mousemove', event => this._hover(this._treeElementFromEvent(event)));
     list.addEventListener('mouseleave', () => this._hover(undefined));
-    list.addEventListener('keydown', event => this._holdNodeCommand(event), true);
     list.addEventListener('keydown', event => this._onKeyDown(event));
     list.addEventListener('contextmenu', event => this._onContextMenu(event));
   }
@@ -111,7 +113,8 @@ export class ElementsTreeOutline extends TreeOutline {
     }
     this._updateModifiedNodes();
     for (const row of this.children) nodeRow(row)?._catchUp();
-    if (this._selectedDOMNode) this.selectDOMNode(this._selectedDOMNode, true);
+    if (this._selectedDOMNode) this._select(this._selectedDOMNode, true);
+    this.choice.shown();
   }
 
   setVisibleWidth(width: number): void {
@@ -150,8 +153,9 @@ export class ElementsTreeOutline extends TreeOutline {
     for (const node of this._omitRootDOMNode ? (root.children() ?? []) : [root]) {
       this.appendChild(this._createRow(node));
     }
-    const isStillThere = selectedPath.some(node => this._revealAndSelect(node, false));
-    if (selectedPath.length && !isStillThere) this._setSelectedNode(undefined);
+    const selected = selectedPath.find(node => this._revealAndSelect(node, false));
+    if (selected && selected !== selectedPath[0]) this.selectedStandsIn(selectedPath[0]);
+    if (selectedPath.length && !selected) this._setSelectedNode(undefined);
   }
 
   /** The page has changed the root's children, and may have replaced the element that held all others. */
@@ -159,6 +163,7 @@ export class ElementsTreeOutline extends TreeOutline {
     this.update();
     if (!this._selectEnabled || this._selectedDOMNode) return;
     this.selectDOMNode(this._rootDOMNode?.children()?.find(child => child.nodeType() === Node.ELEMENT_NODE));
+    this.selectedStandsIn();
   }
 
   updateOpenCloseTags(node: DOMNode): void {
@@ -242,8 +247,18 @@ export class ElementsTreeOutline extends TreeOutline {
     return this._selectedDOMNode;
   }
 
+  /** The selected node, or the one for which it only stands in. */
+  nodeMeant(): DOMNode | undefined {
+    return (this.choice.goneBefore(this._selectedDOMNode) as DOMNode | undefined) ?? this._selectedDOMNode;
+  }
+
   /** What is announced is the node of the row that ends up selected: for a text in its element's row, the element. */
   selectDOMNode(node: DOMNode | undefined, focus = false): void {
+    if (isUserActing()) this.choice.chosen();
+    this._select(node, focus);
+  }
+
+  private _select(node: DOMNode | undefined, focus: boolean): void {
     const shown = this._omitRootDOMNode && node === this._rootDOMNode ? node?.firstChild : node;
     if (!shown || !this._revealAndSelect(shown, focus)) this._setSelectedNode(node);
   }
@@ -299,15 +314,17 @@ export class ElementsTreeOutline extends TreeOutline {
   handleShortcut(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
     if (event.key === 'F2' && this._multilineEditing) this._multilineEditing.commit();
-    else if (!row || isBeingEdited(event.target as Node) || this._successors.isParentSelectedInstead) return;
-    else if (event.key === 'F2') row.editor.editAsHTML();
-    else if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || !this._moveByKey(row, event.key)) return;
+    else if (!row || isBeingEdited(event.target as Node)) return;
+    else if (event.key === 'F2') {
+      if (this.mayChangeSelected()) row.editor.editAsHTML();
+    } else if (!KeyboardShortcut.eventHasCtrlOrMeta(event) || !this._moveByKey(row, event.key)) return;
     consume(event, true);
   }
 
   private _moveByKey(row: ElementsTreeElement, key: string): boolean {
     const { parentNode, previousSibling, nextSibling } = row.node;
-    if (!parentNode) return false;
+    if (!parentNode || !/^Arrow(Up|Down)$/.test(key)) return false;
+    if (!this.mayChangeSelected()) return true;
     if (key === 'ArrowUp' && previousSibling) this._moveNode(row, parentNode, previousSibling);
     else if (key === 'ArrowDown' && nextSibling) this._moveNode(row, parentNode, nextSibling.nextSibling);
     else return false;
@@ -328,20 +345,13 @@ export class ElementsTreeOutline extends TreeOutline {
     contextMenu.show();
   }
 
-  private _holdNodeCommand(event: KeyboardEvent): void {
-    const isCommand =
-      /^(Delete|Backspace|Enter|h|Arrow.*)$/i.test(event.key) && KeyboardShortcut.hasNoModifiers(event);
-    if (!isCommand || isBeingEdited(event.target as Node)) return;
-    if (this._successors.isParentSelectedInstead) consume(event, true);
-  }
-
   private _onKeyDown(event: KeyboardEvent): void {
     const row = this.getCachedTreeElement(this._selectedDOMNode);
     if (!row || isBeingEdited(event.target as Node) || !KeyboardShortcut.hasNoModifiers(event)) return;
     // Where there is nothing to open or close, the browser would scroll sideways.
     if (event.key === 'ArrowLeft' || event.key === 'ArrowRight') event.preventDefault();
     if (keyCodeOf(event) !== keyH) return;
-    toggleHiddenInPage(row.node);
+    if (this.mayChangeSelected()) toggleHiddenInPage(row.node);
     consume(event, true);
   }
 

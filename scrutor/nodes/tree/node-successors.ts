@@ -17,8 +17,8 @@ export interface EditedNode {
  * tree selects the parent.
  */
 export class NodeSuccessors {
-  /** The last edit whose successor has not come. */
-  private _pendingEdit: { edited: EditedNode; since: number } | undefined;
+  /** One list for each edit and undo whose successors may still come: the nodes that it may replace. */
+  private readonly _replaced = new Set<EditedNode[]>();
   /** What the page has inserted since the edit was sent, until that has ended. */
   private readonly _watches = new WeakMap<EditedNode, { insertedNodes: DOMNode[]; stop: () => void }>();
 
@@ -26,9 +26,8 @@ export class NodeSuccessors {
 
   /** To be called before the edit is sent. */
   expect(edited: EditedNode): void {
-    this._pendingEdit = { edited, since: performance.now() };
     const insertedNodes: DOMNode[] = [];
-    const stop = watchInsertions(node => insertedNodes.push(node), longestSleep);
+    const stop = this._watchInsertions([edited], node => insertedNodes.push(node), longestSleep);
     this._watches.set(edited, { insertedNodes, stop });
   }
 
@@ -37,25 +36,30 @@ export class NodeSuccessors {
     this._watches.get(edited)?.stop();
   }
 
-  /**
-   * Whether the parent is selected only until the successor comes. A key that is pressed again and again would then move,
-   * hide or delete one parent after another, and an arrow would lead to a stranger among its children.
-   */
-  get isParentSelectedInstead(): boolean {
-    if (!this._pendingEdit || performance.now() - this._pendingEdit.since > longestWait) return false;
-    const { node, parentNode } = this._pendingEdit.edited;
-    return !node.parentNode && this._outline.selectedDOMNode() === parentNode;
+  /** Whether another node may still come in the place of that one, or of one around it. */
+  isAwaited(node: DOMNode): boolean {
+    return [...this._replaced].some(path => path.some(replaced => isWithin(node, replaced.node)));
   }
 
   /** A user who has selected something else meanwhile keeps that, and one who types elsewhere keeps the focus. */
-  select(successor: DOMNode | undefined, edited: EditedNode): void {
+  select(successor: DOMNode | undefined, edited: EditedNode, isCertain = true): void {
     const outline = this._outline;
-    this._watches.get(edited)?.stop();
+    // First: what goes while its successor is awaited is not deleted.
     outline._updateModifiedNodes();
-    this._pendingEdit = undefined;
-    if (!successor) return;
-    const isStillMeant = [undefined, edited.node, edited.parentNode].includes(outline.selectedDOMNode());
-    if (isStillMeant) outline.selectDOMNode(successor, true);
+    this._watches.get(edited)?.stop();
+    if (!successor || !isInDocument(successor)) return;
+    // The next edit, or the undo of this one, may be on its way.
+    for (const path of this._replaced) {
+      if (path.some(({ node }) => node === edited.node)) {
+        path.unshift({ ...edited, node: successor, parentNode: successor.parentNode });
+      }
+    }
+    const meant = outline.nodeMeant();
+    if (!meant || isWithin(meant, edited.node)) {
+      outline.selectDOMNode(successor, true);
+      if (isCertain && (!meant || meant === edited.node)) outline.choice.chosen();
+      else outline.selectedStandsIn(meant);
+    }
     if (edited.expanded) outline.getCachedTreeElement(successor)?.expand();
   }
 
@@ -78,10 +82,10 @@ export class NodeSuccessors {
     const look = () => {
       const successor = find();
       if (!successor) return;
-      stop();
       this.select(successor, edited);
+      stop();
     };
-    const stop = watchInsertions(look, longestWait);
+    const stop = this._watchInsertions([edited], look, longestWait);
     look();
   }
 
@@ -93,17 +97,20 @@ export class NodeSuccessors {
     const look = () => {
       const replaced = path.find(({ node }) => !node.parentNode);
       if (!replaced) return;
-      successor = insertedNodes.find(node => maySucceed(node, replaced));
-      if (successor) this.select(successor, replaced);
+      const candidates = insertedNodes.filter(node => maySucceed(node, replaced));
+      // The page may have inserted the others by itself.
+      successor = candidates.find(node => hasSameAttributes(node, replaced.node));
+      this.select(successor ?? candidates[0], replaced, successor !== undefined);
     };
     // Not only when the answer comes: the next undo may be sent before.
-    const stop = watchInsertions(node => {
+    const onInsert = (node: DOMNode) => {
       insertedNodes.push(node);
       if (!successor?.parentNode) look();
-    }, longestSleep);
+    };
+    const stop = this._watchInsertions(path, onInsert, longestSleep);
     return () => {
-      stop();
       look();
+      stop();
     };
   }
 
@@ -116,23 +123,46 @@ export class NodeSuccessors {
     }
     return path;
   }
+
+  /** Calls back for each node that the backend tells of, until it is stopped or that many ms have passed. */
+  private _watchInsertions(
+    replaced: EditedNode[],
+    callback: (node: DOMNode) => void,
+    time: number,
+  ): () => void {
+    const { domAgent } = Velsor;
+    const listener = ({ data }: { data: DOMNode }) => callback(data);
+    const stop = () => {
+      clearTimeout(timer);
+      domAgent.removeEventListener('NodeInserted', listener);
+      this._replaced.delete(replaced);
+    };
+    const timer = setTimeout(stop, time);
+    domAgent.addEventListener('NodeInserted', listener);
+    this._replaced.add(replaced);
+    return stop;
+  }
+}
+
+/** One that has gone along with its parent still has that. */
+function isInDocument(node: DOMNode): boolean {
+  return Velsor.domAgent.nodeForId(node.id) === node;
+}
+
+function hasSameAttributes(node: DOMNode, other: DOMNode): boolean {
+  const [attributes, others] = [node.attributes(), other.attributes()];
+  return (
+    attributes.length === others.length &&
+    attributes.every(({ name, value }) => other.getAttribute(name) === value)
+  );
+}
+
+function isWithin(node: DOMNode, around: DOMNode): boolean {
+  return node === around || node.isDescendant(around);
 }
 
 /** A moved node keeps its name, and any other its parent. */
 function maySucceed(node: DOMNode, { node: replaced, parentNode }: EditedNode): boolean {
-  if (!node.parentNode) return false;
+  if (!isInDocument(node)) return false;
   return node.parentNode === parentNode || node.nodeName() === replaced.nodeName();
-}
-
-/** Calls back for each node that the backend tells of, until it is stopped or that many ms have passed. */
-function watchInsertions(callback: (node: DOMNode) => void, time: number): () => void {
-  const { domAgent } = Velsor;
-  const listener = ({ data }: { data: DOMNode }) => callback(data);
-  const stop = () => {
-    clearTimeout(timer);
-    domAgent.removeEventListener('NodeInserted', listener);
-  };
-  const timer = setTimeout(stop, time);
-  domAgent.addEventListener('NodeInserted', listener);
-  return stop;
 }

@@ -92,6 +92,22 @@ test('whoever has emptied a storage finds the first item selected once the page 
   expect(shown.writes()).toEqual(['-a', '-b', '-c']);
 });
 
+test('Delete, pressed once more than there were items, spares what the page has written since', async () => {
+  const shown = await showItems({ a: '1' });
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{Delete}');
+  shown.backend.answer('DOMStorage.removeDOMStorageItem');
+  shown.button('Refresh').click();
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['b', '2']] });
+  await shown.gridRows();
+  await userEvent.keyboard('{Delete}{Enter}');
+  expect([shown.writes(), shown.panel.element.querySelector('.editing')]).toEqual([[], null]);
+  now.mockReturnValue(1000);
+  await userEvent.keyboard('{Delete}');
+  expect(shown.writes()).toEqual(['-b']);
+});
+
 test('whoever adds items goes on in the empty row after a load of the page', async () => {
   const shown = await showItems({ a: '1' });
   shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));

@@ -24,6 +24,8 @@ export class ItemsGrid {
   private readonly _grid: DataGrid;
   /** A row that is being edited may be missing here, when its item has gone. */
   private readonly _rows = new Map<string, DataGridNode>();
+  /** By the user, who may still be pressing the key. */
+  private _isEmptied = false;
 
   /** `chosenKey` names the item that is selected as soon as it is there; without it that is the first one. */
   constructor(
@@ -70,9 +72,15 @@ export class ItemsGrid {
       this.itemAdded(key, value);
       this.itemUpdated(key, value);
     }
-    if (this._chosenKey === undefined && this.hasItems) this._grid.rootNode.children[0].select();
+    if (this._chosenKey === undefined && this.hasItems) this._selectFirst();
     else if (!this._grid.selectedNode) this._chosenRow()?.select();
     if (!hadSelection) this._grid.selectedNode?.reveal();
+  }
+
+  private _selectFirst(): void {
+    const [first] = this._grid.rootNode.children;
+    first.select();
+    if (this._isEmptied) this._grid.choice.standsIn(first);
   }
 
   /** The row for a new item has no key. */
@@ -155,7 +163,10 @@ export class ItemsGrid {
     this._edits.removeItem(keyOf(row));
     if (row.selected) this._grid.changeNodeAfterDeletion();
     // The last item is not waited for, as one is that the page has removed.
-    if (row.selected) this._chosenKey = undefined;
+    if (row.selected) {
+      this._chosenKey = undefined;
+      this._isEmptied = true;
+    }
     this.itemRemoved(keyOf(row));
   }
 }

@@ -1,6 +1,7 @@
 import { createElementWithClass, totalOffsetLeft } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { offerFocus } from '../input/typing.ts';
+import { isUserActing } from '../input/user-input.ts';
 import { hasSelectedText } from '../text/text-selecting.ts';
 import { setTreeElementOf, TreeNode, treeElementOf } from './tree-node.ts';
 import type { TreeOutline } from './tree-outline.ts';
@@ -136,6 +137,11 @@ export class TreeElement<Represented extends object = object> extends TreeNode {
 
   onreveal(): void {}
 
+  /** Asked when the element is removed: whether the selected one, which is this or lies within, goes by the user's doing. */
+  isRemovedByUser(_selected: TreeElement): boolean {
+    return isUserActing();
+  }
+
   onselect(_selectedByUser?: boolean): boolean {
     return false;
   }
@@ -198,7 +204,9 @@ export class TreeElement<Represented extends object = object> extends TreeNode {
 
   /** False when nothing was selected; else what `onselect` answers. */
   select(omitFocus?: boolean, selectedByUser?: boolean): boolean {
-    if (!this.treeOutline || !this.selectable || this.selected) return false;
+    if (!this.treeOutline || !this.selectable) return false;
+    if (isUserActing()) this.treeOutline.choice.chosen();
+    if (this.selected) return false;
     this.treeOutline.selectedTreeElement?.deselect();
     this.selected = true;
     const { element } = this.treeOutline;
@@ -281,6 +289,7 @@ export class TreeElement<Represented extends object = object> extends TreeNode {
   static treeElementMouseDown(event: MouseEvent): void {
     const element = treeElementOf(event.currentTarget);
     if (!element?.selectable || element.isEventWithinDisclosureTriangle(event)) return;
+    element.treeOutline?.choice.chosen();
     element.selectOnMouseDown(event);
   }
 

@@ -85,9 +85,12 @@ export abstract class TreeNode {
     const child = this.children[index];
     if (!child) throw new Error('childIndex out of range');
     this.children.splice(index, 1);
-    if (deselectWithin(child)) {
+    const selected = this.treeOutline?.selectedTreeElement;
+    if (selected && deselectWithin(child)) {
       const hasFocus = this.treeOutline!.element.contains(document.activeElement);
       (child.previousSibling ?? child.nextSibling ?? this).select(!hasFocus);
+      if (child.isRemovedByUser(selected)) this.treeOutline!.choice.chosen();
+      else this.treeOutline!.selectedStandsIn(selected.representedObject);
     }
     link(child.previousSibling, child.nextSibling);
     detach(child);

@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TreeElement } from './tree-element.ts';
 import { TreeOutline } from './tree-outline.ts';
@@ -242,6 +242,40 @@ test('a key that edits or deletes only shows a selected row that was out of sigh
     press(tree, key);
     expect(done.splice(0)).toEqual([action]);
   }
+});
+
+test('no key acts by the neighbour of a row that went by itself until it was seen or chosen', () => {
+  const done: string[] = [];
+  class Item extends Row {
+    override ondelete(): boolean {
+      this.parent!.removeChild(this);
+      return Boolean(done.push(this.title as string));
+    }
+  }
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+  const items = [...'abcdefg'].map(name => new Item(name));
+  const tree = createTree(...items);
+  const pressAfterRemoval = (...keys: string[]) => {
+    tree.removeChild(tree.selectedTreeElement!);
+    for (const key of keys) press(tree, key);
+    return done.splice(0);
+  };
+  items[3].select();
+  expect(pressAfterRemoval('Delete', 'Backspace')).toEqual([]);
+  now += 999;
+  press(tree, 'Delete');
+  now += 1;
+  press(tree, 'Delete');
+  // What a key removes makes room for a neighbour that the next key may take.
+  press(tree, 'Delete');
+  expect(done.splice(0)).toEqual(['c', 'b']);
+
+  expect(pressAfterRemoval('ArrowDown', 'Delete')).toEqual(['f']);
+  tree.removeChild(items[4]);
+  items[6].listItemElement!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  press(tree, 'Delete');
+  expect(done).toEqual(['g']);
 });
 
 test('the triangle opens and closes, the rest of the row selects', () => {

@@ -1,6 +1,7 @@
-import { scrollRowIntoView } from '../../foundation/page/elements.ts';
+import { isRowInView, scrollRowIntoView } from '../../foundation/page/elements.ts';
 import { consume, isEnterKey } from '../../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithNodeNameInArray } from '../../foundation/page/nodes.ts';
+import { RowChoice } from '../input/row-choice.ts';
 import type { TreeElement } from './tree-element.ts';
 import { TreeNode, treeElementOf } from './tree-node.ts';
 import './tree-outline.css';
@@ -13,6 +14,8 @@ export class TreeOutline extends TreeNode {
   hasChildren = false;
   readonly shouldRefreshChildren = false;
   selectedTreeElement: TreeElement | undefined;
+  /** Who has chosen that one, by what it represents. */
+  readonly choice: RowChoice = new RowChoice();
   /** Keeps the children of every node in order as they are appended. */
   comparator: ((a: TreeElement, b: TreeElement) => number) | undefined;
   /** Whether the arrow keys, looking for something selectable, also open what is collapsed. */
@@ -86,6 +89,25 @@ export class TreeOutline extends TreeNode {
     return false;
   }
 
+  /** To be called when an element has been selected in place of the one for that object, which has gone by itself. */
+  selectedStandsIn(gone?: object): void {
+    const selected = this.selectedTreeElement;
+    if (selected) this.choice.standsIn(selected.representedObject, gone);
+  }
+
+  /** For keys that edit, move or delete. Of an element that nobody has chosen they only bring it into view. */
+  mayChangeSelected(): boolean {
+    const selected = this.selectedTreeElement;
+    if (!selected || !this.choice.isStandIn(selected.representedObject)) return true;
+    const item = selected.listItemElement;
+    if (item && !isRowInView(item)) {
+      selected.reveal();
+      scrollRowIntoView(item);
+      this.choice.shown();
+    }
+    return this.choice.isKnown(selected.representedObject);
+  }
+
   /** The element joins the outline with everything below it. */
   _register(element: TreeElement): void {
     element.treeOutline = this;
@@ -128,6 +150,8 @@ export class TreeOutline extends TreeNode {
 
   /** Whether the key was handled, or the element that is to be selected. */
   private _handleKey(event: KeyboardEvent, selected: TreeElement): TreeElement | boolean | undefined {
+    const isArrow = event.key.startsWith('Arrow');
+    if (isArrow && this.choice.isWaiting(selected.representedObject)) return true;
     switch (event.key) {
       case 'ArrowUp':
         return !event.altKey && this._nextSelectable(selected, 'traversePreviousTreeElement');
@@ -146,6 +170,7 @@ export class TreeOutline extends TreeNode {
     const isDeletion = event.key === 'Backspace' || event.key === 'Delete';
     if (!isDeletion && event.key !== ' ' && !isEnterKey(event)) return false;
     if (!selected.revealed()) return selected;
+    if (!this.mayChangeSelected()) return true;
     if (isDeletion) return selected.ondelete();
     return event.key === ' ' ? selected.onspace() : selected.onenter();
   }
