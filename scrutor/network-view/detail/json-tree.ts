@@ -7,12 +7,6 @@ import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { TreeNode } from '../../ui/tree/tree-node.ts';
 import type { SearchedRow } from './search/searched-rows.ts';
 
-/** A member's name and those of what it lies in, from the inside out. */
-interface Path {
-  name: string;
-  owner?: Path;
-}
-
 /** A JSON value as a tree, to be read. Its title may have more around the value. */
 export class JSONTree extends ObjectPropertiesSection {
   constructor(
@@ -32,36 +26,50 @@ export class JSONTree extends ObjectPropertiesSection {
    */
   *searchedRows(): Generator<SearchedRow> {
     // The next one last. Bodies nest deeper than calls may.
-    const ahead = membersOf(this._value).reverse();
+    const ahead = membersOf(this, this._value);
     for (let member = ahead.pop(); member; member = ahead.pop()) {
-      const { path, value } = member;
-      const isOpenable = hasMembers(value);
-      const text = typeof value === 'string' ? `"${value}"` : String(value);
-      yield {
-        text: isOpenable ? path.name : `${path.name}: ${text}`,
-        show: callback => {
-          this.expand();
-          showRow(this.propertiesTreeOutline, namesOf(path), callback);
-        },
-      };
-      if (isOpenable) for (const inner of membersOf(value, path).reverse()) ahead.push(inner);
+      yield member;
+      for (const inner of membersOf(this, member.value, member)) ahead.push(inner);
     }
   }
 }
 
-function membersOf(value: unknown, owner?: Path): { path: Path; value: unknown }[] {
+/** Hundreds of thousands of these are read for each step of a search. */
+class Member implements SearchedRow {
+  constructor(
+    private readonly _tree: JSONTree,
+    readonly name: string,
+    readonly value: unknown,
+    private readonly _owner: Member | undefined,
+  ) {}
+
+  get text(): string {
+    const { name, value } = this;
+    if (hasMembers(value)) return name;
+    return typeof value === 'string' ? `${name}: "${value}"` : `${name}: ${value}`;
+  }
+
+  show(callback: (element: Element) => void): void {
+    this._tree.expand();
+    showRow(this._tree.propertiesTreeOutline, this._path(), callback);
+  }
+
+  private _path(): string[] {
+    const names: string[] = [];
+    for (let member: Member | undefined = this; member; member = member._owner) names.push(member.name);
+    return names.reverse();
+  }
+}
+
+/** The last one first. */
+function membersOf(tree: JSONTree, value: unknown, owner?: Member): Member[] {
   if (!hasMembers(value)) return [];
   const names = Object.keys(value);
   if (!Array.isArray(value)) names.sort(naturalOrderComparator);
-  return names.map(name => ({ path: { name, owner }, value: value[name] }));
+  return names.reverse().map(name => new Member(tree, name, value[name], owner));
 }
 
-function namesOf(path: Path | undefined): string[] {
-  const names: string[] = [];
-  for (let part = path; part; part = part.owner) names.unshift(part.name);
-  return names;
-}
-
+/** Opens what the row lies in, from the outside in. */
 function showRow(
   node: TreeNode,
   names: string[],

@@ -82,9 +82,11 @@ export class FrameResourceTreeElement extends BaseStorageTreeElement {
     return this._sourceView;
   }
 
-  /** Only its bytes tell whether a file is text. A film or a sound is not fetched for that. */
+  /** Only its bytes tell whether a file is text. A film or a sound is not fetched for that, but an error in its place. */
   private _textView(): View {
-    if (!/^(audio|video)\//.test(essenceOf(this._resource.mimeType))) return this.sourceView();
+    const { mimeType, request } = this._resource;
+    const isFilm = /^(audio|video)\//.test(essenceOf(mimeType)) && !request?.hasErrorStatusCode;
+    if (!isFilm) return this.sourceView();
     return new EmptyView(UIString('No preview for this kind of file.'));
   }
 
