@@ -9,7 +9,7 @@ import { View } from '../../ui/view/view.ts';
 import { type ColumnResizer, ColumnWidths } from './columns/column-widths.ts';
 import type { Column, ColumnDescriptor, Order, ResizeMethod } from './columns/columns.ts';
 import { columnOf, DataGridNode, registerCell, rowOf } from './data-grid-node.ts';
-import { editCellAt } from './editing/cell-editing.ts';
+import { editCellAt, type UnsentCellTexts } from './editing/cell-editing.ts';
 import { CreationDataGridNode, isCreationRow } from './editing/creation-node.ts';
 import { handleGridKey } from './grid-keys.ts';
 import { RowList } from './rows/row-list.ts';
@@ -78,6 +78,8 @@ export class DataGrid extends View<DataGridEvents> {
   creationNode: CreationDataGridNode | undefined;
   /** The row with the cell that is being edited. */
   editingNode: DataGridNode | undefined;
+  /** For an owner that lets interrupted edits go on. */
+  unsentTexts: UnsentCellTexts | undefined;
   private _rootNode = new DataGridNode();
   private _sortColumn: Column | undefined;
   /** What the rows were last sorted by. */

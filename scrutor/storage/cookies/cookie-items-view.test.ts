@@ -120,3 +120,17 @@ test('the keyboard stays at the table, before it has come and after the last coo
   answer(cookies[0]);
   expect(focused()).toContain('data-grid');
 });
+
+test('when the next cookie has gone too, pressing "Delete" again by key deletes nothing', async () => {
+  const { shown } = showCookies();
+  const list = (...names: string[]) => ({ cookies: names.map(name => cookie(name, '.shop.test')) });
+  shown.backend.answer('Page.getCookies', list('a', 'b', 'c'));
+  await shown.gridRows();
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{ArrowDown}{Tab}{Tab}{Tab}{Enter}');
+  const deleted = () => shown.asked('Page.deleteCookie').map(({ cookieName }) => cookieName);
+  expect([document.activeElement, deleted()]).toEqual([shown.button('Delete'), ['a']]);
+  shown.backend.answer('Page.getCookies', list('c'));
+  await userEvent.keyboard('{Enter} ');
+  expect(deleted()).toEqual(['a']);
+});

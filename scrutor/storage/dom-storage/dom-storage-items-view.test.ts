@@ -329,6 +329,61 @@ test.for([
   expect([await shown.gridRows(), shown.writes()]).toEqual([rows, writes]);
 });
 
+test('Shift+Enter breaks the line of a value', async () => {
+  const shown = await showItems({ a: 'one\ntwo' });
+  shown.edit(0, 1);
+  await userEvent.keyboard('1{Shift>}{Enter}{/Shift}2{Shift>}{Enter}{/Shift}{Enter}');
+  expect(shown.writes()).toEqual(['a=1\n2\n']);
+});
+
+test('what was refused or interrupted is there when its cell is opened again, unless the page has written since', async () => {
+  const shown = await showItems({ a: '1', b: '2' });
+  const answer = (items: object) =>
+    shown.answerNewest('DOMStorage.getDOMStorageItems', { entries: Object.entries(items) });
+  const opened = (row: number, column: number) => {
+    shown.edit(row, column);
+    return document.activeElement!.textContent;
+  };
+  const type = async (row: number, column: number, text: string) => {
+    shown.edit(row, column);
+    await userEvent.keyboard(text);
+  };
+  await type(0, 1, 'refused{Enter}');
+  shown.backend.answer('DOMStorage.setDOMStorageItem', 'Full');
+  await type(1, 0, 'new name{Enter}');
+  shown.backend.answer('DOMStorage.removeDOMStorageItem', 'Full');
+  shown.backend.answer('DOMStorage.setDOMStorageItem', 'Full');
+  answer({ a: '1', b: '2' });
+  await shown.gridRows();
+  expect(opened(1, 0)).toBe('new name');
+  await userEvent.keyboard('{Escape}');
+  expect(opened(0, 1)).toBe('refused');
+  await userEvent.keyboard('{End} once');
+
+  const loadPage = async (items: object) => {
+    shown.backend.report('Page.frameNavigated', { frame: framePayload('main') });
+    await expect.poll(() => document.activeElement).toBe(document.body);
+    shown.choose('Local Storage', origin);
+    answer(items);
+    await shown.gridRows();
+  };
+  await loadPage({ a: '1' });
+  expect(opened(0, 1)).toBe('refused once');
+  await userEvent.keyboard('{End} more');
+  await loadPage({ a: 'of the page' });
+  expect(opened(0, 1)).toBe('of the page');
+  await loadPage({ a: '1' });
+  expect(opened(0, 1)).toBe('refused once more');
+
+  // Given up by the user, or arrived.
+  await userEvent.keyboard('{Escape}');
+  expect(opened(0, 1)).toBe('1');
+  await userEvent.keyboard('2{Enter}');
+  shown.backend.answer('DOMStorage.setDOMStorageItem');
+  shown.report('ItemUpdated', 'a', '1');
+  expect(opened(0, 1)).toBe('1');
+});
+
 test('Tab leads from a key to its value, also when the page has removed the item or written it anew', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.edit(0, 0);

@@ -7,6 +7,7 @@ import type { DOMStorage } from '../model/dom-storage-model.ts';
 import { createStorageButton, StorageTableView } from '../storage-view.ts';
 import { ItemChanges } from './item-changes.ts';
 import { type ItemEdits, ItemsGrid } from './items-grid.ts';
+import { UnsentTexts } from './unsent-texts.ts';
 
 /** The items of one storage: read anew each time it is shown, and kept in step with the page. */
 export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
@@ -67,8 +68,12 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     this._update();
   }
 
-  setItem(key: string, value: string): void {
-    this.domStorage.setItem(key, value, this._writing(key, value));
+  setItem(key: string, value: string, arrived: () => void): void {
+    const written = this._writing(key, value);
+    this.domStorage.setItem(key, value, error => {
+      if (!error) arrived();
+      written(error);
+    });
   }
 
   removeItem(key: string): void {
@@ -77,7 +82,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   }
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */
-  renameItem(oldKey: string, newKey: string, value: string): void {
+  renameItem(oldKey: string, newKey: string, value: string, arrived: () => void): void {
     let isStillThere = false;
     const rename = {};
     this._renames.delete(oldKey);
@@ -99,6 +104,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
       if (error && mayPutBack()) this._putBack(oldKey, value);
     }, lost);
     this.domStorage.setItem(newKey, value, error => {
+      if (!error) arrived();
       answered(error);
       written(error);
     });
@@ -159,7 +165,7 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
   }
 
   private _createGrid(): ItemsGrid {
-    const grid = new ItemsGrid(this, this._firstChosenKey);
+    const grid = new ItemsGrid(this, new UnsentTexts(this.domStorage), this._firstChosenKey);
     this.showContent(() => {
       this.detachChildViews();
       grid.show(this.element);

@@ -4,13 +4,14 @@ import { DataGrid, readingRowHeight } from '../../grids/table/data-grid.ts';
 import { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { isCreationRow } from '../../grids/table/editing/creation-node.ts';
 import type { StorageItem } from '../model/dom-storage-model.ts';
+import type { UnsentTexts } from './unsent-texts.ts';
 
 /** What the user has done in the grid. */
 export interface ItemEdits {
-  setItem(key: string, value: string): void;
+  setItem(key: string, value: string, arrived: () => void): void;
   /** The row stays until the grid is told that the item has gone. */
   removeItem(key: string): void;
-  renameItem(oldKey: string, newKey: string, value: string): void;
+  renameItem(oldKey: string, newKey: string, value: string, arrived: () => void): void;
 }
 
 /** A value may have megabytes, and a cell that holds it whole stops the page for a second. */
@@ -30,6 +31,7 @@ export class ItemsGrid {
   /** `chosenKey` names the item that is selected as soon as it is there; without it that is the first one. */
   constructor(
     private readonly _edits: ItemEdits,
+    private readonly _unsent: UnsentTexts,
     private _chosenKey: string | undefined,
   ) {
     const column = { editable: true, weight: 50, maxTextLength };
@@ -42,6 +44,10 @@ export class ItemsGrid {
       row => this._delete(row),
     );
     this._grid.element.classList.add('dom-storage-items');
+    this._grid.unsentTexts = {
+      take: (row, columnId, stored) => _unsent.take(columnId, keyOf(row), stored),
+      keep: (row, columnId, stored, text) => _unsent.keep(columnId, keyOf(row), stored, text),
+    };
     this._grid.rowHeight = readingRowHeight;
     this._grid.setName('DOMStorageItemsView');
     // An editor of several lines reaches further down than its row.
@@ -142,15 +148,22 @@ export class ItemsGrid {
   private _edited(row: DataGridNode, columnId: string, before: unknown): void {
     const key = keyOf(row);
     const other = this._rows.get(key);
+    const stored = String(before ?? '');
     if (columnId === 'value') {
-      this._edits.setItem(key, storedValueOf(row));
+      const value = storedValueOf(row);
+      this._edits.setItem(key, value, this._unsent.keep(columnId, key, stored, value));
     } else if (typeof before === 'string') {
       if (this._rows.get(before) === row) this._rows.delete(before);
-      this._edits.renameItem(before, key, storedValueOf(row));
+      this._edits.renameItem(
+        before,
+        key,
+        storedValueOf(row),
+        this._unsent.keep(columnId, stored, stored, key),
+      );
     } else {
       // A new row under a key that exists takes over its value.
       row.data.value = other ? storedValueOf(other) : '';
-      if (!other) this._edits.setItem(key, '');
+      if (!other) this._edits.setItem(key, '', this._unsent.keep(columnId, stored, stored, key));
     }
     if (other !== row) this.itemRemoved(key);
     this._rows.set(key, row);

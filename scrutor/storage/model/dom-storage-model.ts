@@ -35,6 +35,8 @@ export class DOMStorageModel extends VelsorObject<DOMStorageModelEvents> {
     DOMStorageRemoved: 'DOMStorageRemoved',
   } as const;
 
+  /** Of the user, by cell and by what was stored there when the edit began. */
+  readonly unsentTexts = new Map<string, string>();
   private readonly _storages = new Map<string, DOMStorage>();
 
   constructor() {

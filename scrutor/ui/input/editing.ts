@@ -30,6 +30,10 @@ export class EditingConfig<Context = unknown> {
   /** Takes the place of the usual keys. */
   customFinishHandler?: (event: KeyboardEvent) => EditingOutcome | undefined;
   multilineOptions?: MultilineOptions;
+  /** With Shift, Enter breaks the line. */
+  canBreakLines = false;
+  /** Gets what was typed when the field goes without the user's doing, before the run is cancelled for that. */
+  interruptedHandler?: (text: string) => void;
   /** For several lines: whether whoever goes there is done. They may look at anything else meanwhile. */
   endsAt?: (focused: Element) => boolean;
 
@@ -131,7 +135,11 @@ class EditingRun<Context> implements EditingSession {
       };
       document.addEventListener('focusin', onFocus, { signal });
     } else {
-      watchField(_element, { left: () => this.commit(), takenAway: () => this.cancel() }, signal);
+      const takenAway = () => {
+        _config.interruptedHandler?.(this.text());
+        this.cancel();
+      };
+      watchField(_element, { left: () => this.commit(), takenAway }, signal);
     }
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
@@ -176,8 +184,8 @@ class EditingRun<Context> implements EditingSession {
   private _openField(): void {
     const element = this._element;
     element.classList.add('editing');
-    // The line after a last line feed. Without it a browser leaves that feed when all is selected.
-    if (element.textContent.endsWith('\n')) element.append(document.createElement('br'));
+    // Without it a browser leaves the last line feed when all is selected.
+    if (element.textContent.endsWith('\n')) addLastLine(element);
     if (!isTextInput(element)) {
       element.contentEditable = 'plaintext-only';
       keepUndo(element, this._listeners.signal);
@@ -208,6 +216,11 @@ class EditingRun<Context> implements EditingSession {
 
   private _outcomeOf(event: KeyboardEvent): EditingOutcome | undefined {
     if (isComposing(event)) return undefined;
+    if (isEnterKey(event) && event.shiftKey && this._config.canBreakLines) {
+      // Without it Chromium puts a second line feed at the end.
+      addLastLine(this._element);
+      return undefined;
+    }
     if (isEnterKey(event)) return !this._editor || hasCommandKeyOnly(event) ? 'commit' : undefined;
     if (event.key === 'Escape') return 'cancel';
     if (event.key !== 'Tab' || this._editor) return undefined;
@@ -237,6 +250,11 @@ class EditingRun<Context> implements EditingSession {
     else if (isTextInput(this._element)) this._element.value = text;
     else this._element.textContent = text;
   }
+}
+
+/** The line after a last line feed. */
+function addLastLine(element: HTMLElement): void {
+  if (!(element.lastChild instanceof HTMLBRElement)) element.append(document.createElement('br'));
 }
 
 function isTextInput(element: HTMLElement): element is HTMLInputElement {

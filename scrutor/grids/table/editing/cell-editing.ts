@@ -3,6 +3,13 @@ import type { DataGrid } from '../data-grid.ts';
 import { columnOf, type DataGridNode } from '../data-grid-node.ts';
 import { isCreationRow } from './creation-node.ts';
 
+/** What was typed into cells and has not arrived, by what was stored there when the edit began. */
+export interface UnsentCellTexts {
+  /** The next edit of the cell goes on with it, once. */
+  take(row: DataGridNode, columnId: string, stored: string): string | undefined;
+  keep(row: DataGridNode, columnId: string, stored: string, text: string): void;
+}
+
 /** Edits the cell around an element; for a row itself, and on the creation row always, the first editable one. */
 export function editCellAt(grid: DataGrid, target: Element): void {
   const row = grid.dataGridNodeFromNode(target) ?? grid.creationNode;
@@ -27,13 +34,19 @@ function editColumn(grid: DataGrid, row: DataGridNode, ordinal: number | undefin
 function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement): void {
   grid.editingNode = row;
   const field = fieldOf(cell);
+  const columnId = columnOf(cell)!;
   // The cell may show only the beginning.
-  field.textContent = String(row.data[columnOf(cell)!] ?? '');
+  const stored = String(row.data[columnId] ?? '');
+  field.textContent = grid.unsentTexts?.take(row, columnId, stored) ?? stored;
   const config = new EditingConfig(
-    (element, newText, oldText, _context, moveDirection) =>
-      commit(grid, element, newText, newText !== oldText, moveDirection),
+    (element, newText, _oldText, _context, moveDirection) =>
+      commit(grid, element, newText, newText !== stored, moveDirection),
     () => endEdit(grid, stopEditing(grid)),
   );
+  config.interruptedHandler = text => {
+    if (text !== stored) grid.unsentTexts?.keep(row, columnId, stored, text);
+  };
+  config.canBreakLines = true;
   if (startEditing(field, config)) getSelection()?.selectAllChildren(field);
 }
 
