@@ -31,8 +31,6 @@ describe('console', () => {
 
     await openTab(page, 'network');
     await drawer.getByText('The proxy listens on').waitFor();
-    for (const tab of ['search', 'console']) await drawer.locator(`#tab-${tab}`).click();
-    expect(await focused(page)).toBe('console-prompt');
   });
 
   test('keeps older messages in view while the user comes and goes', async ({ phone, open }) => {

@@ -105,6 +105,18 @@ export class Breakpoint implements PlaceOwner {
     });
   }
 
+  /** With its line, when the file was saved without that. */
+  isGone(): boolean {
+    return !this._file.breakpoints.has(this);
+  }
+
+  /** For an editor in which undoing has brought back its line, after a save had taken that from the file. */
+  returnWith(line: number, unsavedText: string): void {
+    this._file.breakpoints.add(this);
+    this._position = [line, this._position?.[1] ?? 0];
+    this._draft = unsavedText;
+  }
+
   // For the manager and the breakpoints of the same file
 
   _leave(): void {
@@ -159,6 +171,7 @@ export class Breakpoint implements PlaceOwner {
   /** What the backend has stays there, and shows wherever that is; what it has not yet is called off. */
   _fileLeft(): void {
     if (this._manager._backend.isAsked(this)) this._manager._backend.release(this);
+    this._isNew = false;
     this._resetLocations();
   }
 
@@ -195,10 +208,13 @@ export class Breakpoint implements PlaceOwner {
       this._resetLocations();
       const model = this._manager._debuggerModel;
       const uiLocations = locations.flatMap(location => model.rawLocationToUILocation(location) ?? []);
-      const isTaken = (at: UILocation) => this._manager.findBreakpoint(at.uiSourceCode, at.lineNumber);
-      // Those of a pretty-printed text may all share one line of the plain one.
-      const isOwnText = this.isOfPrettyText === this.uiSourceCode()?.showsFormattedText();
-      if (isNew && isOwnText && uiLocations.some(isTaken)) {
+      const isTaken = ({ uiSourceCode, lineNumber }: UILocation) => {
+        const other = this._manager.findBreakpoint(uiSourceCode, lineNumber);
+        // Those of a pretty-printed text may share one line of the plain one.
+        const mayShare = (this.isOfPrettyText || other?.isOfPrettyText) && !uiSourceCode.showsFormattedText();
+        return other?._isNew === false && !mayShare;
+      };
+      if (isNew && uiLocations.some(isTaken)) {
         this.remove();
         return;
       }

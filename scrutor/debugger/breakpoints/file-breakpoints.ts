@@ -4,6 +4,7 @@ import type { FormatterLocation, FormatterSourceMapping } from '../../workspace/
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { ScriptFile } from '../../workspace/script-file.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
+import { isGivenUp } from '../../workspace/unsaved-edits.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script } from '../script.ts';
 import type { URLLocation } from './backend-places.ts';
@@ -53,10 +54,11 @@ export class FileBreakpoints {
     // A page that is loaded again brings the text without what was edited here. Nobody else's changes can be followed.
     const isFollowed = file.history.length > 0 || file.project().canSetFileContent();
     if (isFollowed && !isSnippet(file)) this._formerText ??= file.plainContent() ?? undefined;
+    this.uiSourceCode = null;
     this._manager.changeTogether(() => {
+      if (isGivenUp(file)) this._dropDrafts();
       for (const breakpoint of this.breakpoints) breakpoint._fileLeft();
     });
-    this.uiSourceCode = null;
     file.removeEventListener('SourceMappingChanged', this._mappingChanged, this);
     file.removeEventListener('FormattedChanged', this._formattedChanged, this);
     file.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
@@ -159,17 +161,13 @@ export class FileBreakpoints {
 
   /** `marks` where an editor has taken them to their lines. With `keepsDrafts` those without one wait for it. */
   private _follow(before: string, text: string, marks?: MarkedLines, keepsDrafts = false): void {
-    // Undoing brings back lines that were deleted and saved, and their breakpoints with them.
-    for (const breakpoint of marks?.keys() ?? []) {
-      if (!this.breakpoints.has(breakpoint)) this._manager._changed(this.uiSourceCode);
-      this.breakpoints.add(breakpoint);
-    }
     const change = new ChangedText(before, text);
+    const fromDraft = (draft: string) => (keepsDrafts ? new ChangedText(draft, text) : undefined);
     const taken = new Set<number>();
     for (const breakpoint of [...this.breakpoints]) {
       const { _position: position, _draft: draft, isOfPrettyText } = breakpoint;
       if (!position) continue;
-      let newPosition = draft === undefined ? change.newPosition(position) : undefined;
+      let newPosition = (draft === undefined ? change : fromDraft(draft))?.newPosition(position);
       if (marks) {
         const line = marks.get(breakpoint);
         const column = newPosition && newPosition[0] === line ? newPosition[1] : 0;
@@ -219,11 +217,11 @@ export class FileBreakpoints {
 
   /** What stands in an unsaved text alone goes with that. */
   private _workingCopyChanged(): void {
-    if (this.uiSourceCode!.isDirty()) return;
-    this._manager.changeTogether(() => {
-      for (const breakpoint of [...this.breakpoints])
-        if (breakpoint._draft !== undefined) breakpoint._leave();
-    });
+    if (!this.uiSourceCode!.isDirty()) this._manager.changeTogether(() => this._dropDrafts());
+  }
+
+  private _dropDrafts(): void {
+    for (const breakpoint of [...this.breakpoints]) if (breakpoint._draft !== undefined) breakpoint._leave();
   }
 
   private _followScriptFile(scriptFile: ScriptFile | null): void {

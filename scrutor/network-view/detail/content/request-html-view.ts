@@ -61,9 +61,8 @@ export class RequestHTMLView extends RequestView {
     removeChildren(this.element);
   }
 
-  override searchedRows(): Iterable<SearchedRow> | undefined {
-    const page = this.element.querySelector('iframe')?.contentDocument;
-    return page ? blocksIn(page.body) : undefined;
+  override searchedRows(): Iterable<SearchedRow> {
+    return blocksIn(this.element.querySelector('iframe')!.contentDocument!.body);
   }
 }
 

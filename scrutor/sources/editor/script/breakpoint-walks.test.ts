@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
+import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
 import { startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
+import { lineEndings } from '../../../foundation/text/text.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
+import { FormatterSourceMappingImpl } from '../../../workspace/formatter-source-mapping.ts';
 import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
+import { mayLeavePage } from '../../../workspace/unsaved-edits.ts';
 import { insert, showFrame, shownMarks } from '../testing.ts';
 import { JavaScriptSourceFrame } from './javascript-source-frame.ts';
 import { SlowPhone } from './testing.ts';
@@ -20,18 +24,27 @@ function createRandom(seed: number): (below: number) => number {
 
 let fileCount = 0;
 
-/** Every line calls a function of its own, by which it is the same line wherever it stands and whatever follows. */
+/**
+ * Every line calls two functions of its own, each on a line of the pretty-printed text. By these names it is the same
+ * line wherever it stands and whatever else is done to it.
+ */
 class Walk {
-  private _lineCount = 0;
+  private _callCount = 0;
   readonly url = `http://shop.test/walk-${fileCount++}.js`;
   readonly phone = new SlowPhone(startDebugger(), this.url);
   /** What the server has: each load of the page begins with it. */
   readonly original = Array.from({ length: 5 }, () => this.newLine()).join('\n');
-  /** The whole model: the lines that the user has chosen, and whether they stop the page. */
+  /** The whole model: the calls at which the user has set a breakpoint. */
   readonly chosen = new Map<string, { enabled: boolean; condition: string }>();
   frame!: JavaScriptSourceFrame;
+  /** Unsaved text, while the page that has come by itself has yet to show its own. */
+  private _keptText: string | undefined;
 
   constructor() {
+    window.confirm = () => true;
+    Velsor.createFormatter = () => ({
+      formatContent: (_type, content, callback) => callback(...prettyPrint(content)),
+    });
     this.load();
     this.phone.answer();
   }
@@ -40,55 +53,78 @@ class Walk {
     return Velsor.workspace.uiSourceCodeForURL(this.url)!;
   }
 
-  /** Like no other, so that it is not taken for one of them. */
+  get savedText(): string {
+    return this.file?.plainContent() ?? this.original;
+  }
+
+  get isLoaded(): boolean {
+    return this.frame.loaded && this._keptText === undefined;
+  }
+
   newLine(): string {
-    const count = this._lineCount++;
-    const letters = [count % 26, count / 26].map(n => String.fromCharCode(97 + n));
-    return `${letters.join('').repeat(4)}();`;
+    const newCall = () => {
+      const count = this._callCount++;
+      const letters = [count % 26, count / 26].map(n => String.fromCharCode(97 + n));
+      return `${letters.join('').repeat(4)}();`;
+    };
+    return newCall() + newCall();
   }
 
-  load(): void {
-    this.forgetLostLines();
+  /** The user's own load drops what is not saved; after another one it is in the editor again. */
+  load(isByUser = true): void {
+    const { file, frame } = this;
+    if (isByUser) mayLeavePage();
+    const text = this._keptText ?? (frame?.loaded && file.isDirty() ? frame.textEditor.text() : undefined);
+    this._keptText = isByUser ? undefined : text;
+    const left = callsIn(`${this.savedText}\n${this._keptText ?? ''}`);
+    // Nothing can be undone any more.
+    for (const name of this.chosen.keys()) if (!left.includes(name)) this.chosen.delete(name);
     this.phone.load(this.original);
+    if (this._keptText === undefined) {
+      frame?.dispose();
+      this._open();
+      return;
+    }
+    const { file: newFile } = this;
+    newFile.requestContent(() => {
+      if (newFile !== this.file || this._keptText === undefined) return;
+      newFile.setWorkingCopy(this._keptText);
+      this._keptText = undefined;
+      this._open();
+      frame.dispose();
+    });
+  }
+
+  private _open(): void {
     const panel = { addToWatch() {}, showUISourceCode() {} };
-    this.frame?.dispose();
     this.frame = showFrame(new JavaScriptSourceFrame(panel, this.file), this.file);
-  }
-
-  /** They can be brought back by undoing alone. */
-  forgetLostLines(): void {
-    const lines = this.fileLines();
-    for (const line of this.chosen.keys()) if (!lines.includes(line)) this.chosen.delete(line);
-  }
-
-  fileLines(): string[] {
-    return namesOf(this.fileText());
-  }
-
-  fileText(): string {
-    return this.frame ? (this.file.plainContent() ?? this.original) : this.original;
   }
 
   /** What differs from the model; the backend is looked at once it has answered everything. */
   difference(): object | undefined {
-    const { frame, phone } = this;
-    if (!frame.loaded) return undefined;
-    const shown = namesOf(frame.textEditor.text());
-    const marks = shownMarks().map(mark => shown[Number.parseInt(mark.replace('(', ''), 10)]);
-    const saved = this.fileLines();
-    const stored = settings.breakpoints.get().map(item => `${saved[item.lineNumber]} ${item.condition}`);
-    const active = [...phone.breakpoints.values()].filter(({ isActive }) => isActive);
-    const running = namesOf(phone.text);
-    const stopping = active.map(({ line, condition }) => `${running[line]} ${condition}`);
+    if (!this.isLoaded) return undefined;
+    const { frame, phone, savedText } = this;
+    const shown = frame.textEditor.text().split('\n').map(callsIn);
+    const marks = shownMarks().map(mark => shown[Number.parseInt(mark.replace('(', ''), 10)][0]);
+    const pretty = callsIn(savedText);
+    const saved = savedText.split('\n').map(line => callsIn(line)[0]);
+    const stored = settings.breakpoints.get().map(({ sourceFileId, lineNumber, condition }) => {
+      const isPretty = sourceFileId.startsWith('deobfuscated:');
+      return `${(isPretty ? pretty : saved)[lineNumber]} ${condition}`;
+    });
+    const running = phone.text.split('\n');
+    const stopping = [...phone.breakpoints.values()]
+      .filter(({ isActive }) => isActive)
+      .map(
+        ({ line, column, condition }) => `${callsIn((running[line] ?? '').slice(column))[0]} ${condition}`,
+      );
 
-    const chosen = [...this.chosen].map(([name, state]) => ({ name, ...state }));
-    const storable = chosen.filter(({ name }) => saved.includes(name));
-    const sent = storable.filter(({ name, enabled }) => enabled && running.includes(name));
-    const withCondition = ({ name, condition }: { name: string; condition: string }) =>
-      `${name} ${condition}`;
+    const storable = [...this.chosen].filter(([name]) => pretty.includes(name));
+    const sent = storable.filter(([name, { enabled }]) => enabled && callsIn(phone.text).includes(name));
+    const withCondition = ([name, { condition }]: (typeof storable)[0]) => `${name} ${condition}`;
     const found = { marks, stored, stopping };
     const wanted = {
-      marks: chosen.map(({ name }) => name).filter(name => shown.includes(name)),
+      marks: shown.filter(calls => calls.some(name => this.chosen.has(name))).map(([name]) => name),
       stored: storable.map(withCondition),
       stopping: phone.isIdle ? sent.map(withCondition) : stopping,
     };
@@ -99,12 +135,20 @@ class Walk {
   }
 }
 
-function namesOf(text: string): string[] {
-  return text.split('\n').map(line => /^\w*/.exec(line)![0]);
+/** The names of the functions that are called, in their order. */
+function callsIn(text: string): string[] {
+  return Array.from(text.matchAll(/\w+(?=\()/g), ([name]) => name);
+}
+
+function prettyPrint(text: string): [string, FormatterSourceMappingImpl] {
+  const pretty = text.replace(/;(?=\w)/g, ';\n');
+  const starts = (text: string) => Array.from(text.matchAll(/\w+(?=\()/g), ({ index }) => index);
+  const mapping = { original: [0, ...starts(text).slice(1)], formatted: [0, ...starts(pretty).slice(1)] };
+  return [pretty, new FormatterSourceMappingImpl(lineEndings(text), lineEndings(pretty), mapping)];
 }
 
 const steps = {
-  insert: (walk, choice) => {
+  insert(walk, choice) {
     insert(walk.frame, `${walk.newLine()}\n`, choice % walk.frame.textEditor.linesCount);
   },
   remove({ frame: { textEditor } }, choice) {
@@ -119,11 +163,14 @@ const steps = {
     const text = textEditor.line(line);
     textEditor.editRange(new TextRange(line, 0, line + 1, 0), '');
     const place = (choice >> 4) % textEditor.linesCount;
+    textEditor.setSelection(TextRange.createFromLocation(place, 0));
     textEditor.editRange(new TextRange(place, 0, place, 0), `${text}\n`);
   },
+  /** Always at the same place: of a line that has changed everywhere nobody could tell which it was. */
   change({ frame }, choice) {
     const line = choice % frame.textEditor.linesCount;
-    insert(frame, '!', line, frame.textEditor.line(line).length);
+    const text = frame.textEditor.line(line);
+    insert(frame, '1', line, text.indexOf(')'));
   },
   undo: ({ frame }) => frame.textEditor.undo(),
   drop: ({ file }) => file.resetWorkingCopy(),
@@ -132,61 +179,68 @@ const steps = {
     phone.refusesEdits = !phone.refusesEdits;
   },
   answer: ({ phone }, choice) => phone.answer(choice % 4),
-  load: walk => walk.load(),
+  load: (walk, choice) => walk.load(choice % 2 > 0),
+  pretty: ({ file }) => file.setFormatted(!file.formatted()),
   /** By an extension, or by whoever else has the file. */
   outside(walk, choice) {
-    const { file } = walk;
-    const lines = file.plainContent()!.split('\n');
+    const lines = walk.savedText.split('\n');
     lines.splice(choice % lines.length, 0, walk.newLine());
     if (lines.length > 4) lines.splice((choice >> 3) % lines.length, 1);
-    lines[(choice >> 6) % lines.length] += '!';
-    file.addRevision(lines.join('\n'));
+    const changed = (choice >> 6) % lines.length;
+    lines[changed] = lines[changed].replace(')', '1)');
+    walk.file.addRevision(lines.join('\n'));
   },
-  click({ frame, file, chosen }, choice) {
-    const line = choice % frame.textEditor.linesCount;
-    const name = namesOf(frame.textEditor.text())[line];
-    frame.textEditor.setSelection(TextRange.createFromLocation(line, 0));
+  click({ file, frame, chosen }, choice) {
+    const { textEditor } = frame;
+    const line = choice % textEditor.linesCount;
+    const calls = callsIn(textEditor.line(line));
+    const present = calls.filter(name => chosen.has(name));
+    // One mark may stand for two.
     const isMuted = file.isDirty() || file.scriptFile()?.hasDivergedFromVM();
+    if (isMuted || present.length > 1) return;
+    textEditor.setSelection(TextRange.createFromLocation(line, 0));
     frame.toggleBreakpointOnCurrentLine();
-    if (isMuted || !frame.loaded) return;
-    if (!chosen.delete(name)) chosen.set(name, { enabled: true, condition: '' });
+    if (present.length) chosen.delete(present[0]);
+    else chosen.set(calls[0], { enabled: true, condition: '' });
   },
   /** In the list of all breakpoints, which is there whatever the editor shows. */
-  list({ file, chosen, fileLines }, choice) {
-    const breakpoints = Velsor.breakpointManager.breakpointsSetIn(file);
-    const breakpoint = breakpoints[choice % breakpoints.length];
+  list(walk, choice) {
+    const breakpoints = Velsor.breakpointManager.breakpointsSetIn(walk.file).filter(one => one._isStored());
+    const breakpoint: Breakpoint | undefined = breakpoints[choice % breakpoints.length];
     if (!breakpoint) return;
-    const name = fileLines()[breakpoint.lineNumber()];
-    const state = chosen.get(name)!;
+    const [line, calls] = [breakpoint.lineNumber(), callsIn(walk.savedText)];
+    const name = breakpoint.isOfPrettyText ? calls[line] : callsIn(walk.savedText.split('\n')[line])[0];
+    const state = walk.chosen.get(name)!;
     if (choice % 3 === 0) {
       breakpoint.remove();
-      chosen.delete(name);
+      walk.chosen.delete(name);
     } else if (choice % 3 === 1) {
-      breakpoint.setEnabled(!state.enabled);
       state.enabled = !state.enabled;
+      breakpoint.setEnabled(state.enabled);
     } else {
-      breakpoint.setCondition(`x > ${choice}`);
       state.condition = `x > ${choice}`;
+      breakpoint.setCondition(state.condition);
     }
   },
 } satisfies Record<string, (walk: Walk, choice: number) => void>;
 
-const withoutText: Step[0][] = ['answer', 'load', 'refuse'];
+const editingSteps: Step[0][] = ['insert', 'remove', 'move', 'change', 'undo', 'drop', 'save'];
+const stepsWithoutText: Step[0][] = ['answer', 'load', 'refuse'];
 
 function walk(path: Step[]): object | undefined {
   const walk = new Walk();
-  walk.fileLines = walk.fileLines.bind(walk);
-  for (const [name, choice] of [...path, ['answer', 3] as Step]) {
+  for (const [name, choice] of path) {
     const step: (walk: Walk, choice: number) => void = steps[name];
-    // Without its text the editor takes no keys.
-    if (!walk.frame.loaded && !withoutText.includes(name)) continue;
-    let difference: object | undefined;
+    if (!walk.isLoaded && !stepsWithoutText.includes(name)) continue;
+    if (walk.frame.textEditor.readOnly() && editingSteps.includes(name)) continue;
+    // Who edits in many places moves the caret, and undoes them one by one.
+    walk.frame.textEditor.setSelection(TextRange.createFromLocation(choice % 4, choice % 3));
     try {
       step(walk, choice);
-      difference = walk.difference();
     } catch (error) {
-      difference = { error: String(error) };
+      return { error: String(error) };
     }
+    const difference = walk.difference();
     if (difference) return difference;
   }
   walk.phone.answer();
@@ -200,7 +254,7 @@ function shortest(path: Step[]): Step[] {
 }
 
 test('a breakpoint belongs to the text of a line, and stays until somebody deletes it or the line', () => {
-  const names = Object.keys(steps) as Step[0][];
+  const names = [...(Object.keys(steps) as Step[0][]), 'click' as const, 'click' as const];
   for (let seed = 1; seed <= 300; seed++) {
     const random = createRandom(seed);
     random(1);

@@ -68,9 +68,11 @@ export class FrameBreakpoints implements MarkLender {
   }
 
   private _findLost(): void {
-    const marks = new Map(this._marks.lines());
-    const lost = this._manager.breakpointsSetIn(this.file).filter(breakpoint => !marks.has(breakpoint));
+    const lines = this._marks.lines();
+    const isOnOneLine = (breakpoint: Breakpoint) => lines.filter(([one]) => one === breakpoint).length === 1;
+    const lost = this._manager.breakpointsSetIn(this.file).filter(breakpoint => !isOnOneLine(breakpoint));
     if (!lost.length) return;
+    const marks = new Map(lines);
     const found = this._manager.linesIn(this._frame.textEditor.text(), this);
     for (const breakpoint of lost) {
       const line = found.get(breakpoint);
@@ -83,6 +85,7 @@ export class FrameBreakpoints implements MarkLender {
   textChanged(): void {
     if (!this._frame.loaded) return;
     this._savedText = this.file.content();
+    this._areLent = this._isUnsaved();
     this._update();
   }
 
@@ -96,11 +99,19 @@ export class FrameBreakpoints implements MarkLender {
   }
 
   private _update(): void {
-    // Of a saved text that is new the editor has yet to hear: the lines are not those that it shows.
-    if (!this._frame.loaded || this._savedText !== this.file.content()) return;
-    this._areLent = this._isUnsaved();
-    if (this._areLent) this._marks.show(this._marks.lines(), true);
+    // Of another text the editor may have yet to hear: its lines are not those that it shows.
+    const isInStep = this._savedText === this.file.content() && this._areLent === this._isUnsaved();
+    if (!this._frame.loaded || !isInStep) return;
+    if (this._areLent) this._showLent();
     else this._showSaved();
+  }
+
+  private _showLent(): void {
+    const lines = this._marks.lines();
+    for (const [breakpoint, line] of lines)
+      if (breakpoint.isGone() && breakpoint.uiSourceCode() === this.file)
+        breakpoint.returnWith(line, this._frame.textEditor.text());
+    this._marks.show(lines, true);
   }
 
   private _showSaved(): void {
