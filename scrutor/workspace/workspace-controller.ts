@@ -20,9 +20,9 @@ export class WorkspaceController {
       oldTexts.readAgain();
       this._scheduleRefresh();
     });
-    // Sources shows the files first, if it is there. An edit in Elements may be on its way to a folder without it.
+    // Where Sources is there, it asks itself, and shows the files. An edit in Elements may be written without it.
     window.addEventListener('beforeunload', event => {
-      if (event.returnValue || !_workspace.unsavedSourceCodes().length) return;
+      if (Velsor.panels?.has('sources') || !_workspace.unsavedSourceCodes().length) return;
       event.preventDefault();
       event.returnValue = UIString(unsavedEditsWarning);
     });

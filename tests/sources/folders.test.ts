@@ -40,6 +40,25 @@ async function embed(page: Page, files: Record<string, string> = texts): Promise
   await page.locator('#tab-sources').click();
 }
 
+/** The folder's file stands for the page's main style sheet. */
+async function embedWithSheet(page: Page, text: string): Promise<void> {
+  await page.locator('.panel.visible').waitFor();
+  await page.evaluate(urlPrefix => {
+    const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/css/' };
+    localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
+    sessionStorage.isGranted = true;
+  }, `${assets}/`);
+  await embed(page, { 'css/main.css': text });
+  await row(page, 'site/css').waitFor();
+}
+
+/** In Elements, from 1.5 to 2. */
+async function editLineHeight(page: Page): Promise<void> {
+  await page.locator('.styles-section').getByText('1.5', { exact: true }).click();
+  await page.keyboard.insertText('2');
+  await page.keyboard.press('Enter');
+}
+
 const disk = (page: Page) => page.evaluate(() => Object.fromEntries(folder.files));
 const row = (page: Page, title: string) => page.locator('.navigator li').getByText(title, { exact: true });
 
@@ -266,14 +285,7 @@ test('what another program has written is found by a search and edited in Elemen
   open,
 }) => {
   const page = await open(storedData);
-  await page.locator('.panel.visible').waitFor();
-  await page.evaluate(urlPrefix => {
-    const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/css/' };
-    localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
-    sessionStorage.isGranted = true;
-  }, `${assets}/`);
-  await embed(page, { 'css/main.css': '/* walnut */' });
-  await row(page, 'site/css').waitFor();
+  await embedWithSheet(page, '/* walnut */');
   await page.evaluate(() => {
     const asked: unknown[] = [];
     Object.assign(window, { asked, confirm: (question: string) => !asked.push(question) });
@@ -294,12 +306,36 @@ test('what another program has written is found by a search and edited in Elemen
   await search('charset');
   await found.getByText('charset').waitFor();
   await page.click('#tab-elements');
-  await page.locator('.styles-section').getByText('1.5', { exact: true }).click();
-  await page.keyboard.insertText('2');
-  await page.keyboard.press('Enter');
+  await editLineHeight(page);
   await expect.poll(async () => (await disk(page))['css/main.css']).toBe(mainStyles.replace('1.5', '2'));
   expect(await page.evaluate('asked')).toEqual([]);
 });
+
+/** Whatever is written waits until the handle is called. */
+function holdWrites(page: Page) {
+  return page.evaluateHandle(() => {
+    const host: typeof folder.host = Reflect.get(window, 'ScrutorFrontendHost');
+    const { isolatedFileSystem } = host;
+    let answer!: () => void;
+    const isAnswering = new Promise<void>(resolve => {
+      answer = resolve;
+    });
+    host.isolatedFileSystem = (...name) => {
+      const root = isolatedFileSystem!(...name)!;
+      const getFile: typeof root.getFile = async (...path) => {
+        const file = await root.getFile(...path);
+        const createWriter = async () => {
+          Object.assign(window, { isWriting: true });
+          await isAnswering;
+          return file.createWriter();
+        };
+        return { ...file, createWriter };
+      };
+      return { ...root, getFile };
+    };
+    return answer;
+  });
+}
 
 test('a window is not closed over a save that its folder has not answered, unless the user agrees', async ({
   open,
@@ -312,19 +348,7 @@ test('a window is not closed over a save that its folder has not answered, unles
   await row(page, 'cart.js').dblclick();
   await page.locator('.sources .cm-content').getByText('walnut').click();
   await type(page, 'oak();', 'End');
-  const answer = await page.evaluateHandle(() => {
-    const host: typeof folder.host = Reflect.get(window, 'ScrutorFrontendHost');
-    const { isolatedFileSystem } = host;
-    let answer!: () => void;
-    const isAnswering = new Promise<void>(resolve => {
-      answer = resolve;
-    });
-    host.isolatedFileSystem = (...name) => {
-      const root = isolatedFileSystem!(...name)!;
-      return { ...root, getFile: (...file) => isAnswering.then(() => root.getFile(...file)) };
-    };
-    return answer;
-  });
+  const answer = await holdWrites(page);
   const questions: string[] = [];
   page.removeAllListeners('dialog');
   page.on('dialog', question => {
@@ -333,6 +357,7 @@ test('a window is not closed over a save that its folder has not answered, unles
   });
   const close = () => page.close({ runBeforeUnload: true });
   await page.keyboard.press('Control+S');
+  await expect.poll(() => page.evaluate(() => 'isWriting' in window)).toBe(true);
   await close();
   await expect.poll(() => questions).toEqual(['beforeunload']);
   expect((await disk(page))['js/cart.js']).toBe(texts['js/cart.js']);
@@ -345,6 +370,25 @@ test('a window is not closed over a save that its folder has not answered, unles
   expect(questions).toHaveLength(1);
 });
 
+test('nor over an edit in Elements that is being written, although nobody has opened Sources', async ({
+  open,
+}) => {
+  const page = await open(storedData);
+  await embedWithSheet(page, mainStyles);
+  await page.click('#tab-elements');
+  await page.reload();
+  await page.locator('.styles-section').getByText('1.5', { exact: true }).waitFor();
+  const answer = await holdWrites(page);
+  await editLineHeight(page);
+  await expect.poll(() => page.evaluate(() => 'isWriting' in window)).toBe(true);
+  page.removeAllListeners('dialog');
+  const question = page.waitForEvent('dialog');
+  await page.close({ runBeforeUnload: true });
+  await (await question).dismiss();
+  await answer.evaluate(answer => answer());
+  await expect.poll(async () => (await disk(page))['css/main.css']).toBe(mainStyles.replace('1.5', '2'));
+});
+
 test.for([
   ['is what the page has loaded takes', mainStyles, mainStyles.replace('1.5', '2'), 0],
   ['is another text does not take, unless the user agrees,', '/* mine */', '/* mine */', 1],
@@ -352,22 +396,13 @@ test.for([
   'a mapped style sheet that %s an edit in Elements',
   async ([, text, result, questions], { open }) => {
     const page = await open(storedData);
-    await page.locator('.panel.visible').waitFor();
-    await page.evaluate(urlPrefix => {
-      const mapping = { fileSystemPath: '/home/u/site', urlPrefix, pathPrefix: '/css/' };
-      localStorage.fileSystemMapping = JSON.stringify({ '/home/u/site': [mapping] });
-      sessionStorage.isGranted = true;
-    }, `${assets}/`);
-    await embed(page, { 'css/main.css': text });
-    await row(page, 'site/css').waitFor();
+    await embedWithSheet(page, text);
     await page.evaluate(() => {
       const asked: unknown[] = [];
       Object.assign(window, { asked, confirm: (question: string) => !asked.push(question) });
     });
     await page.click('#tab-elements');
-    await page.locator('.styles-section').getByText('1.5', { exact: true }).click();
-    await page.keyboard.insertText('2');
-    await page.keyboard.press('Enter');
+    await editLineHeight(page);
     await expect
       .poll(async () => [await page.evaluate('asked.length'), await disk(page)])
       .toEqual([questions, { 'css/main.css': result }]);
