@@ -43,22 +43,29 @@ test('Tab walks the ring of name, attributes and blank slot, and Shift+Tab walks
   expect(row.listItemElement!.draggable).toBe(true);
 });
 
-test('what is typed into an attribute without a value becomes its value, by key and by double click', async () => {
+test('what is typed by key into an attribute without a value becomes its value', async () => {
   const { backend, select } = openTree('<img alt="">');
-  const row = select('img');
-  const sent = () => backend.sent('DOM.setAttributesAsText').map(({ params }) => params!.text);
-  for (const open of [
-    () => userEvent.keyboard('{Enter}'),
-    () => userEvent.dblClick(partOf(row, '.gravik-html-attribute-name')),
-  ]) {
-    await open();
-    await userEvent.keyboard('{Enter}');
-    expect(sent()).toEqual([]);
-    await open();
-    await userEvent.keyboard('a b{Enter}');
-    expect(sent()).toEqual(['alt="a b"']);
-    backend.refuse('DOM.setAttributesAsText', 'No');
-  }
+  select('img');
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(backend.sent('DOM.setAttributesAsText')).toEqual([]);
+  await userEvent.keyboard('{Enter}a b{Enter}');
+  expect(backend.sent('DOM.setAttributesAsText')).toMatchObject([{ params: { text: 'alt="a b"' } }]);
+});
+
+test.for([
+  ['<button disabled>', '{Enter}', []],
+  ['<button disabled>', '{Delete}{Enter}', ['']],
+  ['<button disabled>', 'hidden{Enter}', ['hidden']],
+  ['<button class="a">', '{Delete}{Enter}', ['']],
+  ['<button class="a">', 'id{Enter}', ['id="a"']],
+] as const)('a double click on the name selects it: %s, %s', async ([markup, keys, texts]) => {
+  const { backend, select } = openTree(markup);
+  await userEvent.dblClick(partOf(select('button'), '.gravik-html-attribute-name'));
+  await userEvent.keyboard(keys);
+  const name = select('button').node.attributes()[0].name;
+  expect(backend.sent('DOM.setAttributesAsText').map(({ params }) => params)).toMatchObject(
+    texts.map(text => ({ name, text })),
+  );
 });
 
 test('a new attribute leads to the next slot; a refused one falls back, and the walk goes on', async () => {

@@ -117,14 +117,15 @@ export class NodeEditor {
     if (element instanceof HTMLElement) this._openAttribute(element, name, value, selectValue);
   }
 
-  /** The field holds markup, as the backend is going to read it. */
+  /** The field holds markup, as the backend is going to read it: without a value just the name, if that is wanted. */
   private _openAttribute(element: HTMLElement, name: string, value: string, selectValue: boolean): void {
     element.replaceChildren();
     const nameElement = createChild(element, 'span', 'gravik-html-attribute-name');
     nameElement.textContent = name;
     const valueElement = createElementWithClass('span', 'gravik-html-attribute-value');
     valueElement.textContent = attributeValueAsMarkup(value);
-    if (name !== blankName) element.append('="', valueElement, '"');
+    const hasValue = name !== blankName && Boolean(value || selectValue);
+    if (hasValue) element.append('="', valueElement, '"');
 
     this._openField(
       element,
@@ -132,7 +133,7 @@ export class NodeEditor {
       (newText, oldText, direction) => this._commitAttribute(name, newText, oldText, direction),
     );
     // What is typed into an attribute without a value is one.
-    if (name !== blankName && !value) window.getSelection()!.collapse(nameElement.nextSibling, '="'.length);
+    if (hasValue && !value) window.getSelection()!.collapse(nameElement.nextSibling, '="'.length);
     element.addEventListener('keydown', event => handleElementValueModifications(event, element));
   }
 
@@ -150,11 +151,13 @@ export class NodeEditor {
       keepKeysForNextField(() => {
         nextMove = '';
       });
-    row.node.setAttribute(name, newText, error => {
+    // Without its name an attribute is to go, whatever value is left.
+    const markup = /^\s*=/.test(newText) ? '' : newText;
+    row.node.setAttribute(name, markup, error => {
       if (error) Velsor.showErrorMessage(error);
       // Also after a success: other markup for the same value changes nothing in the page.
       row.updateTitle();
-      if (this._mayMoveOn(selected)) this._moveFromAttribute(name, newText, nextMove);
+      if (this._mayMoveOn(selected)) this._moveFromAttribute(name, markup, nextMove);
       if (typeKeptKeys) typeKeptKeys();
     });
   }
