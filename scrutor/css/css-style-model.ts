@@ -35,8 +35,8 @@ export interface CSSStyleModelEvents {
   StyleSheetAdded: CSSStyleSheetHeader;
   /** Only while something that was done here is under way. */
   StyleSheetChanged: StyleSheetChange;
-  /** The id of a sheet, one of whose styles has got its text for now. If it had that before, no change is reported. */
-  StyleCommitted: string;
+  /** One of the sheet's styles has got its text for now. If it had that before, no change is reported. */
+  StyleCommitted: { styleSheetId: string; isTakenBack: boolean };
   /** The id of a sheet that the page itself has changed. Its rules may go by other ids now. */
   StyleSheetChangedByPage: string;
   /** The id of a sheet that gets a text from here, or by an undo. To later commands its rules may go by other ids. */

@@ -98,18 +98,23 @@ export class StyleFile {
 
   /**
    * Gives the file the sheet's text, unless the file has a newer one that the page has not taken. What has been typed
-   * into a file of the page and not saved stays unsaved, so that a reload asks before it is lost.
+   * into a file of the page and not saved stays unsaved, so that a reload asks before it is lost. A text that is only tried
+   * out, or was taken back, is no edit: there is nothing to save, and it does not reach a disk.
    */
-  addRevision(text: string): void {
+  addRevision(text: string, isTrial = false): void {
     const file = this._uiSourceCode;
     const isRefused = this._pushes.at(-1)?.isRefused;
     if (this._isWaiting || (this._isSheetBehind && (file.isDirty() || isRefused))) return;
+    if (this.isOnDisk && isTrial) {
+      if (this._isSheetText(text)) this._isFileBehind = false;
+      return;
+    }
     if (this.isOnDisk) {
       this._addToDisk(text.replace(StyleFile.sourceURLRegex, ''));
       return;
     }
     this._sheetText = text;
-    if (file.isDirty()) this._takeQuietly(() => file.setWorkingCopy(text));
+    if (file.isDirty() || isTrial) this._takeQuietly(() => file.followPage(text));
     else this._addQuietly(text);
   }
 

@@ -89,6 +89,33 @@ test('a value that is committed as it was previewed is read into the file at onc
   expect(reread()).toEqual(['main']);
 });
 
+test('a value that is tried out and taken back leaves neither a revision nor something to save', () => {
+  const style = CSSStyleDeclaration.parsePayload(stylePayload('top: 0;'));
+  const change = (top: string, isMajor: boolean) => {
+    style.propertyAt(0)!.setText(`top: ${top};`, isMajor, true);
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+    backend.answer('CSS.setPropertyText', { style: stylePayload(`top: ${top};`) });
+  };
+  const read = (top: string) => {
+    backend.answerAlways('CSS.getStyleSheetText', { text: `a { top: ${top} }` });
+    return [main.content(), main.history.length, main.hasUnsavedCommittedChanges()];
+  };
+  // Also when the file has got the text meanwhile.
+  for (const pause of [0, 1000]) {
+    change('5px', false);
+    vi.advanceTimersByTime(pause);
+    if (pause) expect(read('5px')).toEqual(['a { top: 5px }', 0, false]);
+    change('0', false);
+    style._endSmallChanges(true);
+    expect(read('0')).toEqual(['a { top: 0 }', 0, false]);
+  }
+  change('5px', false);
+  vi.advanceTimersByTime(1000);
+  read('5px');
+  change('5px', true);
+  expect(read('5px')).toEqual(['a { top: 5px }', 1, true]);
+});
+
 test('a declaration that is switched off is read into the file at once', () => {
   CSSStyleDeclaration.parsePayload(stylePayload('top: 0;')).propertyAt(0)!.setDisabled(true);
   backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });

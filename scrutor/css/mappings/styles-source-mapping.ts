@@ -28,6 +28,8 @@ export class StylesSourceMapping implements SourceMapping {
   private readonly _sourceFiles = new Set<UISourceCode>();
   /** By the sheet's id. */
   private readonly _rereadTimers = new Map<string, number>();
+  /** Ids of the sheets whose file has got a text that is only tried out. */
+  private readonly _tried = new Set<string>();
 
   constructor(
     private readonly _cssModel: CSSStyleModel,
@@ -40,9 +42,10 @@ export class StylesSourceMapping implements SourceMapping {
       for (const file of this._styleFiles.keys()) if (file.project() === project) this._unbind(file);
     });
     _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data));
-    _cssModel.addEventListener('StyleCommitted', ({ data: id }) => {
+    _cssModel.addEventListener('StyleCommitted', ({ data: { styleSheetId: id, isTakenBack } }) => {
       // The last of the small changes may have brought the text that is now committed.
-      if (this._rereadTimers.has(id)) this._reread(id);
+      if (this._rereadTimers.has(id) || this._tried.has(id)) this._reread(id, isTakenBack);
+      if (isTakenBack) this._tried.delete(id);
     });
     _cssModel.addEventListener('StyleSheetChangedByPage', ({ data }) => this._styleSheetChangedByPage(data));
     Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
@@ -168,7 +171,10 @@ export class StylesSourceMapping implements SourceMapping {
 
   private _rereadSoon(id: string): void {
     this._cancelReread(id);
-    const timer = window.setTimeout(() => this._reread(id), StylesSourceMapping.MinorChangeUpdateTimeoutMs);
+    const timer = window.setTimeout(
+      () => this._reread(id, true),
+      StylesSourceMapping.MinorChangeUpdateTimeoutMs,
+    );
     this._rereadTimers.set(id, timer);
   }
 
@@ -201,9 +207,11 @@ export class StylesSourceMapping implements SourceMapping {
     this._networkWorkspaceProvider.addFileForURL(file.url, contentProvider, file.isEditable());
   }
 
-  private _reread(id: string): void {
+  private _reread(id: string, isTrial = false): void {
     this._cancelReread(id);
-    this._readSheet(id, (file, text) => file.addRevision(text));
+    if (isTrial) this._tried.add(id);
+    else this._tried.delete(id);
+    this._readSheet(id, (file, text) => file.addRevision(text, isTrial));
   }
 
   /** A text that comes later than a push which was sent after the question may lack what that has brought. */

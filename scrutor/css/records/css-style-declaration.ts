@@ -148,9 +148,14 @@ export class CSSStyleDeclaration {
     });
   }
 
-  /** No further small change follows for now: the sheet's file can have the text at once. */
-  _endSmallChanges(): void {
-    if (this.id) Velsor.cssModel.dispatchEventToListeners('StyleCommitted', this.id.styleSheetId);
+  /**
+   * No further small change follows for now: the sheet's file can have the text at once. After an edit that was taken back
+   * it is what it was before.
+   */
+  _endSmallChanges(isTakenBack = false): void {
+    if (!this.id) return;
+    const { styleSheetId } = this.id;
+    Velsor.cssModel.dispatchEventToListeners('StyleCommitted', { styleSheetId, isTakenBack });
   }
 
   private _beginOwnEdit(callback: StyleCallback | undefined) {

@@ -34,7 +34,7 @@ export function pickColor(row: StylePropertyTreeElement, value: ColorValue): voi
     endEdit();
     if (!isPicked) return;
     if (isKept) writer.commit(declaration());
-    else writer.revert(true);
+    else writer.revert();
   };
   scroller?.addEventListener('scroll', onScroll);
   spectrum.addEventListener('ColorChanged', onColorChanged);

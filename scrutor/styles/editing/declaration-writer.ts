@@ -47,7 +47,7 @@ export class DeclarationWriter {
       }
       const takeBack = () => {
         this._row.section._afterUpdate = undefined;
-        this._restore(false, done);
+        this._restore(done);
       };
       const reply = (isAccepted: boolean) => (isAccepted ? this._refresh(done) : takeBack());
       this._locate(takeBack, () => this._send(declaration, true, reply));
@@ -55,8 +55,8 @@ export class DeclarationWriter {
   }
 
   /** Takes the previews back. */
-  revert(majorChange = false): void {
-    this._change(done => this._restore(majorChange, done));
+  revert(): void {
+    this._change(done => this._restore(done));
   }
 
   setDisabled(disabled: boolean): void {
@@ -90,7 +90,7 @@ export class DeclarationWriter {
     );
   }
 
-  private _restore(majorChange: boolean, done: () => void): void {
+  private _restore(done: () => void): void {
     const redraw = () => this._redraw(done);
     if (this._originalPropertyText === undefined) {
       // A preview may still wait for the block, and would then never be taken back.
@@ -99,8 +99,8 @@ export class DeclarationWriter {
       return;
     }
     this._locate(redraw, () =>
-      this._send(this._originalPropertyText ?? '', majorChange, () => {
-        this._row.property.ownerStyle?._endSmallChanges();
+      this._send(this._originalPropertyText ?? '', false, isAccepted => {
+        this._row.property.ownerStyle?._endSmallChanges(isAccepted);
         this._refresh(done);
       }),
     );
