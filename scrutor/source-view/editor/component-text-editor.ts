@@ -71,7 +71,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   private readonly _autocomplete: AutocompleteController;
 
   private _mimeType = '';
-  private readonly _place = new KeptPlace(this);
+  private _place = new KeptPlace(this);
   private _lineEnds = new LineEnds('');
   private _cleanText: EditorState['doc'];
   private _hasText = false;
@@ -470,6 +470,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
 
   forgetText(): void {
     this.clearHistory();
+    this._place = new KeptPlace(this);
     this._hasText = false;
   }
 

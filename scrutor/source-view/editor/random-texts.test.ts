@@ -61,7 +61,13 @@ function takeWalk(editor: ComponentTextEditor, random: (below: number) => number
     } else {
       lines.splice(start, count, ...inserted);
       lines.splice(random(lines.length + 1), random(2), ...newLines(random(3)));
+      const caretLine = random(text.split('\n').length);
+      const [word, column] = [editor.line(caretLine), random(editor.line(caretLine).length + 1)];
+      editor.setSelection(TextRange.createFromLocation(caretLine, column));
       editor.setText(lines.join('\n'));
+      const place = lines.indexOf(word);
+      if (word && place >= 0)
+        expect(editor.selection(), text).toEqual(TextRange.createFromLocation(place, column));
     }
     if (editor.text() !== text) texts.splice(++present, Number.POSITIVE_INFINITY, editor.text());
     return `${kind === 2 ? 'edited' : 'set'} to\n${editor.text()}`;
