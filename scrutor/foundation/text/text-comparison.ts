@@ -1,12 +1,14 @@
-import { diffArrays } from 'diff';
 import { bisect } from '../lists.ts';
 import { linesOf } from './text.ts';
 
-/** After this time, in ms, the search for common lines is given up, and one text simply replaces the other. */
+/** After this time, in ms, changed lines are no longer held against each other, and count as gone. */
 const timeLimit = 300;
 
-/** So many pairs of changed lines are held against each other. Where there are more, the passage is halved. */
-const mostPairs = 10_000;
+/**
+ * So many pairs of lines are held against each other in one passage. Longer ones are halved until they have no more,
+ * so that the work grows with the length of a text, not with its square.
+ */
+const mostPairs = 2500;
 
 /**
  * Lines that both texts have, or old ones and the new ones in their place, either of them possibly none. Lines count
@@ -67,16 +69,12 @@ export function placeFollower(
 /** A line that was moved in or out, or of which more than half is still there, is the same line. */
 export function sameLines(oldLines: readonly string[], newLines: readonly string[]): Passage[] {
   const [old, now] = [oldLines, newLines].map(lines => lines.map(line => line.trim()));
-  const deadline = performance.now() + timeLimit;
-  return searchBetween(equalLines(old, now), gap => alikeRuns(old, now, gap, deadline));
+  return pairLines(old, now, likenessOf);
 }
 
-/** The lines at the start and the end of both texts are common, however long the search between them takes. */
+/** Lines that are equal to the letter. */
 export function equalLines(old: readonly string[], now: readonly string[]): Passage[] {
-  const everything = { oldStart: 0, oldEnd: old.length, newStart: 0, newEnd: now.length };
-  const edges = searchBetween([{ isCommon: false, ...everything }], gap => edgeRuns(old, now, gap));
-  const tellingLines = searchBetween(edges, gap => tellingRuns(old, now, gap));
-  return searchBetween(tellingLines, gap => edgeRuns(old, now, gap));
+  return pairLines(old, now, (a, b) => (a === b ? 1 : 0));
 }
 
 /**
@@ -111,6 +109,23 @@ export function changesBetween(
 }
 
 type LineRun = [oldLine: number, newLine: number, count: number];
+
+/**
+ * Equal lines at the start and the end of both texts belong together. So do those between them that either text has
+ * but once, with the equal ones beside them: brackets and blank lines alone say nothing. What is left is paired by
+ * likeness.
+ */
+function pairLines(old: readonly string[], now: readonly string[], likeness: Likeness): Passage[] {
+  const deadline = performance.now() + timeLimit;
+  const atEdges = (gap: Passage) => edgeRuns(old, now, gap);
+  let passages: Passage[] = [
+    { isCommon: false, oldStart: 0, oldEnd: old.length, newStart: 0, newEnd: now.length },
+  ];
+  passages = searchBetween(passages, atEdges);
+  passages = searchBetween(passages, gap => uniqueRuns(old, now, gap));
+  passages = searchBetween(passages, atEdges);
+  return searchBetween(passages, gap => alikeRuns(old, now, gap, likeness, deadline));
+}
 
 /** Adds the common lines that the search finds where there were none so far. */
 function searchBetween(passages: readonly Passage[], search: (gap: Passage) => LineRun[]): Passage[] {
@@ -150,42 +165,47 @@ function edgeRuns(
   ];
 }
 
-/**
- * Equal lines that hold a word: brackets and blank lines are equal everywhere, and only belong to those beside them.
- * What is in one text alone would cost nothing but time.
- */
-function tellingRuns(
-  old: readonly string[],
-  now: readonly string[],
-  { oldStart, oldEnd, newStart, newEnd }: Passage,
-): LineRun[] {
-  const [oldPart, newPart] = [old.slice(oldStart, oldEnd), now.slice(newStart, newEnd)];
-  const [inOld, inNew] = [new Set(oldPart), new Set(newPart)];
-  const isTelling = (line: string) => inOld.has(line) && inNew.has(line) && /[\p{L}\p{N}]/u.test(line);
-  const [oldIndexes, newIndexes] = [oldPart, newPart].map(part =>
-    [...part.keys()].filter(index => isTelling(part[index])),
-  );
-  const parts = diffArrays(
-    oldIndexes.map(index => oldPart[index]),
-    newIndexes.map(index => newPart[index]),
-    { timeout: timeLimit },
-  );
-  const runs: LineRun[] = [];
-  let [oldNext, newNext] = [0, 0];
-  for (const { added, removed, count } of parts ?? []) {
-    for (let index = 0; index < count && !added && !removed; index++)
-      runs.push([oldStart + oldIndexes[oldNext + index], newStart + newIndexes[newNext + index], 1]);
-    if (!added) oldNext += count;
-    if (!removed) newNext += count;
+/** Of the equal lines that come once in the old passage and once in the new one, as many as are in order. */
+function uniqueRuns(old: readonly string[], now: readonly string[], gap: Passage): LineRun[] {
+  const newLines = uniqueLines(now, gap.newStart, gap.newEnd);
+  /** By length: the last pair of the row of so many pairs that ends the earliest in the new text. */
+  const ends: Pair[] = [];
+  for (const [text, oldLine] of uniqueLines(old, gap.oldStart, gap.oldEnd)) {
+    const newLine = newLines.get(text);
+    if (oldLine === undefined || newLine === undefined) continue;
+    const length = bisect(ends, end => end.newLine < newLine);
+    ends[length] = { oldLine, newLine, before: ends[length - 1] };
   }
-  return runs;
+  const runs: LineRun[] = [];
+  for (let pair = ends.at(-1); pair; pair = pair.before) runs.push([pair.oldLine, pair.newLine, 1]);
+  return runs.reverse();
 }
 
-/** Of the changed lines of a passage those that are the most alike, in the order of both texts. */
+interface Pair {
+  oldLine: number;
+  newLine: number;
+  before: Pair | undefined;
+}
+
+/** Those with a word, by their text and in their order; undefined for one that comes again. */
+function uniqueLines(lines: readonly string[], start: number, end: number): Map<string, number | undefined> {
+  const found = new Map<string, number | undefined>();
+  for (let line = start; line < end; line++) {
+    const text = lines[line];
+    if (/[\p{L}\p{N}]/u.test(text)) found.set(text, found.has(text) ? undefined : line);
+  }
+  return found;
+}
+
+/** Up to 1, for equal lines. Those that do not exceed the half are no pair. */
+type Likeness = (a: string, b: string) => number;
+
+/** The lines of a passage that are the most alike, in the order of both texts. */
 function alikeRuns(
   old: readonly string[],
   now: readonly string[],
   gap: Passage,
+  likenessOf: Likeness,
   deadline: number,
 ): LineRun[] {
   const { oldStart, oldEnd, newStart, newEnd } = gap;
@@ -193,8 +213,8 @@ function alikeRuns(
   if (oldCount > 1 && newCount > 1 && oldCount * newCount > mostPairs) {
     const [oldMiddle, newMiddle] = [(oldStart + oldEnd) >>> 1, (newStart + newEnd) >>> 1];
     return [
-      ...alikeRuns(old, now, { ...gap, oldEnd: oldMiddle, newEnd: newMiddle }, deadline),
-      ...alikeRuns(old, now, { ...gap, oldStart: oldMiddle, newStart: newMiddle }, deadline),
+      ...alikeRuns(old, now, { ...gap, oldEnd: oldMiddle, newEnd: newMiddle }, likenessOf, deadline),
+      ...alikeRuns(old, now, { ...gap, oldStart: oldMiddle, newStart: newMiddle }, likenessOf, deadline),
     ];
   }
   /** The greatest likeness that the first lines of both can have together, by their numbers. */
