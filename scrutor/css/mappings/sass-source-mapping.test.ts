@@ -202,20 +202,22 @@ describe('a sheet whose source has its address, as a development server names it
     expect([placeOf('1'), Velsor.workspace.uiSourceCodeForURL(ownPlace)]).toEqual([`${url}:0`, null]);
   });
 
-  test('and a folder exchange no text: neither gets what was written for the other', async () => {
+  test.for([
+    ['exchange no text while that has the source', '.cart {\n.line {}}', 'AACA', ['.cart {}', [], null]],
+    ['have one text where nothing was compiled', compiled, 'AAAA', ['.cart {}', ['.cart {}'], `${url}:0`]],
+  ] as const)('and a folder %s', async ([, source, mappings, result]) => {
     vi.useRealTimers();
     navigate(backend);
     const mapping = new FileSystemMapping();
     mapping.addFileSystem(folderPath);
     mapping.addFileMapping(folderPath, site, '/');
     onTestFinished(() => mapping.removeFileSystem(folderPath));
-    const source = '.cart {\n.line {}}';
     const started = await startWorkspaceWithFolder({ 'shop.scss': source });
     backend = started.backend;
     startStyleSheetMapping();
     loadPage(backend, site);
-    serve('1', [source]);
-    await expect.poll(() => placeOf('1')).toBe(`${url}:1`);
+    serve('1', [source], mappings);
+    await expect.poll(() => placeOf('1')).toBe(`${url}:${mappings === 'AACA' ? 1 : 0}`);
 
     editStyleSheet(backend, '1', true);
     answerSheets();
@@ -223,8 +225,8 @@ describe('a sheet whose source has its address, as a development server names it
     await new Promise<void>(resolve => file.requestContent(() => resolve()));
     file.setWorkingCopy('.cart {}');
     await new Promise<void>(resolve => file.commitWorkingCopy(() => resolve()));
-    expect(started.folder.files.get('shop.scss')).toBe('.cart {}');
-    expect([backend.sent('CSS.setStyleSheetText'), placeOf('1')]).toEqual([[], null]);
+    const pushed = backend.sent('CSS.setStyleSheetText').map(({ params }) => params!.text);
+    expect([started.folder.files.get('shop.scss'), pushed, placeOf('1')]).toEqual(result);
   });
 });
 

@@ -110,11 +110,12 @@ export class SASSSourceMapping implements SourceMapping {
   ): void {
     const { sourceURL: sheetURL } = header;
     let isLate = false;
-    findSourcePlace(this._workspace, map, sourceURL, header, fileURL => {
-      if (!fileURL || sheet.map !== map || this._sheets.get(sheetURL) !== sheet) return;
+    findSourcePlace(this._workspace, map, sourceURL, header, place => {
+      if (!place || sheet.map !== map || this._sheets.get(sheetURL) !== sheet) return;
+      const { fileURL, isGenerated } = place;
       sheet.fileURLs.set(sourceURL, fileURL);
-      if (fileURL === sheetURL) this._stylesMapping.leaveToSource(fileURL);
-      this._showSource(map, sourceURL, fileURL);
+      if (fileURL === sheetURL && !isGenerated) this._stylesMapping.leaveToSource(fileURL);
+      if (!isGenerated) this._showSource(map, sourceURL, fileURL);
       if (isLate) this._updateLocations(sheetURL);
     });
     isLate = true;

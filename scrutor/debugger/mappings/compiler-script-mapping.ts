@@ -14,15 +14,15 @@ import { LoadedScriptFile } from './loaded-script-file.ts';
 import { ResourceScriptFile } from './resource-script-file.ts';
 import type { SourceMap } from './source-map.ts';
 import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
-import { findSourcePlace, isSameAddress } from './source-place.ts';
+import { findSourcePlace, isSameAddress, type SourcePlace } from './source-place.ts';
 
 /** One that a map names. The first map that has listed it counts, and the first script of that. */
 interface Source {
   url: string;
   map: SourceMap;
   script: Script;
-  /** Of the file that shows it: none until that is known, and where the script's own text has to do. */
-  fileURL?: string;
+  /** None until it is known, and where the script's own text has to do. */
+  place?: SourcePlace;
 }
 
 /**
@@ -115,15 +115,15 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   private _place(source: Source, first = source): void {
     const { url, map, script } = source;
     let isLate = false;
-    findSourcePlace(this._workspace, map, url, script, fileURL => {
+    findSourcePlace(this._workspace, map, url, script, place => {
       // The page may have begun anew.
-      if (!fileURL || this._sources.get(url) !== first || source.fileURL === fileURL) return;
-      if (source !== first && fileURL !== url) return;
+      if (!place || this._sources.get(url) !== first || source.place?.fileURL === place.fileURL) return;
+      if (source !== first && place.fileURL !== url) return;
       this._leaveFile(first);
-      source.fileURL = fileURL;
+      source.place = place;
       this._sources.set(url, source);
-      this._sourceForFileURL.set(fileURL, source);
-      this._showSource(source, fileURL);
+      this._sourceForFileURL.set(place.fileURL, source);
+      this._showSource(source, place.fileURL);
       if (isLate) this._updateLocations(url);
     });
     isLate = true;
@@ -147,8 +147,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     uiSourceCode.isContentScript = script.isContentScript;
   }
 
-  private _fileOf({ fileURL }: Source): UISourceCode | null {
-    return fileURL === undefined ? null : this._workspace.uiSourceCodeForURL(fileURL);
+  private _fileOf({ place }: Source): UISourceCode | null {
+    return place ? this._workspace.uiSourceCodeForURL(place.fileURL) : null;
   }
 
   private _uiSourceCodeAddedToWorkspace(uiSourceCode: UISourceCode): void {
@@ -161,7 +161,8 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     else if (source && uiSourceCode.project().type() === projectTypes.FileSystem) this._place(source);
   }
 
-  private _bind(uiSourceCode: UISourceCode, { url, map, script }: Source): void {
+  private _bind(uiSourceCode: UISourceCode, { url, map, script, place }: Source): void {
+    if (place?.isGenerated) return;
     const scriptFile = uiSourceCode.scriptFile();
     // It has the address of the script, whose text it would replace with its own.
     if (scriptFile instanceof ResourceScriptFile && script.sourceURL === uiSourceCode.url) {
@@ -177,9 +178,10 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   }
 
   private _leaveFile(source: Source): void {
+    const { place } = source;
     const uiSourceCode = this._fileOf(source);
-    if (source.fileURL !== undefined) this._sourceForFileURL.delete(source.fileURL);
-    if (!uiSourceCode) return;
+    if (place) this._sourceForFileURL.delete(place.fileURL);
+    if (!uiSourceCode || place?.isGenerated) return;
     const scriptFile = uiSourceCode.scriptFile();
     if (scriptFile instanceof LoadedScriptFile) {
       scriptFile.dispose();

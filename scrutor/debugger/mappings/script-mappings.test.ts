@@ -479,6 +479,9 @@ describe('a script with a source map', () => {
     const serve = (scriptId: string, content: string, query = '') => {
       parseScript(backend, scriptId, served + query, { sourceMapURL: `data:,${scriptId}` });
       deliver(content);
+      answerSources();
+    };
+    const answerSources = () => {
       while (backend.sent('Debugger.getScriptSource').length)
         backend.answer('Debugger.getScriptSource', { scriptSource: `${compiled}//# sourceMappingURL=data:` });
     };
@@ -510,11 +513,22 @@ describe('a script with a source map', () => {
       expect(Velsor.workspace.project('source-map://shop.test')).toBeUndefined();
     });
 
+    test('shows the code of a bundle, too, where it has the text of its source', () => {
+      serve('1', ownMap([compiled], 'AAAA;AACA'));
+      parseScript(backend, '2', `${pageURL}bundle.js`, { sourceMapURL: 'bundle.map' });
+      deliver(JSON.stringify({ sources: ['src/cart.ts'], sourcesContent: [compiled], mappings: 'AACA' }));
+      expect([follow('1', 1), follow('2', 0)]).toEqual([['cart.ts:1:0'], ['cart.ts:1:0']]);
+      const file = Velsor.workspace.uiSourceCodeForURL(served)!;
+      expect(file.uiLocationToRawLocation(1, 0)).toEqual(new DebuggerLocation('1', 1, 0));
+    });
+
     describe('in a folder that its address is mapped to', () => {
-      const ownPlace = 'source-map://shop.test/src/cart.ts';
-      const folderFile = `file://${folderPath}/cart.ts`;
-      const placeNow = (scriptId: string) =>
-        Velsor.debuggerModel.rawLocationToUILocation(new DebuggerLocation(scriptId, 0, 0))!.url();
+      const ownPlace = 'source-map://shop.test/src/cart.ts:1';
+      const folderFile = `file://${folderPath}/cart.ts:1`;
+      const placeNow = (scriptId: string) => {
+        const location = Velsor.debuggerModel.rawLocationToUILocation(new DebuggerLocation(scriptId, 0, 0))!;
+        return `${location.url()}:${location.lineNumber}`;
+      };
       let folder: TestFolder;
 
       const start = (text: string) => {
@@ -544,6 +558,21 @@ describe('a script with a source map', () => {
         },
       );
 
+      test('is edited there where nothing was compiled', async () => {
+        start(compiled);
+        await listed();
+        serve('1', ownMap([compiled], 'AAAA;AACA'));
+        const file = Velsor.workspace.uiSourceCodeForURL(served)!;
+        await new Promise<void>(resolve => file.requestContent(() => resolve()));
+        commit(file, 'open();');
+        const edited = () => {
+          answerSources();
+          const [edit] = backend.sent('Debugger.setScriptSource');
+          return [edit?.params?.scriptSource, folder.files.get('cart.ts')];
+        };
+        await expect.poll(edited).toEqual(['open();', 'open();']);
+      });
+
       test('is not replaced by its source when that is saved, and follows its hot replacement', async () => {
         start(source);
         await listed();
@@ -554,10 +583,10 @@ describe('a script with a source map', () => {
         const edited = `// New.\n${source}`;
         commit(file, edited);
         await expect.poll(() => folder.files.get('cart.ts')).toBe(edited);
-        expect([backend.sent('Debugger.setScriptSource'), placeNow('1')]).toEqual([[], served]);
+        expect([backend.sent('Debugger.setScriptSource'), placeNow('1')]).toEqual([[], `${served}:0`]);
 
         serve('2', ownMap([edited], 'AAEA;AACA'), '?t=1');
-        await expect.poll(() => placeNow('2')).toBe(folderFile);
+        await expect.poll(() => placeNow('2')).toBe(`file://${folderPath}/cart.ts:2`);
         expect(file.uiLocationToRawLocation(3, 0)).toEqual(new DebuggerLocation('2', 1, 0));
       });
     });
