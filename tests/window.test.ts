@@ -19,6 +19,18 @@ describe('window', () => {
     await page.locator('.tabbed-pane-header-tab', { hasText: 'Network' }).waitFor();
   });
 
+  test('has a ring around the list that has the focus with the first key', async ({ open }) => {
+    const page = await open();
+    const list = page.locator('.network-log-grid:focus');
+    const ring = () => list.evaluate(element => getComputedStyle(element, '::after').boxShadow);
+    const none = 'rgba(0, 0, 0, 0) 0px 0px 0px 1px inset';
+    expect(await ring()).toBe(none);
+    await page.keyboard.press('Alt');
+    expect(await ring()).toBe(none);
+    await page.keyboard.press('Insert');
+    expect(await ring()).toBe('rgb(67, 91, 208) 0px 0px 0px 1px inset');
+  });
+
   test('shows what passes through the proxy', async ({ phone, open }) => {
     const { url } = await startServer((_request, response) => {
       response.writeHead(200, { 'content-type': 'application/json' }).end('{"id":7}');

@@ -59,6 +59,9 @@ export function typedText(event: KeyboardEvent): string | undefined {
   return isOneCharacter(event.key) ? event.key : '';
 }
 
+/** Keys that do nothing by themselves. */
+export const modifierKeys: ReadonlySet<string> = new Set(['Alt', 'AltGraph', 'Meta', 'Shift', 'Control']);
+
 const composingKeyCode = 229;
 
 const controlCharacters = new Map([

@@ -2,7 +2,7 @@ import './text-prompt.css';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { type AnchorBox, boxInWindow, createElementWithClass } from '../../foundation/page/elements.ts';
 import { consume } from '../../foundation/page/events.ts';
-import { isComposing } from '../../foundation/page/keys.ts';
+import { isComposing, modifierKeys } from '../../foundation/page/keys.ts';
 import { isInsertionCaretInside, rangeOfWord } from '../../foundation/page/nodes.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { type FieldEnd, releaseFocus, watchField } from '../../ui/input/field-watch.ts';
@@ -44,9 +44,6 @@ const completionDelay = 250;
 
 /** Time for a click to set the caret, in ms. */
 const selectionCheckDelay = 100;
-
-/** Keys that do nothing by themselves. */
-const modifierKeys = new Set(['Alt', 'AltGraph', 'Meta', 'Shift', 'Control']);
 
 /** The part of the text that the current completions would replace. */
 interface EnteredWord {

@@ -1,3 +1,4 @@
+import { modifierKeys } from '../../foundation/page/keys.ts';
 import {
   isInsertionCaretInside,
   isSelfOrAncestor,
@@ -226,8 +227,12 @@ export function removeFocusBoundary(element: Element): void {
   former = former.filter(place => !isIn(element, place));
 }
 
-/** Keeps the records up to date, and the body's class "inactive" while the window is not the active one. */
+/**
+ * Keeps the records up to date, and two classes of the body: "inactive" while the window is not the active one, and
+ * "before-first-key", since browsers draw a ring around what a page focuses before its user has done anything.
+ */
 export function installFocusTracking(): void {
+  awaitFirstKey();
   window.addEventListener('focus', event => {
     if (event.target === window) document.body.classList.remove('inactive');
   });
@@ -249,6 +254,17 @@ export function installFocusTracking(): void {
     },
     true,
   );
+}
+
+function awaitFirstKey(): void {
+  document.body.classList.add('before-first-key');
+  const onKeyDown = ({ key }: KeyboardEvent) => {
+    // Alt may be on its way to another window.
+    if (modifierKeys.has(key)) return;
+    document.body.classList.remove('before-first-key');
+    window.removeEventListener('keydown', onKeyDown, true);
+  };
+  window.addEventListener('keydown', onKeyDown, true);
 }
 
 /**
