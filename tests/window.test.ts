@@ -83,6 +83,51 @@ describe('window', () => {
     expect(log.entries).toHaveLength(1);
   });
 
+  test('says in every empty panel what is missing, and that nothing comes after the connection', async ({
+    phone,
+    open,
+  }) => {
+    const page = await open();
+    const texts = async () => {
+      const found: Record<string, string | null> = {};
+      for (const name of [
+        'network',
+        'connections',
+        'logs',
+        'threeDimPanel',
+        'elements',
+        'resources',
+        'sources',
+        'timeline',
+      ]) {
+        await page.locator(`#tab-${name}`).click();
+        const panel = page.locator(`.panel.visible.${name}`);
+        found[name] = await panel.locator('.empty-view').filter({ visible: true }).textContent();
+      }
+      return found;
+    };
+    const noPage = 'No page has arrived.';
+    const noTraffic = 'Traffic through the proxy appears here.';
+    const noRecord = 'The record button above fills this list.';
+    const before = await texts();
+    expect(before).toEqual({
+      network: noTraffic,
+      connections: noRecord,
+      logs: noRecord,
+      threeDimPanel: noTraffic,
+      elements: noPage,
+      resources: noPage,
+      sources: noPage,
+      timeline: noPage,
+    });
+
+    phone.disconnect();
+    await page.locator('.help-window-main').waitFor();
+    await page.keyboard.press('Escape');
+    for (const name in before) before[name] = 'The connection is closed.';
+    expect(await texts()).toEqual(before);
+  });
+
   test('says that an address is none, and that the browser has no workers', async ({ open }) => {
     const page = await open('scrutor.html?ws=phone:port/1');
     const reason = page.locator('.help-window-main .error-message');

@@ -4,7 +4,6 @@ import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import {
   announceSort,
-  closedText,
   createLogGrid,
   createSummaryBar,
   setLargeRows,
@@ -16,6 +15,7 @@ import type { RowComparator } from '../grids/table/rows/row-order.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { textOf } from '../protocol/foreign.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
+import { awaitedText, closedText, nothingFoundText, recordText } from '../ui/view/empty-view.ts';
 import { View } from '../ui/view/view.ts';
 import { compareValues } from './compare-values.ts';
 import type { PhoneListRow } from './phone-list-row.ts';
@@ -86,13 +86,13 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     scopeBar.addEventListener('Changed', this._scopesChanged, this);
 
     this._dataGrid = createLogGrid(name, columns);
+    this._dataGrid.emptyText = () => this._emptyText();
     this._dataGrid.show(this.element);
     this._dataGrid.addEventListener('SortingChanged', () => {
       this._sortItems();
       announceSort(this._dataGrid);
     });
     this.element.append(this._summaryBarElement);
-    writeSummary(this._summaryBarElement, UIString('The record button above fills this list.'));
 
     this._setLargerRows(this.useLargeRows);
     settings.resourcesLargeRows.addChangeListener(({ data }) => this._setLargerRows(data));
@@ -131,6 +131,7 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
       this._updateSummaryBar();
     });
     this._autorefreshToggle.toggled = !this._autorefreshToggle.toggled;
+    this._dataGrid.updateEmptyText();
     if (this._autorefreshToggle.toggled) start(pushInterval, onReply);
     else stop(onReply);
   }
@@ -162,8 +163,15 @@ export abstract class PhoneListView<Entry extends object> extends View<PhoneList
     if (comparator) this._dataGrid.sortNodes(comparator, !this._dataGrid.isSortOrderAscending(), newRows);
   }
 
+  private _emptyText(): string {
+    const count = this._dataGrid.rootNode.children.length;
+    if (count) return nothingFoundText(count);
+    return awaitedText(this._autorefreshToggle.toggled ? '' : recordText);
+  }
+
   /** Counts all records, whatever the chips hide. */
   protected _updateSummaryBar(): void {
+    this._dataGrid.updateEmptyText();
     const { countText, emptyText } = this._options;
     const count = this._dataGrid.rootNode.children.length;
     if (this._isConnectionClosed) {

@@ -20,7 +20,7 @@ import { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ContextMenu, type ContextSubMenuItem } from '../ui/menu/context-menu.ts';
-import { noPageText } from '../ui/view/empty-view.ts';
+import { awaitedText, createEmptyNote, keepEmptyText, noPageText } from '../ui/view/empty-view.ts';
 import type { SidebarPane } from '../ui/view/sidebar/sidebar-pane.ts';
 import { SidebarPosition, type SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { Breadcrumbs } from './crumbs/breadcrumbs.ts';
@@ -99,8 +99,8 @@ export class ElementsPanel extends Panel {
 
     this._breadcrumbs = new Breadcrumbs(this.contentElement, node => this.selectDOMNode(node, true));
     this.contentElement.after(this._breadcrumbs.element);
-    this._noPageElement = createChild(this.contentElement, 'div', 'elements-no-page empty-view fill');
-    this._noPageElement.textContent = noPageText;
+    this._noPageElement = createEmptyNote(this.contentElement);
+    keepEmptyText(() => (this._noPageElement.textContent = awaitedText(noPageText)));
     this.sidebarPanes = new NodePanes(this, (...change) => this._setPseudoClassForNodeId(...change));
     this._sidebarLayout = new SidebarLayout(this.splitView, this.sidebarPanes);
     this._registerUndoAndRedo();

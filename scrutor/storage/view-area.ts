@@ -5,7 +5,7 @@ import { ResourceSourceFrame } from '../source-view/frame/resource-source-frame.
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { keepKeysForNextField } from '../ui/input/type-ahead.ts';
 import { isUserActing } from '../ui/input/user-input.ts';
-import { EmptyView, noPageText } from '../ui/view/empty-view.ts';
+import { awaitedText, createEmptyNote, EmptyView, keepEmptyText, noPageText } from '../ui/view/empty-view.ts';
 import type { View } from '../ui/view/view.ts';
 import { StorageView } from './storage-view.ts';
 
@@ -31,14 +31,12 @@ export class ViewArea {
   constructor(parentElement: Element) {
     const element = createChild(parentElement, 'div', 'fill vbox');
     this._viewsElement = createChild(element, 'div', 'resources-main');
-    const hint = createChild(element, 'div', 'empty-view fill');
-    const updateHint = () => {
+    const hint = createEmptyNote(element);
+    keepEmptyText(() => {
       hint.textContent = Velsor.resourceTreeModel.mainFrame
         ? UIString('Select a row to see what it holds.')
-        : noPageText;
-    };
-    updateHint();
-    Velsor.resourceTreeModel.addEventListener('MainFrameCreatedOrNavigated', updateHint);
+        : awaitedText(noPageText);
+    });
     this._statusBarElement = createChild(element, 'div', 'resources-status-bar status-bar');
   }
 

@@ -2,6 +2,7 @@ import './timeline-panel.css';
 import { createChild } from '../foundation/page/elements.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
+import { Velsor } from '../foundation/velsor.ts';
 import type { SearchableView } from '../grids/find/searchable-view.ts';
 import { oneOf } from '../protocol/foreign.ts';
 import { TimelinePanelDescriptor } from '../shell/descriptors/timeline-panel-descriptor.ts';
@@ -9,6 +10,14 @@ import { Panel } from '../shell/panel.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { StatusBarText } from '../ui/bar/status-bar-item.ts';
 import type { ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import {
+  awaitedText,
+  createEmptyNote,
+  keepEmptyText,
+  noPageText,
+  nothingFoundText,
+  recordText,
+} from '../ui/view/empty-view.ts';
 import { DOMCountersGraph } from './counters/dom-counters-graph.ts';
 import { TimelineDetailsView } from './details/timeline-details-view.ts';
 import { windowSummary } from './details/window-summary.ts';
@@ -111,14 +120,12 @@ export class TimelinePanel extends Panel {
   private readonly _detailsView = new TimelineDetailsView();
   private readonly _layout: TimelineLayout;
   /** In place of the bars until there are records. */
-  private readonly _hintElement = createChild(
-    this._list.view.mainElement,
-    'div',
-    'timeline-hint empty-view fill',
-  );
+  private readonly _hintElement = createEmptyNote(this._list.view.mainElement);
 
   /** Of the top level. */
   private _allRecordsCount = 0;
+  /** As last drawn. */
+  private _shownCount = 0;
   /** False when more than the rows has to be drawn: the axis and the counters too. */
   private _boundariesAreValid = false;
   private _refreshTimeout?: number;
@@ -142,9 +149,9 @@ export class TimelinePanel extends Panel {
       counters: this._memoryStatistics,
       details: this._detailsView,
     });
-    this._hintElement.textContent = UIString('The record button above fills this list.');
     this._listenToParts();
     this._listenToUser();
+    keepEmptyText(() => this._updateHint());
     modeSelector.select(oneOf(this._modeSetting.get(), modes) ?? 'Events');
   }
 
@@ -432,10 +439,20 @@ export class TimelinePanel extends Panel {
     if (this._automaticallySizeWindow) this._closeInOnScreenful();
     this._updateCalculator();
     const shownCount = this._list.draw();
-    this._hintElement.hidden = this._allRecordsCount > 0;
+    this._shownCount = shownCount;
+    this._updateHint();
     this._search.followRows();
     this._recordsCounter.setText(UIString('%d of %d records shown', shownCount, this._allRecordsCount));
     if (!this._boundariesAreValid) this._drawBoundaries();
+  }
+
+  private _updateHint(): void {
+    this._hintElement.textContent = this._shownCount ? '' : this._emptyText();
+  }
+
+  private _emptyText(): string {
+    if (this._allRecordsCount) return nothingFoundText();
+    return awaitedText(Velsor.resourceTreeModel.mainFrame ? recordText : noPageText);
   }
 
   private _closeInOnScreenful(): void {

@@ -81,7 +81,11 @@ describe('log', () => {
     await nextFrame();
     expect(rowTexts()).toEqual([]);
     expect(summary()).toBe('No logcat entries. Maybe Corvane web is not active.');
-    await push([{ level: 'I' }, { level: 'E' }]);
+    await push([{ level: 'I' }]);
+    expect(document.querySelector('.empty-note')!.textContent).toBe(
+      'Nothing found. Hidden by the filters: 1',
+    );
+    await push([{ level: 'E' }]);
     expect(column(0)).toEqual(['E']);
   });
 });

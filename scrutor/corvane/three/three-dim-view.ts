@@ -7,7 +7,7 @@ import { runInSlices } from '../../host/slices.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkItemView } from '../../network-view/detail/network-item-view.ts';
 import { restoreFocusFromElement } from '../../ui/input/focus.ts';
-import { EmptyView } from '../../ui/view/empty-view.ts';
+import { awaitedText, EmptyView, keepEmptyText, noTrafficText } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { type LayoutName, layoutNames } from './layouts.ts';
 import { createTileElement, tileId, writeTile } from './tile-element.ts';
@@ -25,7 +25,7 @@ export class ThreeDimView extends View {
   private readonly _sceneContainer = createChild(this.element, 'div');
   private readonly _detailsContainer = createChild(this.element, 'div');
   private readonly _closeButton = createChild(this._detailsContainer, 'button');
-  private readonly _emptyView = new EmptyView(UIString('No requests captured.'));
+  private readonly _emptyView = new EmptyView('');
 
   private readonly _tileList = new TileList(Velsor.networkLog.requests);
   /** Places whose tiles are out of date: all before there is a scene, later those that change out of sight. */
@@ -46,6 +46,7 @@ export class ThreeDimView extends View {
     this._closeButton.title = UIString('Close');
     this._closeButton.addEventListener('click', () => this._hideNetworkItemView());
     if (!this._tileList.tiles.length) this._emptyView.show(this.element);
+    keepEmptyText(() => (this._emptyView.text = awaitedText(noTrafficText)));
     Velsor.networkManager.addEventListener('RequestFinished', this._requestFinished, this);
   }
 

@@ -102,7 +102,12 @@ test('a click chooses its row; nothing listed still reaches the provider; Esc ch
   expect(dialog.offsetHeight).toBeLessThan(50);
   await userEvent.keyboard('{Enter}');
   await open(provider);
-  await userEvent.keyboard('a{Escape}');
+  await userEvent.keyboard('c');
+  const note = document.querySelector('.filtered-item-list-dialog .empty-note')!;
+  await expect.poll(() => note.textContent).toBe('Nothing found.');
+  await userEvent.keyboard('{Backspace}a');
+  await expect.poll(() => note.textContent).toBe('');
+  await userEvent.keyboard('{Escape}');
   expect(Dialog.currentInstance()).toBeUndefined();
   expect(provider.chosen).toEqual([
     ['b', ''],

@@ -11,6 +11,7 @@ import { constrain } from '../../foundation/text/numbers.ts';
 import { postTask } from '../../host/post-task.ts';
 import { Dialog, DialogDelegate } from '../../ui/dialogs/dialog.ts';
 import { setCurrentFocusElement } from '../../ui/input/focus.ts';
+import { createEmptyNote, nothingFoundText } from '../../ui/view/empty-view.ts';
 import { ViewportControl, type ViewportProvider } from '../../ui/view/viewport-control.ts';
 import { ItemRanking } from './item-ranking.ts';
 import type { SelectionDialogContentProvider } from './selection-dialog-content-provider.ts';
@@ -26,6 +27,7 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
   override element = createElementWithClass('div', 'filtered-item-list-dialog');
   private readonly _promptElement = createChild(this.element, 'input');
   private readonly _itemElementsContainer = createChild(this.element, 'div', 'container');
+  private readonly _emptyNote = createEmptyNote(this._itemElementsContainer);
   private readonly _viewportControl = new ViewportControl(this);
   private _dialogHeight = 0;
   private _renderAsTwoRows = false;
@@ -184,6 +186,7 @@ export class FilteredItemSelectionDialog extends DialogDelegate implements Viewp
     this._filteredItems = ranking.items();
     this._selectedIndexInFiltered =
       keptItem === undefined ? 0 : Math.max(this._filteredItems.indexOf(keptItem), 0);
+    this._emptyNote.textContent = this._filteredItems.length ? '' : nothingFoundText();
     this._viewportControl.refresh();
     this._updateSelection(this._selectedIndexInFiltered, false);
   }

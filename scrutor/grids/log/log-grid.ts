@@ -4,7 +4,6 @@ import {
   enableStyleClass,
   isScrolledToBottom,
 } from '../../foundation/page/elements.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
 import { UserActionNames } from '../../foundation/user-metrics.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ColumnDescriptor } from '../table/columns/columns.ts';
@@ -64,9 +63,6 @@ export function announceSort({ sortColumnIdentifier, sortOrder }: DataGrid): voi
     sortOrder: sortOrder!,
   });
 }
-
-/** What the line under a list begins with once nothing new can come. */
-export const closedText = UIString('The connection is closed.');
 
 /** The line under a list. */
 export function createSummaryBar(): HTMLElement {

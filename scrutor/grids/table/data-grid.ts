@@ -5,6 +5,7 @@ import { menuTitle } from '../../host/platform.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import { RowChoice } from '../../ui/input/row-choice.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { createEmptyNote } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { type ColumnResizer, ColumnWidths } from './columns/column-widths.ts';
 import type { Column, ColumnDescriptor, Order, ResizeMethod } from './columns/columns.ts';
@@ -78,6 +79,9 @@ export class DataGrid extends View<DataGridEvents> {
   creationNode: CreationDataGridNode | undefined;
   /** The row with the cell that is being edited. */
   editingNode: DataGridNode | undefined;
+  /** Why there is no row to see. It is asked for whenever the page is written without one. */
+  emptyText: (() => string) | undefined;
+  private _emptyNote: HTMLElement | undefined;
   /** For an owner that lets interrupted edits go on. */
   unsentTexts: UnsentCellTexts | undefined;
   private _rootNode = new DataGridNode();
@@ -281,6 +285,14 @@ export class DataGrid extends View<DataGridEvents> {
   /** Brings the page up to date, if it is not. */
   writePage(): void {
     this._window.write();
+  }
+
+  /** To be called when an empty grid has another reason to be so; the window calls it after each write. */
+  updateEmptyText(): void {
+    const text = this.rows.height ? '' : (this.emptyText?.() ?? '');
+    if (text === (this._emptyNote?.textContent ?? '')) return;
+    this._emptyNote ??= createEmptyNote(this.element);
+    this._emptyNote.textContent = text;
   }
 
   /** More changes are on their way: the page waits for the next `writePage`, or for a scroll. */

@@ -111,6 +111,7 @@ test('base and filter offer the finished snapshots, and a choice stays with its 
   expect([optionsOf('base'), namesOf(view().dataGrid)]).toEqual([['[S3]', 'S4'], ['D']]);
   await remove('S3');
   expect([optionsOf('base'), namesOf(view().dataGrid)]).toEqual([['[S4]'], []]);
+  expect(view().dataGrid.element.querySelector('.empty-note')!.textContent).toBe('No differences.');
 
   await choose('view', 'Summary');
   expect(optionsOf('filter')[0]).toBe('[All objects]');

@@ -113,6 +113,28 @@ async function chooseOrder(title: string): Promise<void> {
   await frame();
 }
 
+test('a list without a row says why', async () => {
+  const note = () => list.element.querySelector('.empty-note')?.textContent;
+  expect([note(), list.element.querySelector('.warning-icon-small')]).toEqual([
+    'Traffic through the proxy appears here.',
+    null,
+  ]);
+  receive('http://a.test/a');
+  receive('http://a.test/b');
+  await expect.poll(() => rows().length).toBe(2);
+  expect(note()).toBe('');
+  await filter('c');
+  expect(note()).toBe('Nothing found. Hidden by the filters: 2');
+  await filter('b');
+  expect(note()).toBe('');
+
+  list._reset();
+  backend.answer('Page.getResourceTree', {
+    frameTree: { frame: { id: 'main', loaderId: '1', url: 'http://a.test/', securityOrigin: '' } },
+  });
+  expect([note(), list.element.querySelector('.warning-icon-small')]).toEqual(['', expect.anything()]);
+});
+
 test('asks the backend for traffic, and shows an exchange in a row', async () => {
   const asked = backend.commands.map(({ method }) => method).filter(method => method.includes('canClear'));
   expect(asked).toEqual(['Network.canClearBrowserCache', 'Network.canClearBrowserCookies']);

@@ -21,6 +21,7 @@ import type { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
+import { awaitedText, noTrafficText, nothingFoundText } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
 import { Backlog } from './backlog.ts';
@@ -143,6 +144,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _showGrid(): void {
     const grid = this._dataGrid;
     grid.element.style.setProperty('--name-indent', `${nameIndent}px`);
+    grid.emptyText = () => this._emptyText();
     grid.show(this.element);
     grid.addEventListener('SortingChanged', this._sortItems, this);
     grid.addEventListener('ColumnsResized', this._columnsResized, this);
@@ -385,6 +387,15 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _updateSummaryBar(): void {
     this._summaryBar.update(this._pageTimes);
+    this._dataGrid.updateEmptyText();
+  }
+
+  /** With a page, the line under the list tells how to fill it. */
+  private _emptyText(): string {
+    const { hiddenCount } = this._summaryBar;
+    if (hiddenCount) return nothingFoundText(hiddenCount);
+    const isWaiting = !this._requests.length && !Velsor.resourceTreeModel.mainFrame;
+    return awaitedText(isWaiting ? noTrafficText : '');
   }
 
   // Waterfall

@@ -1,7 +1,8 @@
 import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { closedText, createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
+import { createSummaryBar, writeSummary } from '../../grids/log/log-grid.ts';
+import { closedText } from '../../ui/view/empty-view.ts';
 import type { RequestFilters } from './filters.ts';
 import type { RequestFacts } from './request-facts.ts';
 import type { NetworkDataGridNode } from './rows/network-data-grid-node.ts';
@@ -65,11 +66,16 @@ export class SummaryBar {
     this._shownSize += sign * this._facts.transferSizes[number];
   }
 
+  /** How many rows the filters hide. */
+  get hiddenCount(): number {
+    return this._count - this._shownCount;
+  }
+
   update(times: PageTimes): void {
     const parts = this._count ? this._parts(times) : [this.isConnectionClosed ? noRequests : emptyText()];
     if (this.refusal) parts.unshift(this.refusal);
     if (this.isConnectionClosed) parts.unshift(closedText);
-    const icon = this._count ? undefined : 'warning-icon-small';
+    const icon = this._count || !Velsor.resourceTreeModel.mainFrame ? undefined : 'warning-icon-small';
     const isFailure = this.refusal || this.isConnectionClosed;
     writeSummary(this.element, parts.join('  \u2758  '), isFailure ? 'error-icon-small' : icon);
   }

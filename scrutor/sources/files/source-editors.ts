@@ -9,6 +9,7 @@ import { isMac } from '../../host/platform.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
 import { isUserActing } from '../../ui/input/user-input.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
+import { awaitedText, keepEmptyText, noPageText } from '../../ui/view/empty-view.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
@@ -81,6 +82,7 @@ export class SourceEditors
     startBatchUpdate();
     for (const file of workspace.uiSourceCodes()) this._addFile(file);
     endBatchUpdate();
+    keepEmptyText(() => this._updatePlaceholder());
     workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._addFile(data));
     workspace.addEventListener('UISourceCodeRemoved', ({ data }) => this._removeFiles([data]));
     workspace.addEventListener('ProjectWillReset', ({ data }) => this._projectWillReset(data));
@@ -264,7 +266,8 @@ export class SourceEditors
   }
 
   private _updatePlaceholder(): void {
-    this.container.view.setPlaceholderText(this._listedFiles.size ? openFileText : noFileText);
+    const missing = Velsor.resourceTreeModel.mainFrame ? noFileText : noPageText;
+    this.container.view.setPlaceholderText(this._listedFiles.size ? openFileText : awaitedText(missing));
   }
 
   private _disposeFrame(file: UISourceCode): void {

@@ -26,8 +26,10 @@ test('files are listed by name as long as they have revisions', async () => {
     0,
     ['b.jsrevert'],
   ]);
+  const note = document.querySelector<HTMLElement>('.empty-note')!;
+  expect(note.checkVisibility()).toBe(false);
   navigate(backend);
-  expect(textsOf('.revision-history-file')).toEqual([]);
+  expect([textsOf('.revision-history-file'), note.checkVisibility()]).toEqual([[], true]);
 });
 
 test('each revision has one row, which shows its change and, but for the newest, brings it back', async () => {

@@ -4,6 +4,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
+import { createEmptyNote } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
@@ -14,6 +15,7 @@ export class RevisionHistoryView extends View {
   private static _view: RevisionHistoryView | undefined;
 
   private readonly _treeOutline = new TreeOutline(createChild(this.element, 'ol'));
+  private readonly _emptyNote = createEmptyNote(this.element, UIString('No file has been changed.'));
   private readonly _items = new Map<UISourceCode, FileItem>();
 
   constructor(workspace: Workspace) {
@@ -50,6 +52,7 @@ export class RevisionHistoryView extends View {
     const next = children.findIndex(({ title }) => String(title).localeCompare(file.displayName()) > 0);
     this._treeOutline.insertChild(item, next < 0 ? children.length : next);
     this._items.set(file, item);
+    this._emptyNote.hidden = true;
     return item;
   }
 
@@ -58,6 +61,7 @@ export class RevisionHistoryView extends View {
     if (!item) return;
     this._treeOutline.removeChild(item);
     this._items.delete(file);
+    this._emptyNote.hidden = this._items.size > 0;
   }
 }
 

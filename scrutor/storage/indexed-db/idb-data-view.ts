@@ -5,6 +5,7 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
+import { nothingFoundText } from '../../ui/view/empty-view.ts';
 import {
   type DatabaseId,
   type Entry,
@@ -79,6 +80,7 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     this._index = index;
     this._grid?.detach();
     this._grid = createEntriesGrid(objectStore, index);
+    this._grid.emptyText = () => (this._hasPage ? nothingFoundText() : '');
     this._appendRows(this._grid);
     this._grid.show(this._gridContainer);
     this._load(this._position(0));
@@ -152,6 +154,7 @@ export class IDBDataView extends StorageView<{ ObjectStoreCleared: undefined }> 
     this._entries = entries;
     this._shown = position;
     if (this._grid) this._appendRows(this._grid);
+    this._grid?.updateEmptyText();
     this._backButton.setEnabled(skipCount > 0);
     this._forwardButton.setEnabled(hasMore);
   }

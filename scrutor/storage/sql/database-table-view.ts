@@ -40,8 +40,8 @@ export class DatabaseTableView extends StorageTableView {
     if (this._grid && JSON.stringify(titles) === JSON.stringify(columnNames)) {
       replaceSortableValues(this._grid, values);
     } else {
-      this._grid = createResultGrid(columnNames, values);
       const emptyText = UIString('The “%s”\ntable is empty.', this.tableName);
+      this._grid = createResultGrid(columnNames, values, emptyText);
       this.showContent(() => {
         this.detachChildViews();
         (this._grid ?? new EmptyView(emptyText)).show(this.element);

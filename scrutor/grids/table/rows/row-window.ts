@@ -269,6 +269,7 @@ export class RowWindow {
       this._showFrom(this._place());
       this._selection.settle();
       this._findAnchor();
+      this._grid.updateEmptyText();
     } finally {
       this._isWriting = false;
     }

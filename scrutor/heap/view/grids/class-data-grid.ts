@@ -1,6 +1,7 @@
 import { safely } from '../../../foundation/safely.ts';
 import { compareKeys, type SortKey } from '../../../grids/table/rows/key-order.ts';
 import { runInSlices } from '../../../host/slices.ts';
+import { nothingFoundText } from '../../../ui/view/empty-view.ts';
 import type { HeapSnapshotClassNode } from '../rows/class-node.ts';
 import { HeapSnapshotSortableDataGrid } from './sortable-data-grid.ts';
 
@@ -14,6 +15,14 @@ export abstract class HeapSnapshotClassDataGrid<
   private _waitingForRows: (() => void)[] | undefined;
   /** In lower case. */
   private _nameFilter = '';
+  /** What the grid says once it is filled and has no class at all. */
+  protected readonly _noClassText: string = nothingFoundText();
+  private _isFilled = false;
+
+  override emptyText = () => {
+    if (this._classRows.length) return nothingFoundText();
+    return this._isFilled ? this._noClassText : '';
+  };
 
   protected abstract _sortKeyOf(row: Row, column: string): SortKey;
 
@@ -41,6 +50,7 @@ export abstract class HeapSnapshotClassDataGrid<
   protected _clear(): void {
     this._stopFilling?.();
     this._waitingForRows = undefined;
+    this._isFilled = false;
     this._removeClassRows();
   }
 
@@ -56,6 +66,8 @@ export abstract class HeapSnapshotClassDataGrid<
       this._waitingForRows = undefined;
       // A header may have been clicked meanwhile.
       this.sortingChanged();
+      this._isFilled = true;
+      this.updateEmptyText();
       for (const callback of waiting) safely(callback);
     });
   }

@@ -1,5 +1,6 @@
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { SortKey } from '../../../grids/table/rows/key-order.ts';
+import type { ClassDiff } from '../../channel/records.ts';
 import type { HeapSnapshotProxy } from '../../channel/snapshot-proxy.ts';
 import { type DiffColumn, HeapSnapshotDiffNode } from '../rows/diff-node.ts';
 import { HeapSnapshotClassDataGrid } from './class-data-grid.ts';
@@ -8,6 +9,7 @@ import { numberColumn, objectColumn } from './columns.ts';
 /** The comparison: the classes that have gained or lost objects since a base snapshot. */
 export class HeapSnapshotDiffDataGrid extends HeapSnapshotClassDataGrid<HeapSnapshotDiffNode> {
   baseSnapshot: HeapSnapshotProxy | undefined;
+  protected override readonly _noClassText = UIString('No differences.');
 
   constructor() {
     super([
@@ -35,8 +37,14 @@ export class HeapSnapshotDiffDataGrid extends HeapSnapshotClassDataGrid<HeapSnap
     const { snapshot } = this;
     this.baseSnapshot = base;
     this._clear();
-    if (!snapshot || !base || base === snapshot) {
+    if (!snapshot || !base) {
       this.sortingChanged();
+      return;
+    }
+    const show = (diffs: Map<string, ClassDiff>) =>
+      this._showClasses(diffs, (name, diff) => new HeapSnapshotDiffNode(this, snapshot, base, name, diff));
+    if (base === snapshot) {
+      show(new Map());
       return;
     }
     // The two workers share nothing, so the base's objects go through the page.
@@ -44,7 +52,7 @@ export class HeapSnapshotDiffDataGrid extends HeapSnapshotClassDataGrid<HeapSnap
       if (this.baseSnapshot !== base) return;
       snapshot.calculateSnapshotDiff(base.snapshotId, aggregates, diffs => {
         if (this.baseSnapshot !== base) return;
-        this._showClasses(diffs, (name, diff) => new HeapSnapshotDiffNode(this, snapshot, base, name, diff));
+        show(diffs);
       });
     });
   }
