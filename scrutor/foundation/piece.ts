@@ -1,7 +1,8 @@
 import { AskedOnce, type Reply } from './asked-once.ts';
+import { UIString } from './text/ui-string.ts';
 
 /**
- * Some browsers never request a script again once it has failed. So after the first failure nothing is fetched
+ * Firefox never requests a script again once it has failed. So after the first failure nothing is fetched
  * ahead.
  */
 let hasAnyFailed = false;
@@ -45,6 +46,14 @@ async function answerWith<Code>(fetchCode: () => Promise<Code>, reply: Reply<Cod
     return;
   }
   reply(null, code);
+}
+
+/** What the user reads when code did not come: `failure` says which, and the rest what helps. */
+export function missingCodeText(failure: string): string {
+  const remedy = navigator.userAgent.includes('Firefox/')
+    ? UIString('Only a reload of the window helps, and it drops the capture.')
+    : UIString('Another click tries again.');
+  return `${failure} ${remedy}`;
 }
 
 /** One after the other, so that the link stays free for the traffic and for whatever the user asks for. */

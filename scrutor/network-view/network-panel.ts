@@ -3,7 +3,7 @@ import { createChild, createElementWithClass, enableStyleClass } from '../founda
 import { consume } from '../foundation/page/events.ts';
 import { keyCodeOf } from '../foundation/page/keys.ts';
 import { isAncestor } from '../foundation/page/nodes.ts';
-import { Piece } from '../foundation/piece.ts';
+import { missingCodeText, Piece } from '../foundation/piece.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -174,7 +174,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
       },
       () => {
         if (this._requestInDetails === request)
-          put(new EmptyView(UIString('The details could not be loaded.')));
+          put(new EmptyView(missingCodeText(UIString('The details could not be loaded.'))));
       },
     );
   }

@@ -1,5 +1,6 @@
 import './request-content-view.css';
 import { NewestOnly } from '../../foundation/newest-only.ts';
+import { missingCodeText } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
@@ -74,7 +75,7 @@ export class RequestContentView extends RequestView {
       // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
       if (!this.isShowing()) return;
       if (codeView) this.contentLoaded(codeView);
-      else this.innerView = new EmptyView(UIString('The code view could not be loaded.'));
+      else this.innerView = new EmptyView(missingCodeText(UIString('The code view could not be loaded.')));
     });
     this.request.requestContent((_content, refusal) => {
       this._refusal = refusal;

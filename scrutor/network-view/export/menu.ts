@@ -1,5 +1,5 @@
 import { NewestOnly } from '../../foundation/newest-only.ts';
-import { Piece } from '../../foundation/piece.ts';
+import { missingCodeText, Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { copyWhenItComes } from '../../host/copy-text.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
@@ -72,7 +72,7 @@ export function appendCopyAndExportItems(
 }
 
 function exportFrom(view: NetworkLogView, run: (code: typeof import('./har-export.ts')) => void): void {
-  harPiece.use(run, () => view.showRefusal(UIString('The export could not be loaded.')));
+  harPiece.use(run, () => view.showRefusal(missingCodeText(UIString('The export could not be loaded.'))));
 }
 
 function clearBrowserCache(onReply: OnReply): void {

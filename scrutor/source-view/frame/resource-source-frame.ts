@@ -5,6 +5,6 @@ import { SourceFrame } from './source-frame.ts';
 export class ResourceSourceFrame extends SourceFrame {
   constructor(readonly content: ContentProvider) {
     super(content);
-    this.textEditor.setReadOnly(true);
+    this.setReadOnly(true);
   }
 }

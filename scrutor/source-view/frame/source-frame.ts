@@ -55,7 +55,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private readonly _search: FrameSearch;
   private readonly _lineMessages: LineMessages;
   private readonly _shortcuts = new Shortcuts();
-  private readonly _sourcePosition = new StatusBarText('', 'source-frame-cursor-position');
+  private readonly _statusText = new StatusBarText('', 'source-frame-cursor-position');
+  private _positionText = '';
 
   private _highlighterType = '';
   private _loaded = false;
@@ -116,9 +117,9 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._lineToReveal = undefined;
   }
 
-  /** For the status bar: where the caret is, or how much is selected. */
+  /** For the status bar: where the caret is, or how much is selected, and whether keys can change the text. */
   statusBarText(): Element {
-    return this._sourcePosition.element;
+    return this._statusText.element;
   }
 
   /** For the status bar too: buttons of frames that have some. */
@@ -265,6 +266,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._lineMessages.restore();
     this._applyPendingRequests();
     this._runDelayedSearch();
+    this._updateStatusText();
     this.onTextEditorContentLoaded();
     editor.endUpdates();
   }
@@ -394,7 +396,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   commitEditing(_text: string): void {}
 
   selectionChanged(textRange: TextRange): void {
-    this._updateSourcePosition(textRange);
+    this._positionText = this._describe(textRange);
+    this._updateStatusText();
     this.dispatchEventToListeners('SelectionChanged', textRange);
     notifications.dispatchEventToListeners('SelectionChanged', textRange);
   }
@@ -407,8 +410,15 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._search.dropCurrent();
   }
 
-  private _updateSourcePosition(textRange: TextRange): void {
-    this._sourcePosition.setText(this._describe(textRange));
+  protected setReadOnly(readOnly: boolean): void {
+    this._textEditor.setReadOnly(readOnly);
+    this._updateStatusText();
+  }
+
+  private _updateStatusText(): void {
+    const isReadOnly = this._loaded && this._textEditor.readOnly();
+    const parts = [this._positionText, isReadOnly ? UIString('Read-only') : ''];
+    this._statusText.setText(parts.filter(Boolean).join('  \u2758  '));
   }
 
   private _describe(textRange: TextRange): string {

@@ -141,10 +141,13 @@ test.for([
 test('a pretty-printed file that somebody else changes keeps its selection and what is in view', async () => {
   const text = `f(a);f(b);\ng(cd);${'\nf(a);f(b);'.repeat(100)}`;
   const file = addFile('http://shop.test/pretty.js', text);
-  const editor = open(file).textEditor;
+  const frame = open(file);
+  const editor = frame.textEditor;
   editor.setSelection(new TextRange(1, 2, 1, 4));
+  expect(frame.statusBarText().textContent).toBe('2 characters selected');
   file.setFormatted(true);
   await expect.poll(() => editor.line(1)).toBe('f(b);');
+  expect(frame.statusBarText().textContent).toBe('2 characters selected  \u2758  Read-only');
   editor.scrollToLine(101);
   file.addRevision(text.replace('f(b);', 'f(b);f(c);'));
   await expect.poll(() => editor.line(2)).toBe('f(c);');

@@ -168,7 +168,7 @@ export class UISourceCodeFrame extends SourceFrame {
 
   /** What is typed before the text is there would take its place. */
   private _updateReadOnly(): void {
-    this.textEditor.setReadOnly(!this.loaded || this._uiSourceCode.formatted() || !this.canEditSource());
+    this.setReadOnly(!this.loaded || this._uiSourceCode.formatted() || !this.canEditSource());
   }
 
   private _updateStyle(): void {

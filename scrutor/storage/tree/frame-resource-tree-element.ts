@@ -46,7 +46,8 @@ export class FrameResourceTreeElement extends BaseStorageTreeElement {
   }
 
   protected showView(): void {
-    this._viewArea.showView(nonSourceViewFor(this._resource) ?? this._textView());
+    const view = nonSourceViewFor(this._resource) ?? this._textView();
+    this._viewArea.showView(view, view instanceof ResourceSourceFrame ? [view.statusBarText()] : []);
   }
 
   protected override populateContextMenu(menu: ContextMenu): void {

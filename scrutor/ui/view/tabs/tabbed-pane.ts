@@ -1,9 +1,10 @@
 import './tabbed-pane.css';
 import { createChild, createElementWithClass, removeChildren } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
+import { missingCodeText } from '../../../foundation/piece.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { invokeOnceAfterBatchUpdate } from '../../text/batch-update.ts';
-import { EmptyView } from '../empty-view.ts';
+import { createEmptyNote, EmptyView } from '../empty-view.ts';
 import { View, type ViewFactory } from '../view.ts';
 import { calculateMaxWidth, countFittingTabs } from './tab-widths.ts';
 import { TabbedPaneTab, type TabbedPaneTabDelegate } from './tabbed-pane-tab.ts';
@@ -276,7 +277,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     if (tab.view instanceof EmptyView) put(new View());
     factory(put, () => {
       this._viewFactories.set(tab, factory);
-      put(new EmptyView(UIString('This panel could not be loaded.')));
+      put(new EmptyView(missingCodeText(UIString('This panel could not be loaded.'))));
     });
   }
 
@@ -338,8 +339,7 @@ export class TabbedPane extends View<TabbedPaneEvents> {
       this._placeholderElement?.remove();
       this._placeholderElement = undefined;
     } else if (this._placeholderText && !this._placeholderElement) {
-      this._placeholderElement = createChild(this._contentElement, 'div', 'tabbed-pane-placeholder fill');
-      this._placeholderElement.textContent = this._placeholderText;
+      this._placeholderElement = createEmptyNote(this._contentElement, this._placeholderText);
     }
   }
 
