@@ -370,6 +370,43 @@ test('a window is not closed over a save that its folder has not answered, unles
   expect(questions).toHaveLength(1);
 });
 
+test.for([
+  ['fails', ['cart.js*'], 'oak();'],
+  ['succeeds', [], undefined],
+] as const)(
+  'a folder that goes during a save leaves the text here until that is over: it %s',
+  async ([outcome, titles, text], { open }) => {
+    const page = await open('scrutor.html?page=2');
+    await page.evaluate(() => Object.assign(sessionStorage, { isGranted: true }));
+    await embed(page);
+    await row(page, 'site').dblclick();
+    await row(page, 'js').dblclick();
+    await row(page, 'cart.js').dblclick();
+    const editor = page.locator('.sources .cm-content');
+    await editor.getByText('walnut').click();
+    await type(page, 'oak();', 'End');
+    const answer = await holdWrites(page);
+    await page.keyboard.press('Control+S');
+    await expect.poll(() => page.evaluate(() => 'isWriting' in window)).toBe(true);
+    await page.evaluate(() => folder.host.removeFileSystem!('/home/u/site'));
+    await row(page, 'site').waitFor({ state: 'detached' });
+    const tabs = page.locator('#sources-editor-container-tabbed-pane .tabbed-pane-header-tab');
+    expect(await tabs.allTextContents()).toEqual(['cart.js']);
+
+    if (outcome === 'fails') await page.evaluate(() => Object.assign(folder.failures, { write: 'security' }));
+    await answer.evaluate(answer => answer());
+    await expect.poll(() => tabs.allTextContents()).toEqual(titles);
+    if (!text) return;
+    expect(await editor.textContent()).toBe(text);
+    // The folder has the old text still, so that there is nothing to ask.
+    const questions: string[] = [];
+    page.on('dialog', question => questions.push(question.message()));
+    await page.evaluate(() => folder.host.addFileSystem!());
+    await row(page, '*cart.js').waitFor();
+    expect(questions).toEqual([]);
+  },
+);
+
 test('nor over an edit in Elements that is being written, although nobody has opened Sources', async ({
   open,
 }) => {

@@ -241,14 +241,22 @@ export class SourceEditors
     const files = project.uiSourceCodes();
     if (type === projectTypes.FileSystem || type === projectTypes.Network) {
       for (const file of files)
-        if ((file.isDirty() || file.isSaveUntaken()) && !isGivenUp(file)) this._keepOpen(file);
+        if ((file.isUnsaved() || file.isSaveUntaken()) && !isGivenUp(file)) this._keepOpen(file);
     }
     this._removeFiles(files);
     if (type === projectTypes.Network) this.container.reset();
   }
 
   private _keepOpen(file: UISourceCode): void {
-    this._orphans.set(file, file.plainContent());
+    this._orphans.set(file, null);
+    // A text that was on its way to its folder may arrive yet.
+    file.whenWritten(() => {
+      if (!this._orphans.has(file)) return;
+      this._orphans.set(file, file.plainContent());
+      if (file.isUnsaved() || file.isSaveUntaken()) return;
+      this._orphans.delete(file);
+      this.dropFrame(file);
+    });
     // The next page begins with what this one had loaded, not with what was saved into it.
     if (file.project().type() === projectTypes.Network)
       file.requestOriginalContent(text => this._orphans.has(file) && this._orphans.set(file, text));
