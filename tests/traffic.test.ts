@@ -153,7 +153,7 @@ describe('the traffic list', () => {
     const hasKeys = () =>
       window.evaluate(() => document.activeElement!.closest('.network-log-grid') !== null);
     const read = async () => {
-      await window.locator('.network-item .name-column').last().click();
+      await nameOf(window, 'changes').click();
       await details(window).getByText('Response', { exact: true }).click();
       await expect.poll(hasKeys).toBe(false);
     };
