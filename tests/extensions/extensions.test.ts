@@ -14,7 +14,7 @@ async function openEmbedded(open: Open): Promise<Page> {
   const page = await open('index.html');
   await embed(page);
   await page.goto(new URL('scrutor.html?page=2', page.url()).href);
-  await page.locator(rows).getByText('broken.json').first().waitFor();
+  await page.locator(rows).getByText('changes').first().waitFor();
   return page;
 }
 
@@ -49,7 +49,7 @@ test('without an extension, nothing of their server is fetched or offered', asyn
 
 test('what a host cannot do, the page does: draw a menu, and copy', async ({ open }) => {
   const page = await openEmbedded(open);
-  const row = page.locator(rows).getByText('broken.json').first();
+  const row = page.locator(rows).getByText('changes').first();
   await row.click({ button: 'right' });
   await page.locator('.soft-context-menu').getByText('Copy Link Address').click();
   await page.evaluate(() => document.body.append(document.createElement('textarea')));
@@ -66,7 +66,7 @@ test('a host that draws the menus reports what was chosen', async ({ open }) => 
     ScrutorFrontendHost.showContextMenu = (event, items) => ScrutorFrontendAPI.contextMenuItemSelected(
       items.find(({ label }) => label === 'Copy Link Address').id);`);
   await page.goto(new URL('scrutor.html?page=2', page.url()).href);
-  await page.locator(rows).getByText('broken.json').first().click({ button: 'right' });
+  await page.locator(rows).getByText('changes').first().click({ button: 'right' });
   await expect.poll(() => page.evaluate('window.copied')).toMatch(/broken\.json$/);
 });
 
@@ -285,7 +285,7 @@ test('a reload returns to the panel of an extension; what a page has made goes w
   const { page, site, tab } = await openWithShopTools(open);
   await tab.click();
   await page.reload();
-  await page.locator(rows).getByText('broken.json').first().waitFor();
+  await page.locator(rows).getByText('changes').first().waitFor();
   const startPage = await site.register('Shop tools');
   const selected = page.locator('.toolbar .tabbed-pane-header-tab.selected');
   await expect.poll(() => selected.innerText()).toBe('Shop');
@@ -436,5 +436,5 @@ test('a stranger gets no answer, and a registered page that sends nonsense break
     .toEqual(['archive', 'E_NOTSUPPORTED', 'E_BADARG', 'archive']);
   expect(await inner.evaluate('replies')).toEqual([]);
   await page.click('#tab-network');
-  await page.locator(rows).getByText('broken.json').first().waitFor();
+  await page.locator(rows).getByText('changes').first().waitFor();
 });
