@@ -8,7 +8,7 @@ async function openEmbedded(open: Open) {
     <iframe src="scrutor.html?page=2" width="1000" height="1400"></iframe>`);
   const frame = page.frameLocator('iframe');
   const rows = frame.locator('.panel.network .data-grid .name-column');
-  await rows.getByText('broken.json').first().waitFor();
+  await rows.getByText('changes').first().waitFor();
   return { page, frame, rows, text: page.locator('textarea') };
 }
 
@@ -45,7 +45,7 @@ test('the page around the front-end closes a menu by a click, and scrolls for no
   phone,
 }) => {
   const { page, frame, rows, text } = await openEmbedded(open);
-  await rows.getByText('broken.json').first().click({ button: 'right' });
+  await rows.getByText('changes').first().click({ button: 'right' });
   const menu = frame.locator('.soft-context-menu');
   await menu.waitFor();
   await text.click();

@@ -56,7 +56,7 @@ test('what a host cannot do, the page does: draw a menu, and copy', async ({ ope
   const field = page.locator('body > textarea');
   await field.focus();
   await page.keyboard.press('ControlOrMeta+V');
-  expect(await field.inputValue()).toMatch(/broken\.json$/);
+  expect(await field.inputValue()).toMatch(/\/changes$/);
 });
 
 test('a host that draws the menus reports what was chosen', async ({ open }) => {
@@ -67,7 +67,7 @@ test('a host that draws the menus reports what was chosen', async ({ open }) => 
       items.find(({ label }) => label === 'Copy Link Address').id);`);
   await page.goto(new URL('scrutor.html?page=2', page.url()).href);
   await page.locator(rows).getByText('changes').first().click({ button: 'right' });
-  await expect.poll(() => page.evaluate('window.copied')).toMatch(/broken\.json$/);
+  await expect.poll(() => page.evaluate('window.copied')).toMatch(/\/changes$/);
 });
 
 test('a panel fills its tab, has a button, hears the find bar and keeps its page', async ({ open }) => {
