@@ -49,13 +49,32 @@ export function forwardKey(event: KeyboardEvent): void {
   // Only the character's code says that Enter types a carriage return.
   const text = type === 'char' ? String.fromCodePoint(event.charCode) : undefined;
   const keyCode = text ? event.charCode : keyCodeOf(event);
+  sendKey(type, secondsOf(event), keyCode, keyIdentifierOf(event), modifiersOf(event), text);
+}
+
+/** For a text that no single key has typed. */
+export function forwardText(text: string): void {
+  for (const key of text) {
+    const character = new KeyboardEvent('keypress', { key });
+    sendKey('char', secondsOf(character), key.codePointAt(0)!, keyIdentifierOf(character), 0, key);
+  }
+}
+
+function sendKey(
+  type: string,
+  timestamp: number,
+  keyCode: number,
+  keyIdentifier: string,
+  modifiers: number,
+  text?: string,
+): void {
   InputAgent.dispatchKeyEvent.invoke({
     type,
-    modifiers: modifiersOf(event),
-    timestamp: secondsOf(event),
+    modifiers,
+    timestamp,
     text,
     unmodifiedText: text?.toLowerCase(),
-    keyIdentifier: keyIdentifierOf(event),
+    keyIdentifier,
     windowsVirtualKeyCode: keyCode,
     nativeVirtualKeyCode: keyCode,
     autoRepeat: false,

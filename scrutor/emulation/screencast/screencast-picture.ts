@@ -36,7 +36,6 @@ export class ScreencastPicture {
 
   constructor(private readonly _overlay: Overlay) {
     this.element.style.borderWidth = `${bordersSize / 2}px`;
-    this.canvas.tabIndex = 0;
   }
 
   /** Takes the frame in place of the one before, and draws nothing. */

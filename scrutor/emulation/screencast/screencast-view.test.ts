@@ -46,7 +46,7 @@ test('a recording pauses it under the glass pane, also one that ran before it wa
   backend.report('Timeline.started');
   const mirror = new Mirror(backend);
   const pane = () => mirror.view.element.querySelector('.screencast-glasspane:not(.hidden)')?.textContent;
-  mirror.canvas.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
+  mirror.keyField.dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
   expect([pane(), mirror.sent('Input.dispatchKeyEvent')]).toEqual(['Timeline is active', []]);
   Velsor.cpuProfilerModel.setRecording(true);
   backend.report('Timeline.stopped');
@@ -230,10 +230,10 @@ test('keys go to the page, but for the one of the address field', async () => {
   const mirror = new Mirror(startDevice());
   await mirror.showFrame(10);
   const press = (type: string, init: KeyboardEventInit) =>
-    mirror.canvas.dispatchEvent(new KeyboardEvent(type, { cancelable: true, ...init }));
+    mirror.keyField.dispatchEvent(new KeyboardEvent(type, { cancelable: true, ...init }));
   expect([
     press('keydown', { key: 'ArrowUp', shiftKey: true, ctrlKey: true }),
-    isBeingEdited(mirror.canvas),
+    isBeingEdited(mirror.keyField),
   ]).toEqual([true, true]);
   // The browser would search the window with "/", and select all of it.
   expect([
@@ -257,4 +257,42 @@ test('keys go to the page, but for the one of the address field', async () => {
     },
     { type: 'char', text: 'A', unmodifiedText: 'a', timestamp: expect.closeTo(Date.now() / 1000, -2) },
   ]);
+});
+
+test('a letter that takes several keys goes to the page whole, with no part of it', async () => {
+  const mirror = new Mirror(startDevice());
+  await mirror.showFrame(10);
+  const { keyField: field } = mirror;
+  const fire = (event: Event) => field.dispatchEvent(event);
+  const write = (value: string, isComposing: boolean) => {
+    field.value = value;
+    fire(new InputEvent('input', { data: value, inputType: 'insertText', isComposing }));
+  };
+  mirror.mouse('pointerdown', 10, 10);
+  expect(document.activeElement).toBe(field);
+  mirror.backend.commands.length = 0;
+  const typed = () =>
+    mirror
+      .sent('Input.dispatchKeyEvent')
+      .map(params => [params!.type, params!.text, params!.windowsVirtualKeyCode]);
+
+  write('´', true);
+  fire(new KeyboardEvent('keydown', { key: 'e', isComposing: true }));
+  // Firefox brings the letter after the end, other browsers before it.
+  write('', true);
+  fire(new CompositionEvent('compositionend'));
+  write('é', false);
+  write('日本', true);
+  fire(new CompositionEvent('compositionend', { data: '日本' }));
+  write('', false);
+  expect([typed(), field.value]).toEqual([
+    [
+      ['char', 'é', 233],
+      ['char', '日', 26085],
+      ['char', '本', 26412],
+    ],
+    '',
+  ]);
+  const paste = new InputEvent('beforeinput', { inputType: 'insertFromPaste', cancelable: true });
+  expect(fire(paste)).toBe(false);
 });

@@ -2,18 +2,19 @@ import './screencast-view.css';
 import { askAgain } from '../../foundation/ask-again.ts';
 import { createChild, Size } from '../../foundation/page/elements.ts';
 import { consume, consumeEvent } from '../../foundation/page/events.ts';
+import { isComposing } from '../../foundation/page/keys.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { keepTouches } from '../../ui/input/dragging.ts';
-import { markBeingEdited } from '../../ui/input/editing.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { View } from '../../ui/view/view.ts';
 import { PointerPress } from '../pointer-press.ts';
+import { createKeyField } from './key-field.ts';
 import { NavigationBar, navigationBarHeight } from './navigation-bar.ts';
 import { FrameDecoder, type ScreencastFrame } from './screencast-frames.ts';
 import { ScreencastHighlighter } from './screencast-highlighter.ts';
-import { forwardKey, TouchGestures } from './screencast-input.ts';
+import { forwardKey, forwardText, TouchGestures } from './screencast-input.ts';
 import { bordersSize, ScreencastPicture } from './screencast-picture.ts';
 
 /** Free room around the picture's frame, both sides together, in px. */
@@ -36,7 +37,10 @@ export class ScreencastView extends View {
   );
   private readonly _picture = new ScreencastPicture(this._highlighter.draw);
   private readonly _decoder = new FrameDecoder(frame => this._showFrame(frame));
-  private readonly _navigationBar = new NavigationBar(() => this._picture.canvas.focus());
+  private readonly _keyField = createKeyField(this._picture.screenElement, text => {
+    if (!this._glassPaneMessage()) forwardText(text);
+  });
+  private readonly _navigationBar = new NavigationBar(() => this._keyField.focus());
   private readonly _gestures = new TouchGestures();
   private readonly _press = new PointerPress(this._picture.canvas);
   private readonly _glassPaneElement: HTMLElement;
@@ -81,8 +85,6 @@ export class ScreencastView extends View {
 
   private _listenToInput(): void {
     const { canvas } = this._picture;
-    // Keys that mean something in a text are the page's, and no shortcuts of the window.
-    markBeingEdited(canvas, true);
     keepTouches(canvas);
     for (const type of ['pointerdown', 'pointermove', 'pointerup'] as const) {
       // A second finger would drag the page to and fro.
@@ -98,7 +100,7 @@ export class ScreencastView extends View {
     for (const element of [canvas, this._glassPaneElement])
       element.addEventListener('contextmenu', event => consume(event, true));
     for (const type of ['keydown', 'keyup', 'keypress'] as const)
-      canvas.addEventListener(type, event => this._handleKeyEvent(event));
+      this._keyField.addEventListener(type, event => this._handleKeyEvent(event));
   }
 
   private _listenToModels(): void {
@@ -209,19 +211,19 @@ export class ScreencastView extends View {
     }
     this._gestures.forward(event, position);
     if (event.type === 'wheel') event.preventDefault();
-    if (event.type === 'pointerdown') this._picture.canvas.focus();
+    if (event.type === 'pointerdown') this._keyField.focus();
   }
 
   private _handleKeyEvent(event: KeyboardEvent): void {
     consume(event, isTextKey(event));
-    if (this._glassPaneMessage()) return;
+    // What is composed comes as a text.
+    if (this._glassPaneMessage() || isComposing(event)) return;
     if (KeyboardShortcut.makeKeyFromEvent(event) === addressKey) {
       event.preventDefault();
       this._navigationBar.focus();
       return;
     }
     forwardKey(event);
-    this._picture.canvas.focus();
   }
 }
 

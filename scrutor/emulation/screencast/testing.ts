@@ -19,6 +19,7 @@ export function startDevice(): TestBackend {
 export class Mirror {
   readonly view = new ScreencastView();
   readonly canvas = this.view.element.querySelector('canvas')!;
+  readonly keyField = this.find<HTMLInputElement>('.screencast-key-field');
   readonly page: TestPage;
 
   constructor(
