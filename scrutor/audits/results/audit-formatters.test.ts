@@ -16,7 +16,7 @@ test.for<[unknown, string]>([
   [record('url', ' Java\tScript:a', 'A', true), '<a title=" Java\tScript:a">A</a>'],
   [
     record('resourceLink', 'http://a/b', 9),
-    '<a href="http://a/b" class="console-message-url gravik-html-resource-link" title="http://a/b">a/b:10</a>',
+    '<a href="http://a/b" class="console-message-url gravik-html-resource-link" title="http://a/b:10">a/b:10</a>',
   ],
   [
     record('resourceLink', 'http://a/c', Number.NaN),

@@ -133,7 +133,7 @@ describe('sources', () => {
       new ConsoleMessageImpl('javascript', level, 'text', type, undefined, 0, 0, 1, undefined, [frame])
         .toMessageElement()
         .querySelector('.stacktrace-entry, .console-message-url')?.className;
-    const link = 'console-message-url gravik-html-resource-link';
+    const link = 'console-message-url cut-at-start gravik-html-resource-link';
     expect([create('error', 'log'), create('log', 'trace'), create('log', 'log')]).toEqual([
       link,
       link,

@@ -1,5 +1,7 @@
+import '../../ui/base.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { loadScript, pageURL, parseScript, startDebugger } from '../../debugger/testing.ts';
+import { createChild } from '../../foundation/page/elements.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { ShortcutsScreen } from '../../shell/shortcuts-screen.ts';
@@ -119,4 +121,21 @@ test('what the backend says about our own request for a source map is not shown'
   }
   expect(Velsor.console.messages.map(message => message.request()!.requestId)).toEqual(['theirs']);
   expect(Velsor.console.errors).toBe(1);
+});
+
+test('in a narrow window the place of a message keeps its line', () => {
+  report({ url: `${pageURL}the-script-with-the-longest-name-of-all.js`, line: 123 });
+  const message = (Velsor.console.messages.at(-1) as ConsoleMessageImpl).toMessageElement();
+  const box = createChild(document.body, 'div');
+  onTestFinished(() => box.remove());
+  box.style.width = '300px';
+  box.append(message);
+  const link = message.querySelector('a')!;
+  const line = document.createRange();
+  line.setStart(link.firstChild!, link.textContent.length - 3);
+  line.setEnd(link.firstChild!, link.textContent.length);
+  const [shown, needed] = [link.getBoundingClientRect(), line.getBoundingClientRect()];
+  expect(link.scrollWidth).toBeGreaterThan(link.clientWidth);
+  expect(needed.left).toBeGreaterThan(shown.left);
+  expect(needed.right).toBeLessThanOrEqual(shown.right + 1);
 });

@@ -29,6 +29,7 @@ export class EventListenerBar extends ObjectPropertiesSection {
     this.editable = false;
     this.element.classList.add('event-bar');
     this.headerElement.classList.add('source-code');
+    this.subtitleElement.classList.add('cut-at-start');
     this.propertiesElement.classList.add('event-properties', 'source-code');
   }
 

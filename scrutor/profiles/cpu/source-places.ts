@@ -10,7 +10,7 @@ function hasScript(node: MeasuredNode): boolean {
 /** Null for a function without a place. */
 export function linkToSource(node: MeasuredNode, linkifier: Linkifier): HTMLElement | null {
   if (!hasScript(node)) return null;
-  const className = 'profile-node-file';
+  const className = 'profile-node-file cut-at-start';
   const location = rawLocationOf(node);
   if (location) return linkifier.linkifyRawLocation(location, className);
   return node.url ? linkifier.linkifyLocation(node.url, ...positionOf(node), className) : null;

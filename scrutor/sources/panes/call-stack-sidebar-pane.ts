@@ -182,6 +182,7 @@ export class CallFramePlacard extends Placard {
       const location = uiLocation.linkText();
       this.subtitle = trimMiddle(location, maxLocationLength);
       setWholeText(this.subtitleElement, location);
+      this.subtitleElement.classList.add('cut-at-start');
     });
   }
 }

@@ -91,6 +91,7 @@ test('text and tooltip of a link', () => {
   expect([long.textContent.length, long.textContent.indexOf('…'), long.title]).toEqual([150, 75, '']);
   expect(linkifyURLAsNode('http://h/', 'home').title).toBe('http://h/');
   expect(linkifyURLAsNode('http://h/', 'home', '', false, 'tip').title).toBe('tip');
+  expect(linkifyResourceAsNode('http://h/a.js', 11).title).toBe('http://h/a.js:12');
 });
 
 test('names of addresses are as short as the inspected page allows', () => {

@@ -87,12 +87,12 @@ export function linkifyURLAsNode(
   return link;
 }
 
-/** A link to a line, which counts from 0, or to the whole resource. */
+/** A link to a line, which counts from 0, or to the whole resource. Unless it is given, the tooltip has the same place. */
 export function linkifyResourceAsNode(
   url: string,
   lineNumber?: number,
   classes?: string,
-  tooltipText?: string,
+  tooltipText = lineNumber === undefined ? url : `${url}:${lineNumber + 1}`,
 ): ResourceLink {
   const link = linkifyURLAsNode(url, formatLinkText(url, lineNumber), classes, false, tooltipText);
   if (lineNumber !== undefined) link.lineNumber = lineNumber;

@@ -75,7 +75,7 @@ class AllocationGridNode extends DataGridNode {
       scriptName,
       line - 1,
       columnNumber - 1,
-      'profile-node-file',
+      'profile-node-file cut-at-start',
     );
     cell.prepend(this._link, ' ');
     return cell;
