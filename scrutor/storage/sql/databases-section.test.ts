@@ -50,6 +50,14 @@ test('a click beside the prompt leads into it, also where the caret is there alr
   expect(prompt.matches(':focus')).toBe(true);
 });
 
+test('a statement that finds nothing says so', async () => {
+  const shown = showDatabase();
+  await userEvent.keyboard('SELECT * FROM t WHERE 0{Enter}');
+  shown.backend.answer('Database.executeSQL', { columnNames: ['id'], values: [] });
+  const result = () => shown.panel.element.querySelector('.database-query-result')!.textContent;
+  await expect.poll(result).toBe('idNothing found.');
+});
+
 test('Shift+Enter breaks the line and runs nothing', async () => {
   const shown = showDatabase();
   await userEvent.keyboard('DELETE FROM t{Shift>}{Enter}{/Shift}WHERE id = 3{Enter}');
