@@ -207,6 +207,30 @@ test('unsaved text outlives a page that loads anew by itself, but not a reload b
   await firstLine.getByText(/^line1/).waitFor();
 });
 
+test('a breakpoint on a line that was saved into the page, and is still in the editor, outlasts a load', async ({
+  phone,
+  open,
+}) => {
+  phone.reply('Debugger.setBreakpointByUrl', ({ params: { url, lineNumber } }) => ({
+    result: { breakpointId: `${url}:${lineNumber}`, locations: [] },
+  }));
+  const { load, page, desk } = await typeInScript(phone, open);
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+S');
+  await phone.command('Debugger.setScriptSource');
+  await desk.lineNumber(1).click();
+  await desk.lineNumber(3).click();
+  await expect.poll(() => desk.marks()).toEqual(['1', '3']);
+  await page.keyboard.insertText('more();');
+  await load('a.js');
+  await page.locator('.navigator li', { hasText: '*a.js' }).waitFor();
+  await expect.poll(() => desk.marks()).toEqual(['(1)', '(3)']);
+  await page.keyboard.press('Control+S');
+  await expect.poll(() => desk.marks()).toEqual(['1', '3']);
+  const stored = await page.evaluate(() => JSON.parse(localStorage.breakpoints));
+  expect(stored.map((item: { lineNumber: number }) => item.lineNumber)).toEqual([0, 2]);
+});
+
 test('who opens a file by name finds the unsaved text that its tab has kept over a load', async ({
   phone,
   open,
