@@ -11,7 +11,8 @@ export interface PlaceOwner {
   condition(): string;
   _didSet(locations: DebuggerLocation[]): void;
   _didRefuse(reason: string): void;
-  _addResolvedLocation(location: DebuggerLocation): void;
+  /** In a script that has come later. */
+  _didResolve(location: DebuggerLocation): void;
 }
 
 /**
@@ -26,14 +27,17 @@ export class BackendPlaces {
   constructor(private readonly _model: DebuggerModel) {
     _model.addEventListener('BreakpointResolved', ({ data: { breakpointId, location } }) => {
       const place = this._named(breakpointId, location);
-      for (const owner of place?.owners ?? []) owner._addResolvedLocation(location);
+      for (const owner of place?.owners ?? []) owner._didResolve(location);
     });
     _model.addEventListener('DebuggerPaused', ({ data: { breakpointIds, callFrames } }) => {
       if (callFrames.length) for (const id of breakpointIds) this._named(id, callFrames[0].location);
     });
     _model.addEventListener('GlobalObjectCleared', () => {
-      for (const place of this._places.values()) place.isOfFormerPage = true;
-      for (const [key, place] of this._places) if (!place.url) this._forget(key, place);
+      for (const place of this._places.values()) {
+        place.isOfFormerPage = true;
+        // It has gone with its script.
+        if (!place.url) this._forget(place);
+      }
     });
   }
 
@@ -75,9 +79,9 @@ export class BackendPlaces {
     return this._placeOf.get(owner)?.isAsked ?? false;
   }
 
-  /** Whether it is where its code was before the page was loaded anew; so is one that is nowhere. */
+  /** Whether it is where its code was before the page was loaded anew. */
   isOutdated(owner: PlaceOwner): boolean {
-    return this._placeOf.get(owner)?.isOfFormerPage ?? true;
+    return this._placeOf.get(owner)?.isOfFormerPage ?? false;
   }
 
   settle(): void {
@@ -170,20 +174,23 @@ export class BackendPlaces {
     const places = [...this._places.values()];
     const known = places.find(place => place.id === id);
     if (known) return known;
-    const url = this._model.scriptForId(location.scriptId)?.sourceURL;
+    const { scriptId, lineNumber, columnNumber } = location;
+    const url = this._model.scriptForId(scriptId)?.sourceURL;
     const asked = places.filter(
       place =>
-        place.isAsked && place.url === url && place.isBefore(location.lineNumber, location.columnNumber),
+        place.isAsked &&
+        (url ? place.url === url : place.scriptId === scriptId) &&
+        place.isBefore(lineNumber, columnNumber),
     );
     const nearest = asked.sort((a, b) => (a.isBefore(b.lineNumber, b.columnNumber) ? 1 : -1))[0];
     if (nearest) this._take(nearest, id, [location], '');
     return undefined;
   }
 
-  private _forget(key: string, place: Place): void {
-    this._places.delete(key);
-    place.request = undefined;
-    for (const owner of place.owners) this._placeOf.delete(owner);
+  private _forget(place: Place): void {
+    this._places.delete(place.key);
+    place.id = place.request = undefined;
+    for (const owner of place.owners) this.release(owner);
   }
 }
 

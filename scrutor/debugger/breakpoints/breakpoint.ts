@@ -175,9 +175,10 @@ export class Breakpoint implements PlaceOwner {
     this._resetLocations();
   }
 
-  /** The scripts in which it was have gone. */
+  /** The scripts in which it was have gone, and with them what the backend had against it. */
   _pageCleared(): void {
-    if (this._liveLocations.length) this._showAtPrimaryLocation();
+    this._isRefused = false;
+    this._showAtPrimaryLocation();
   }
 
   /** Its file has come, or shows another text now. */
@@ -230,7 +231,13 @@ export class Breakpoint implements PlaceOwner {
     Velsor.showErrorMessage(UIString('The breakpoint at %s could not be set: %s', place, reason));
   }
 
-  _addResolvedLocation(location: DebuggerLocation): void {
+  /** After a load this is where its code was before, until its file is tied to the new page. */
+  _didResolve(location: DebuggerLocation): void {
+    const isFormer = this.uiSourceCode() && this._manager._backend.isOutdated(this);
+    if (!isFormer) this._addResolvedLocation(location);
+  }
+
+  private _addResolvedLocation(location: DebuggerLocation): void {
     const key = location.key();
     if (this._uiLocations.has(key)) return;
     const script = this._manager._debuggerModel.scriptForId(location.scriptId);

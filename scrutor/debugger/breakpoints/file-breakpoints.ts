@@ -36,6 +36,7 @@ export class FileBreakpoints {
     file.addEventListener('SourceMappingChanged', this._mappingChanged, this);
     file.addEventListener('FormattedChanged', this._formattedChanged, this);
     file.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    file.addEventListener('WorkingCopyCommitted', this._pageTextKnown, this);
     file.addEventListener('TitleChanged', this._renamed, this);
     this._followScriptFile(file.scriptFile());
     this._update();
@@ -45,7 +46,10 @@ export class FileBreakpoints {
       const [before, text] = [this._formerText, file.plainContent()];
       if (this.uiSourceCode !== file || before === undefined || text === null) return;
       this._formerText = undefined;
-      this._manager.changeTogether(() => this._follow(before, text, undefined, true));
+      this._manager.changeTogether(() => {
+        this._follow(before, text, undefined, true);
+        this.send();
+      });
     });
   }
 
@@ -62,6 +66,7 @@ export class FileBreakpoints {
     file.removeEventListener('SourceMappingChanged', this._mappingChanged, this);
     file.removeEventListener('FormattedChanged', this._formattedChanged, this);
     file.removeEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
+    file.removeEventListener('WorkingCopyCommitted', this._pageTextKnown, this);
     file.removeEventListener('TitleChanged', this._renamed, this);
     this._followScriptFile(null);
   }
@@ -75,6 +80,7 @@ export class FileBreakpoints {
     const text = file.plainContent();
     if (text === null || isSnippet(file) || this._formerText !== undefined) return;
     if (before !== null) {
+      // The backend has to wait until it is clear which text the page runs.
       this._manager.changeTogether(() => this._follow(before, text, marks, keepsDrafts));
       return;
     }
@@ -85,7 +91,10 @@ export class FileBreakpoints {
       this._formerText = undefined;
       const present = file.plainContent();
       if (this.uiSourceCode !== file || original === null || present === null) return;
-      this._manager.changeTogether(() => this._follow(original, present));
+      this._manager.changeTogether(() => {
+        this._follow(original, present);
+        this.send();
+      });
     });
   }
 
@@ -126,23 +135,27 @@ export class FileBreakpoints {
   }
 
   /**
-   * Where the page has the code of a line of the saved text; null when it does not have it, and nothing when that cannot be
-   * told now. Then the saved text may still be the best guess.
+   * Where the page has the code of a position in the saved text: null when it does not have it, and undefined when that
+   * cannot be told now. With `isGuessed` the page counts as running the saved text until it is known to run another.
    */
   codeAt(position: FormatterLocation, isGuessed: boolean): DebuggerLocation | URLLocation | null | undefined {
     const file = this.uiSourceCode;
+    const scriptFile = file?.scriptFile();
     if (!file?.hasSourceMapping()) return undefined;
-    const [scriptFile, saved] = [file.scriptFile(), file.plainContent()];
     const running = scriptFile?.runningText() ?? null;
     if (running === null && scriptFile?.runsOtherText() && !isGuessed) return undefined;
-    if (saved !== null && running !== null && !this._toRunningText?.isBetween(saved, running))
-      this._toRunningText = new ChangedText(saved, running);
-    const isComparable = saved !== null && running !== null;
-    const found = isComparable ? this._toRunningText!.newPosition(position) : position;
+    const found = running === null ? position : this._positionIn(running, position);
     if (!found) return null;
     const [lineNumber, columnNumber] = found;
     const location = file.plainPositionToRawLocation(lineNumber, columnNumber) as DebuggerLocation | null;
     return location ?? (file.url ? { url: file.url, lineNumber, columnNumber } : undefined);
+  }
+
+  private _positionIn(running: string, position: FormatterLocation): FormatterLocation | undefined {
+    const saved = this.uiSourceCode!.plainContent() ?? running;
+    if (!this._toRunningText?.isBetween(saved, running))
+      this._toRunningText = new ChangedText(saved, running);
+    return this._toRunningText.newPosition(position);
   }
 
   /** The backend gets what it lacks. With `isRenewed` it has lost all, or has other code. */
@@ -154,9 +167,13 @@ export class FileBreakpoints {
 
   private _update(): void {
     this._manager.changeTogether(() => {
-      for (const breakpoint of this.breakpoints) breakpoint._updateLocations();
+      this._updateLocations();
       this.send();
     });
+  }
+
+  private _updateLocations(): void {
+    for (const breakpoint of this.breakpoints) breakpoint._updateLocations();
   }
 
   /** `marks` where an editor has taken them to their lines. With `keepsDrafts` those without one wait for it. */
@@ -180,7 +197,7 @@ export class FileBreakpoints {
       else if (draft === undefined) breakpoint._moveToDraft(before);
     }
     this._countInPrettyText();
-    this._update();
+    this._updateLocations();
   }
 
   /** That is not shown, but its lines are what is stored. */
@@ -225,12 +242,12 @@ export class FileBreakpoints {
   }
 
   private _followScriptFile(scriptFile: ScriptFile | null): void {
-    this._scriptFile?.removeEventListener('DidMergeToVM', this._merged, this);
+    this._scriptFile?.removeEventListener('DidMergeToVM', this._pageTextKnown, this);
     this._scriptFile = scriptFile;
-    scriptFile?.addEventListener('DidMergeToVM', this._merged, this);
+    scriptFile?.addEventListener('DidMergeToVM', this._pageTextKnown, this);
   }
 
-  private _merged(): void {
+  private _pageTextKnown(): void {
     this.send();
   }
 }

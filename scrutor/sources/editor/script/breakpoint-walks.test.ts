@@ -180,6 +180,8 @@ const steps = {
   },
   answer: ({ phone }, choice) => phone.answer(choice % 4),
   load: (walk, choice) => walk.load(choice % 2 > 0),
+  /** The page gets what was saved, as from a folder, whose files stay. */
+  loadSaved: ({ phone, savedText }) => phone.load(savedText, true),
   pretty: ({ file }) => file.setFormatted(!file.formatted()),
   /** By an extension, or by whoever else has the file. */
   outside(walk, choice) {

@@ -467,6 +467,23 @@ test('clicks on a number set, switch and remove, and none of them while the mark
   expect(menu().filter(label => !label.startsWith('('))).toEqual([]);
 });
 
+test('a breakpoint that the backend has put further down is switched off on either line', () => {
+  const { backend, frame } = start('an earlier script');
+  for (const line of [0, 2]) {
+    frame.textEditor.setSelection(TextRange.createFromLocation(0, 0));
+    frame.toggleBreakpointOnCurrentLine();
+    acceptBreakpoint(backend, '1', 2);
+    expect(shownMarks()).toEqual(['1', '2', '3?']);
+    frame.textEditor.setSelection(TextRange.createFromLocation(line, 0));
+    frame.toggleBreakpointOnCurrentLine();
+    expect([shownMarks(), stored()]).toEqual([
+      ['1', '3?'],
+      ['1', '3x'],
+    ]);
+    settle(backend);
+  }
+});
+
 test("a line's menu is its own, though the field of a condition above it closes", async () => {
   start('no script');
   openMenu(gutterCell(0)).choose('Add Conditional Breakpoint…');

@@ -37,12 +37,12 @@ export class SlowPhone {
     };
   }
 
-  /** The page begins anew. What was asked before is answered afterwards. */
-  load(text: string): void {
+  /** The page begins anew, and its files with it. What was asked before is answered afterwards. */
+  load(text: string, isFileOfFolder = false): void {
     this.text = text;
     const [scriptId, endLine] = [String(++this._scriptId), text.split('\n').length];
     this._backend.report('Debugger.globalObjectCleared');
-    navigate(this._backend, pageURL, `load-${scriptId}`);
+    if (!isFileOfFolder) navigate(this._backend, pageURL, `load-${scriptId}`);
     const range = { startLine: 0, startColumn: 0, endLine, endColumn: 0 };
     this._backend.report('Debugger.scriptParsed', { scriptId, url: this._url, ...range });
     for (const [breakpointId, breakpoint] of this.breakpoints) {
