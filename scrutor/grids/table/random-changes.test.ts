@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createRandom } from '../../foundation/testing.ts';
 import { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
 import { compareByKey } from './rows/row-order.ts';
@@ -28,14 +29,6 @@ class Row extends DataGridNode {
 }
 
 const bySize = compareByKey<Row>(row => row.size);
-
-/** The same numbers in every run. */
-function createRandom(seed: number): (below: number) => number {
-  return below => {
-    seed = (seed * 48271) % 2147483647;
-    return seed % below;
-  };
-}
 
 test.each([11, 5000, 77])(
   'a tree under random changes (%i) shows what it should, in its place',

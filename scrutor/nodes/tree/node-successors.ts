@@ -94,18 +94,23 @@ export class NodeSuccessors {
     const path = this._selectedPath();
     const insertedNodes: DOMNode[] = [];
     let successor: DOMNode | undefined;
+    // The page may have inserted others by itself.
+    let isCertain = false;
+    const findReplaced = () => path.find(({ node }) => !node.parentNode);
     const look = () => {
-      const replaced = path.find(({ node }) => !node.parentNode);
+      const replaced = findReplaced();
       if (!replaced) return;
       const candidates = insertedNodes.filter(node => maySucceed(node, replaced));
-      // The page may have inserted the others by itself.
-      successor = candidates.find(node => hasSameAttributes(node, replaced.node));
-      this.select(successor ?? candidates[0], replaced, successor !== undefined);
+      const same = candidates.find(node => hasSameAttributes(node, replaced.node));
+      isCertain = same !== undefined;
+      successor = same ?? candidates[0];
+      this.select(successor, replaced, isCertain);
     };
     // Not only when the answer comes: the next undo may be sent before.
     const onInsert = (node: DOMNode) => {
       insertedNodes.push(node);
-      if (!successor?.parentNode) look();
+      const replaced = isCertain ? undefined : findReplaced();
+      if (!successor?.parentNode || (replaced && hasSameAttributes(node, replaced.node))) look();
     };
     const stop = this._watchInsertions(path, onInsert, longestSleep);
     return () => {
