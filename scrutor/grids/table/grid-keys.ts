@@ -3,6 +3,7 @@ import { isComposing } from '../../foundation/page/keys.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
 import { editFirstCell } from './editing/cell-editing.ts';
+import { isCreationRow } from './editing/creation-node.ts';
 
 /** Those with which a browser scrolls what has the focus. */
 const scrollingKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' ']);
@@ -54,7 +55,7 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
     case 'Backspace':
     case 'Delete':
       if (!grid.deleteCallback) return false;
-      if (!grid.selectedNodeInView() || !grid.choice.isKnown(row)) return true;
+      if (!grid.selectedNodeInView() || !grid.choice.isKnown(row) || isCreationRow(row)) return true;
       grid.deleteCallback(row);
       // The owner may have chosen another row meanwhile.
       if (grid.selectedNode === row) grid.changeNodeAfterDeletion();

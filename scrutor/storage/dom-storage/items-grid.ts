@@ -111,9 +111,7 @@ export class ItemsGrid {
 
   deleteSelected(): void {
     const row = this._grid.selectedNodeInView();
-    if (!row) return;
-    this._delete(row);
-    if (row.selected) this._grid.changeNodeAfterDeletion();
+    if (row) this._delete(row);
   }
 
   itemRemoved(key: string): void {

@@ -95,6 +95,9 @@ test('after a deletion the selection goes down, but not to the creation row', as
   expect(grid.selectedNode!.data['key']).toBe('c');
   await userEvent.keyboard('{Backspace}');
   expect(grid.selectedNode!.data['key']).toBe('b');
+  // There is nothing to delete in the creation row, so no other takes its place.
+  grid.creationNode!.revealAndSelect();
+  await userEvent.keyboard('{Delete}{Delete}');
   expect(calls).toEqual([
     ['delete', 'b'],
     ['delete', 'c'],
