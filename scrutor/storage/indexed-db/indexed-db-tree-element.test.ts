@@ -173,8 +173,9 @@ test('a page that never comes leaves all buttons in use, and paging goes on from
   shown.button('Show next page.').click();
   vi.runAllTimers();
   expect(shown.button('Refresh').disabled).toBe(false);
+  shown.backend.commands.length = 0;
   shown.button('Show next page.').click();
-  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }, { skipCount: 50 }]);
+  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }]);
 });
 
 test('after a failed load the page stays, and paging goes on from it', async () => {
