@@ -266,6 +266,11 @@ test('no key acts by the neighbour of a row that went by itself until it was see
   now += 999;
   press(tree, 'Delete');
   now += 1;
+  // The user comes back from another page, and has not seen it either.
+  document.dispatchEvent(new Event('visibilitychange'));
+  press(tree, 'Delete');
+  expect(done).toEqual([]);
+  now += 1000;
   press(tree, 'Delete');
   // What a key removes makes room for a neighbour that the next key may take.
   press(tree, 'Delete');
