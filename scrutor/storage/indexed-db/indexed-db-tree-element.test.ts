@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { framePayload, origin, TestPanel } from '../testing.ts';
 
@@ -171,7 +172,7 @@ test('a page that never comes leaves all buttons in use, and paging goes on from
   vi.useFakeTimers();
   const shown = showStore();
   shown.button('Show next page.').click();
-  vi.runAllTimers();
+  vi.advanceTimersByTime(longestWait);
   expect(shown.button('Refresh').disabled).toBe(false);
   shown.backend.commands.length = 0;
   shown.button('Show next page.').click();
