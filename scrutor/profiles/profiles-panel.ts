@@ -159,7 +159,7 @@ export class ProfilesPanel extends Panel {
   private _updateRecordButton(): void {
     const type = this._selectedProfileType;
     const whyBusy = this.whyBusy(type);
-    this.recordButton.setEnabled(!whyBusy);
+    this.recordButton.setEnabled(type.isEnabled() && !whyBusy);
     this.recordButton.title = whyBusy ?? type.buttonTooltip;
     this._launcherView.updateProfileType(type);
   }

@@ -21,6 +21,8 @@ describe('the switch', () => {
     backend.answerAlways('Canvas.enable', 'No');
     panel.toggleRecordButton();
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], true]);
+    const { disabled, title } = panel.recordButton.element as HTMLButtonElement;
+    expect([disabled, title]).toEqual([true, 'Canvas Profiler is disabled.']);
     expect(types[0].decorationElement().textContent).toBe('Canvas Profiler is disabled.Enable');
   });
 
@@ -29,13 +31,14 @@ describe('the switch', () => {
     [{ result: true }, 1],
     ['No', 1],
   ])('after the answer %j on canvases that were there, the page loads %d times', (answer, reloads) => {
-    const { backend, types } = showProfiles(() => [new CanvasProfileType()]);
+    const { panel, backend, types } = showProfiles(() => [new CanvasProfileType()]);
     switchButton(types[0]).click();
     switchButton(types[0]).click();
     backend.answer('Canvas.enable');
     backend.answer('Canvas.enable');
     backend.answerAlways('Canvas.hasUninstrumentedCanvases', answer);
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], false]);
+    expect(panel.recordButton.element.matches(':enabled')).toBe(true);
     expect(backend.sent('Page.reload')).toHaveLength(reloads);
   });
 

@@ -68,6 +68,10 @@ export class CanvasProfileType extends ProfileType<CanvasProfileHeader> {
     return this._switch.isOn;
   }
 
+  override whyBusy(): string | undefined {
+    return this.isEnabled() ? super.whyBusy() : UIString('Canvas Profiler is disabled.');
+  }
+
   override buttonClicked(): boolean {
     if (!this.isEnabled()) return false;
     if (this._recording) this._stopRecording();
