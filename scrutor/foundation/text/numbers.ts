@@ -23,23 +23,19 @@ const timeUnits = [
 ];
 
 export function secondsToString(seconds: number, higherResolution?: boolean): string {
-  return formatSeconds(seconds, ({ length, decimals }) => (higherResolution && length < 1 ? 3 : decimals));
+  return secondsToStringByStep(seconds, Infinity, higherResolution);
 }
 
 /** As `secondsToString`, with as many decimals more as tell times apart that lie `step` seconds from each other. */
-export function secondsToStringByStep(seconds: number, step: number): string {
-  // The small part: rounding must not cost a decimal.
-  return formatSeconds(seconds, ({ length, decimals }) =>
-    constrain(Math.ceil(Math.log10(length / step) - 1e-6), decimals, 20),
-  );
-}
-
-function formatSeconds(seconds: number, decimalsFor: (unit: (typeof timeUnits)[number]) => number): string {
+export function secondsToStringByStep(seconds: number, step: number, higherResolution?: boolean): string {
   if (!Number.isFinite(seconds)) return '-';
   if (seconds === 0) return '0';
-  const unit = timeUnits.find(({ end }) => seconds < end)!;
-  const value = unit.length < 1 ? seconds * 1000 : seconds / unit.length;
-  return UIString(`%.${decimalsFor(unit)}f\u2009${unit.name}`, value);
+  const { length, name, decimals } = timeUnits.find(({ end }) => seconds < end)!;
+  const value = length < 1 ? seconds * 1000 : seconds / length;
+  const leastDecimals = higherResolution && length < 1 ? 3 : decimals;
+  // The small part: rounding must not cost a decimal.
+  const neededDecimals = Math.ceil(Math.log10(length / step) - 1e-6);
+  return UIString(`%.${constrain(neededDecimals, leastDecimals, 20)}f\u2009${name}`, value);
 }
 
 export function bytesToString(bytes: number): string {

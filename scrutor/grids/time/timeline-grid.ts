@@ -158,7 +158,8 @@ export class TimelineGrid {
 }
 
 /** The shortest time of the form 1, 2 or 5 times a power of ten that is wide enough. */
-function sliceTime(pixelsPerTime: number): number {
+/** The time between two dividers. */
+export function sliceTime(pixelsPerTime: number): number {
   let step = 10 ** Math.ceil(Math.log10(minimumSlice / pixelsPerTime));
   if (step * pixelsPerTime >= 5 * minimumSlice) step /= 5;
   if (step * pixelsPerTime >= 2 * minimumSlice) step /= 2;

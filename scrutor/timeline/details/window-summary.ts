@@ -1,5 +1,4 @@
 import { bisect } from '../../foundation/lists.ts';
-import { secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { TimelineCalculator } from '../list/timeline-calculator.ts';
 import { addTime, type TimeByCategory } from '../model/categories.ts';
@@ -19,12 +18,12 @@ export function windowSummary(
   content.append(generatePieChart(times).element);
   if (!frames) {
     const ends = [calculator.minimumBoundary(), calculator.maximumBoundary()].map(time =>
-      secondsToString(time - calculator.zeroTime(), true),
+      calculator.formatOffset(time - calculator.zeroTime()),
     );
     return { title: UIString('%s – %s', ...ends), content };
   }
   content.append(generatePopupContentForFrameStatistics(frames));
-  const ends = [frames.startOffset, frames.endOffset].map(offset => secondsToString(offset, true));
+  const ends = [frames.startOffset, frames.endOffset].map(offset => calculator.formatOffset(offset));
   return { title: UIString('%s – %s (%d frames)', ...ends, frames.frameCount), content };
 }
 

@@ -1,5 +1,5 @@
 import { secondsToStringByStep } from '../../foundation/text/numbers.ts';
-import type { Calculator } from '../../grids/time/timeline-grid.ts';
+import { type Calculator, sliceTime } from '../../grids/time/timeline-grid.ts';
 import type { TimelineModel } from '../model/timeline-model.ts';
 import type { TimelineRecord } from '../presentation/timeline-record.ts';
 
@@ -31,6 +31,7 @@ export class TimelineCalculator implements Calculator {
   paddingLeft = 0;
   private _minimumBoundary = -1;
   private _maximumBoundary = -1;
+  private _clientWidth = 0;
   private _workingArea = 0;
 
   constructor(private readonly _model: Pick<TimelineModel, 'minimumRecordTime'>) {}
@@ -42,6 +43,7 @@ export class TimelineCalculator implements Calculator {
 
   setDisplayWindow(paddingLeft: number, clientWidth: number): void {
     this.paddingLeft = paddingLeft;
+    this._clientWidth = clientWidth;
     this._workingArea = Math.max(0, clientWidth - TimelineCalculator._minWidth - paddingLeft);
   }
 
@@ -88,6 +90,11 @@ export class TimelineCalculator implements Calculator {
   /** Takes a time since the start of the window, and tells it as one since the first record. */
   formatTime(value: number, step: number): string {
     return secondsToStringByStep(value + this._minimumBoundary - this.zeroTime(), step);
+  }
+
+  /** A time since the first record, in at least as many digits as the ruler has, also while frames take its place. */
+  formatOffset(offset: number): string {
+    return secondsToStringByStep(offset, sliceTime(this._clientWidth / this.boundarySpan()), true);
   }
 
   minimumBoundary(): number {

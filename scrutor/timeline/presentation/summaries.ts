@@ -1,6 +1,6 @@
 import './summaries.css';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { secondsToString } from '../../foundation/text/numbers.ts';
+import { secondsToString, secondsToStringByStep } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { PieChart } from '../../ui/widgets/pie-chart.ts';
 import { type CategoryName, categories, type TimeByCategory } from '../model/categories.ts';
@@ -104,8 +104,10 @@ function preciseTime(seconds: number): string {
   return secondsToString(seconds, true);
 }
 
+/** The offset tells what follows from what went before, to the millisecond. */
 function durationAt(duration: number, offset: number): string {
-  return UIString('%s (at %s)', preciseTime(duration), preciseTime(offset));
+  const start = secondsToStringByStep(offset, Math.max(duration, 0.001), true);
+  return UIString('%s (at %s)', preciseTime(duration), start);
 }
 
 function timeWithRate(seconds: number): string {
