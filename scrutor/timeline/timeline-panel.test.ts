@@ -20,6 +20,7 @@ import {
   showTimeline,
   startRecording,
   stopRecording,
+  textsOf,
   type,
 } from './list/testing.ts';
 import { push, record, task } from './testing.ts';
@@ -357,6 +358,35 @@ test('nothing is marked as pointed at once a key has led to another panel and ba
     panel.show(parent);
     expect(marks()).toBe(0);
   }
+});
+
+test('what is selected and open stays so from mode to mode', () => {
+  const call = record('FunctionCall', 1000, 1009, { children: [record('Layout', 1001, 1002)] });
+  showRecords(
+    task(1000, 1010, record('BeginFrame', 1000), call),
+    task(1020, 1030, record('BeginFrame', 1020)),
+  );
+  rowTitled('Function Call').click();
+  press('ArrowRight');
+  press('ArrowRight');
+  const shown = rows();
+  for (const mode of ['Frames', 'Memory', 'Frames', 'Events']) {
+    selectMode(mode);
+    expect([rows(), selectedRow(), detailsTitle()]).toEqual([shown, 'Layout', 'DETAILS: Layout']);
+  }
+});
+
+test('after the first minute the details still tell the two ends of the window apart', () => {
+  const frame = (start: number) =>
+    task(start, start + 9, record('BeginFrame', start), record('Paint', start));
+  showRecords(frame(1000), ...[635_000, 635_016, 635_032, 635_048].map(frame));
+  selectMode('Frames');
+  find('.timeline-frame-strip:nth-of-type(3)').dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+  expect(detailsTitle()).toBe('DETAILS: 10.56693 min – 10.56720 min (1 frames)');
+  selectMode('Events');
+  expect(detailsTitle()).toBe('DETAILS: 10.56693 min – 10.56720 min');
+  const ruler = textsOf('.timeline-axis .resources-divider-label').filter(Boolean);
+  expect(ruler[0]).toMatch(/^10\.56\d{3}\u2009min$/);
 });
 
 test('glue is remembered, and rests among frames', () => {

@@ -31,7 +31,7 @@ import { TimelineCalculator } from './list/timeline-calculator.ts';
 import { ModeSelector, modes, type TimelineMode } from './mode-selector.ts';
 import { categories, createStyleRuleForCategory } from './model/categories.ts';
 import { forAllRecords, RecordType, startTimeInSeconds, type TimelineEvent } from './model/timeline-event.ts';
-import { FrameStatistics } from './model/timeline-frame.ts';
+import { FrameStatistics, type TimelineFrame } from './model/timeline-frame.ts';
 import { TimelineFrameController } from './model/timeline-frame-controller.ts';
 import { TimelineModel } from './model/timeline-model.ts';
 import { TimelineEventOverview } from './overview/timeline-event-overview.ts';
@@ -66,8 +66,6 @@ export class TimelinePanel extends Panel {
 
   private readonly _modeSetting = settings.createSetting<unknown>('timelineOverviewMode', 'Events');
   private _mode: TimelineMode = 'Events';
-  /** There while the mode is Frames. */
-  private _frameController?: TimelineFrameController;
   private _lastFrameStatistics?: FrameStatistics;
 
   private readonly _controls = new RecordingControls(this._model, () => this.isShowing());
@@ -137,6 +135,8 @@ export class TimelinePanel extends Panel {
   constructor() {
     super('timeline');
     injectCategoryStyles();
+    // In every mode: to cut a long recording into frames takes a second.
+    new TimelineFrameController(this._model, this._overviewControls.Frames, this._presentationModel);
     this._createStatusBar();
     const modeSelector = new ModeSelector(mode => this._onModeChanged(mode));
     this._memoryStatistics.setMainTimelineGrid(this._list.grid);
@@ -263,43 +263,30 @@ export class TimelinePanel extends Panel {
   // Modes
 
   private _onModeChanged(mode: TimelineMode): void {
-    const togglesFrames = (mode === 'Frames') !== (this._mode === 'Frames');
     this._mode = mode;
     this._modeSetting.set(mode);
     for (const other of modes)
       this.element.classList.toggle(`timeline-${other.toLowerCase()}-view`, other === mode);
-    this._updateGlue();
-    if (togglesFrames) this._toggleFrames();
     this._overviewPane.setOverviewControl(this._overviewControls[mode]);
     this._layout.showCounters(mode === 'Memory');
-    this._refreshAll();
-  }
-
-  /** A new controller cuts the records that are held into frames, and those that come. */
-  private _toggleFrames(): void {
-    const overview = this._overviewControls.Frames;
-    this._frameController?.dispose();
-    overview.reset();
-    this._repopulateRecords();
-    this._frameController =
-      this._mode === 'Frames'
-        ? new TimelineFrameController(this._model, overview, this._presentationModel)
-        : undefined;
+    this._refreshBoundaries();
+    this._updateGlue();
   }
 
   private _toggleGlue(): void {
     this._glueParentButton.toggled = !this._glueParentButton.toggled;
     this._glueSetting.set(this._glueParentButton.toggled);
     this._updateGlue();
-    this._repopulateRecords();
-    this._refreshAll();
   }
 
   /** Among frames a record has to stay where it ran. */
   private _updateGlue(): void {
     const isPossible = this._mode !== 'Frames';
     this._glueParentButton.setEnabled(isPossible && !this._controls.isLoading);
-    this._presentationModel.setGlueRecords(isPossible && this._glueParentButton.toggled);
+    this._presentationModel.setGlueRecords(isPossible && this._glueParentButton.toggled, () => {
+      this._dropRecords();
+      this._refreshAll();
+    });
   }
 
   // Records
@@ -341,21 +328,21 @@ export class TimelinePanel extends Panel {
     this._refreshAll();
   }
 
-  private _repopulateRecords(): void {
-    this._resetPanel();
-    for (const record of this._model.records) this._addRecord(record);
+  private _resetPanel(): void {
+    this._presentationModel.reset();
+    this._overviewControls.Frames.reset();
+    this._dropRecords();
+    this._axis.reset();
+    this._lastFrameStatistics = undefined;
+    this._allRecordsCount = 0;
   }
 
   /** Whoever held on to one record would keep the whole recording, through its parents. */
-  private _resetPanel(): void {
-    this._presentationModel.reset();
+  private _dropRecords(): void {
     this._invalidateRows();
     this._list.reset();
     this._search.reset();
-    this._axis.reset();
     this._detailsView.clear();
-    this._lastFrameStatistics = undefined;
-    this._allRecordsCount = 0;
   }
 
   private _setCollapsed(record: TimelineRecord, collapsed: boolean): void {
@@ -416,9 +403,15 @@ export class TimelinePanel extends Panel {
   }
 
   private _refreshAll(): void {
+    this._invalidateRows();
+    this._refreshBoundaries();
+  }
+
+  /** For when the rows stay the same. */
+  private _refreshBoundaries(): void {
     this._boundariesAreValid = false;
     this._summaryIsDue = true;
-    this._refreshRows();
+    this._refresh();
   }
 
   /** Refreshes all, in a while. */
@@ -485,12 +478,17 @@ export class TimelinePanel extends Panel {
   private _drawBoundaries(): void {
     this._boundariesAreValid = true;
     this._window.updateOverview();
-    const frames = this._presentationModel.filteredFrames(this.windowStartTime(), this.windowEndTime());
+    const frames = this._framesInWindow();
     this._lastFrameStatistics = frames.length ? new FrameStatistics(frames) : undefined;
     this._axis.draw(this._list.barsWidth, frames);
     if (this._mode === 'Memory') this._memoryStatistics.refresh();
     if (this._summaryIsDue && !this._list.selectedRecord) this._showWindowSummary();
     this._summaryIsDue = false;
+  }
+
+  private _framesInWindow(): TimelineFrame[] {
+    if (this._mode !== 'Frames') return [];
+    return this._presentationModel.filteredFrames(this.windowStartTime(), this.windowEndTime());
   }
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { startDebugger } from '../../debugger/testing.ts';
 import { forAllRecords, type TimelineEvent } from '../model/timeline-event.ts';
 import { TimelineFrame } from '../model/timeline-frame.ts';
@@ -198,6 +198,27 @@ describe('gluing', () => {
       'ScheduleResourceRequest(ResourceSendRequest(ResourceReceiveResponse)) ParseHTML(ResourceSendRequest) ResourceFinish',
     );
     expect(response.url).toBe('a');
+  });
+
+  test('records that are held get their new places bit by bit, with those that come meanwhile', async () => {
+    const count = 20_000;
+    for (let id = 0; id < count; id++) add(animationFrame(id));
+    const rearranged = new Promise<void>(resolve => model.setGlueRecords(true, resolve));
+    const topLevel = () => model.rootRecord().children.length;
+    expect(topLevel()).toBe(count);
+    add(animationFrame(count));
+    expect(topLevel()).toBe(count + 1);
+    await rearranged;
+    expect(topLevel()).toBe(1);
+
+    const forget = vi.fn();
+    model.setGlueRecords(false, forget);
+    model.reset();
+    add(...timer());
+    expect(shape()).toBe('FunctionCall(TimerInstall) EventDispatch(TimerFire(Paint))');
+    model.setGlueRecords(true);
+    expect(shape()).toBe('FunctionCall(TimerInstall(TimerFire(Paint))) EventDispatch');
+    expect(forget).not.toHaveBeenCalled();
   });
 
   test('a reset forgets the causes', () => {

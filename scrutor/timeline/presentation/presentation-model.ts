@@ -1,4 +1,5 @@
 import { bisect } from '../../foundation/lists.ts';
+import { runInSlices } from '../../host/slices.ts';
 import { RecordType, startTimeInSeconds, type TimelineEvent } from '../model/timeline-event.ts';
 import type { TimelineFrame } from '../model/timeline-frame.ts';
 import { foldSyncTimeRecords } from './console-times.ts';
@@ -12,13 +13,18 @@ export interface RecordFilter {
   accept(record: TimelineRecord): boolean;
 }
 
+/** Raw records taken in between two looks at the clock: less than a millisecond of work. */
+const recordsPerStep = 20;
+
 /** What the panel shows of a recording: the tree of its records, the rows that pass the filters, and its frames. */
 export class TimelinePresentationModel {
   private readonly _links = new LocationLinks();
   private readonly _filters: RecordFilter[] = [];
   private _searchFilter: RecordFilter | undefined;
-  private _glueRecords = false;
-  private _tree = new RecordTree(this._links);
+  private _rawRecords: TimelineEvent[] = [];
+  private _tree = new RecordTree(this._links, false);
+  /** While another tree is being made of the records that are held. */
+  private _rearrangement: { glues: boolean; cancel: () => void } | undefined;
   private _frames: TimelineFrame[] = [];
   private _minimumRecordTime = -1;
   private _filteredRecords: TimelineRecord[] | undefined;
@@ -44,8 +50,11 @@ export class TimelinePresentationModel {
 
   /** Filters and gluing stay as they are. */
   reset(): void {
-    this._links.reset();
-    this._tree = new RecordTree(this._links);
+    const glues = this._willGlue;
+    this._rearrangement?.cancel();
+    this._rearrangement = undefined;
+    this._useTree(new RecordTree(this._links, glues));
+    this._rawRecords = [];
     this._frames = [];
     this._minimumRecordTime = -1;
   }
@@ -63,14 +72,45 @@ export class TimelinePresentationModel {
     const startTime = startTimeInSeconds(rawRecord);
     if (this._minimumRecordTime === -1 || startTime < this._minimumRecordTime)
       this._minimumRecordTime = startTime;
-    const isTask = rawRecord.type === RecordType.Program;
-    const rawRecords = isTask ? foldSyncTimeRecords(rawRecord.children ?? []) : [rawRecord];
-    return rawRecords.map(added => this._tree.add(added, this._glueRecords));
+    this._rawRecords.push(rawRecord);
+    return addTo(this._tree, rawRecord);
   }
 
-  /** Whether records added from now on go below their causes: a timer below its installation, and so on. */
-  setGlueRecords(glue: boolean): void {
-    this._glueRecords = glue;
+  /**
+   * Whether records go below their causes: a timer below its installation, and so on. Those that are held stay as they
+   * are until all have their new places; `rearranged` is called then, and only then.
+   */
+  setGlueRecords(glues: boolean, rearranged?: () => void): void {
+    if (glues === this._willGlue) return;
+    this._rearrangement?.cancel();
+    this._rearrangement = undefined;
+    if (glues === this._tree.glues) return;
+    const rearrangement = { glues, cancel: () => {} };
+    this._rearrangement = rearrangement;
+    rearrangement.cancel = runInSlices(this._growTree(glues), tree => {
+      this._rearrangement = undefined;
+      this._useTree(tree);
+      rearranged?.();
+    });
+  }
+
+  private get _willGlue(): boolean {
+    return (this._rearrangement ?? this._tree).glues;
+  }
+
+  /** Also takes in what comes meanwhile. */
+  private *_growTree(glues: boolean): Generator<void, RecordTree> {
+    const tree = new RecordTree(this._links, glues);
+    for (const [index, rawRecord] of this._rawRecords.entries()) {
+      addTo(tree, rawRecord);
+      if (index % recordsPerStep === 0) yield;
+    }
+    return tree;
+  }
+
+  private _useTree(tree: RecordTree): void {
+    this._links.reset();
+    this._tree = tree;
   }
 
   invalidateFilteredRecords(): void {
@@ -107,4 +147,10 @@ export class TimelinePresentationModel {
   generateMainThreadBarPopupContent(info: UtilizationBarInfo): HTMLElement {
     return generatePopupContentForBar(info, this._minimumRecordTime);
   }
+}
+
+function addTo(tree: RecordTree, rawRecord: TimelineEvent): TimelineRecord[] {
+  const isTask = rawRecord.type === RecordType.Program;
+  const rawRecords = isTask ? foldSyncTimeRecords(rawRecord.children ?? []) : [rawRecord];
+  return rawRecords.map(added => tree.add(added));
 }

@@ -41,18 +41,22 @@ export class RecordTree {
   /** The last top-level record of the main thread, and of each type for all other threads. */
   private readonly _coalescingBuckets = new Map<string, TimelineRecord>();
 
-  constructor(private readonly _links: LocationLinks) {
+  /** With `glues` a record goes below its cause: a timer below its installation, and so on. */
+  constructor(
+    private readonly _links: LocationLinks,
+    readonly glues: boolean,
+  ) {
     this.root = new TimelineRecord({ type: RecordType.Root, startTime: 0 }, _links);
   }
 
   /** Adds a record with its descendants, without recursion: folded console times nest as deep as a page likes. */
-  add(rawRecord: TimelineEvent, glue: boolean): TimelineRecord {
-    const first = this._open(rawRecord, this.root, glue);
+  add(rawRecord: TimelineEvent): TimelineRecord {
+    const first = this._open(rawRecord, this.root);
     const stack = [first];
     while (stack.length) {
       const open = stack[stack.length - 1];
       if (open.nextChild < open.rawChildren.length) {
-        stack.push(this._open(open.rawChildren[open.nextChild++], open.record, glue));
+        stack.push(this._open(open.rawChildren[open.nextChild++], open.record));
       } else {
         stack.pop();
         if (open.record.parent) this._close(open);
@@ -66,7 +70,7 @@ export class RecordTree {
     this._gluedTimes.settle(this.root);
   }
 
-  private _open(rawRecord: TimelineEvent, nestedIn: TimelineRecord, glue: boolean): OpenRecord {
+  private _open(rawRecord: TimelineEvent, nestedIn: TimelineRecord): OpenRecord {
     const record = new TimelineRecord(rawRecord, this._links);
     if (isEventDivider(rawRecord)) this.eventDividerRecords.push(record);
     if (isHiddenRecord(rawRecord)) {
@@ -74,7 +78,7 @@ export class RecordTree {
       return { record, parent: nestedIn, isGlued: false, rawChildren: noRecords, nextChild: 0 };
     }
 
-    const cause = glue ? this._relations.causeOf(rawRecord) : undefined;
+    const cause = this.glues ? this._relations.causeOf(rawRecord) : undefined;
     const host = cause ?? nestedIn;
     const bucket = host === this.root ? bucketOf(rawRecord) : undefined;
     const previous = bucket === undefined ? host.children.at(-1) : this._coalescingBuckets.get(bucket);
