@@ -5,10 +5,11 @@ import { MessageLevel, MessageType } from '../runtime/console/console-message.ts
 import { NamedBitSetFilterUI } from '../ui/bar/filters/bit-set-filter.ts';
 import type { FilterBar } from '../ui/bar/filters/filter-bar.ts';
 import { TextFilterUI } from '../ui/bar/filters/text-filter.ts';
+import { ExpressionFilter } from './expression-filter.ts';
 import type { ConsoleEntry } from './messages/console-entry.ts';
 
 export interface ConsoleViewFilterEvents {
-  /** After every change of any part. */
+  /** After every change of any part, and when more is known about messages. */
   FilterChanged: undefined;
 }
 
@@ -27,10 +28,14 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
 
   private readonly _hiddenURLs = new Set(Object.keys(settings.messageURLFilters.get()));
   private readonly _textFilter = new TextFilterUI(true);
+  private readonly _expressionFilter = new ExpressionFilter(() => this._filterChanged());
   private readonly _levelFilter = new NamedBitSetFilterUI();
 
   addFilters(filterBar: FilterBar): void {
-    this._textFilter.addEventListener('FilterChanged', this._filterChanged, this);
+    this._textFilter.addEventListener('FilterChanged', () => {
+      this._expressionFilter.setRegex(this._textFilter.regex());
+      this._filterChanged();
+    });
     filterBar.addFilter(this._textFilter);
 
     this._levelFilter.addBit(MessageLevel.Error, UIString('Errors'));
@@ -69,13 +74,22 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
     this._filterChanged();
   }
 
-  shouldBeVisible(entry: ConsoleEntry): boolean {
+  /** Undefined until that is known; `FilterChanged` follows then. */
+  shouldBeVisible(entry: ConsoleEntry): boolean | undefined {
     const { type, url, level } = entry;
     if (alwaysVisible.has(type)) return true;
     if (url && this._hiddenURLs.has(url)) return false;
     if (level && !this._levelFilter.accept(level)) return false;
     const regex = this._textFilter.regex();
-    return !regex || entry.matchesRegex(regex);
+    if (!regex) return true;
+    if (!this._textFilter.isRegex()) return entry.matchesRegex(regex);
+    const verdict = this._expressionFilter.verdictOn(entry);
+    return verdict && verdict !== 'differs';
+  }
+
+  /** Whether a visible message may not match: the expression takes too long for it. */
+  isUnsearched(entry: ConsoleEntry): boolean {
+    return this._expressionFilter.isUnsearched(entry);
   }
 
   /** Hides nothing any more. */

@@ -136,6 +136,29 @@ describe('filters', () => {
     ]);
   });
 
+  test('by an expression, in the order of the messages; what it takes too long for stays', async () => {
+    const trap = 'a'.repeat(2000);
+    view.element.querySelector<HTMLElement>('#text-filter-regex')!.click();
+    report({ text: 'ab' }, { text: 'pear' }, { text: trap });
+    await filterBy('^p|^n');
+    await expect.poll(rows).toEqual(['pear']);
+    report({ text: 'no' }, { text: 'other' });
+    await run('1 + 1', { type: 'number', value: 2 });
+    report({ text: 'new' });
+    await expect.poll(rows).toEqual(['pear', 'no', '1 + 1', '2', 'new']);
+    await expect.poll(hiddenNotice).toBe('3 messages are hidden by filters.');
+
+    await filterBy('(a+)+b');
+    // What is hidden is what was found out last.
+    expect(rows()).toEqual(['pear', 'no', '1 + 1', '2', 'new']);
+    await expect.poll(rows, { timeout: 10_000 }).toEqual(['ab', trap, '1 + 1', '2']);
+    expect(hiddenNotice()).toBe(
+      '4 messages are hidden by filters. 1 message is shown because the expression takes too long for it.',
+    );
+    await filterBy('(a+');
+    expect([rows().length, hiddenNotice()]).toEqual([8, undefined]);
+  });
+
   test('by level and address, until all are shown again', async () => {
     const url = 'http://shop.test/a.js';
     report({ text: 'error', level: 'error' }, { text: 'from a', url }, { text: 'log' });

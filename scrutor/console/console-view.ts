@@ -52,6 +52,8 @@ export class ConsoleView extends View {
   private _rows: ConsoleRow[] = [];
   /** The rows that no filter hides; those in closed groups are among them. */
   private _visibleRows: ConsoleRow[] = [];
+  /** Those that are visible because the filter's expression takes too long for them. */
+  private _unsearchedCount = 0;
   /** Receives the next message. */
   private _currentGroup: ConsoleGroup | undefined;
   /** Outlasts a clear. */
@@ -138,8 +140,9 @@ export class ConsoleView extends View {
       row.ownGroup = new ConsoleGroup(this._currentGroup, type === MessageType.StartGroupCollapsed);
       this._currentGroup = row.ownGroup;
     }
-    if (this.filter.shouldBeVisible(entry)) this._showRow(row);
-    else this._updateFilterStatus();
+    const isVisible = this.filter.shouldBeVisible(entry);
+    if (isVisible) this._showRow(row);
+    else if (isVisible === false) this._updateFilterStatus();
   }
 
   private _showRow(row: ConsoleRow): void {
@@ -153,8 +156,13 @@ export class ConsoleView extends View {
     this._search.rowAdded(row);
   }
 
+  /** What is not known yet stays as it was. */
   private _filterChanged(): void {
-    this._visibleRows = this._rows.filter(({ entry }) => this.filter.shouldBeVisible(entry));
+    const wereVisible = new Set(this._visibleRows);
+    this._visibleRows = this._rows.filter(
+      row => this.filter.shouldBeVisible(row.entry) ?? wereVisible.has(row),
+    );
+    this._unsearchedCount = this._visibleRows.filter(({ entry }) => this.filter.isUnsearched(entry)).length;
     this._showRows();
     this._search.update();
     this._updateFilterStatus();
@@ -169,16 +177,15 @@ export class ConsoleView extends View {
 
   private _updateFilterStatus(): void {
     const count = this._rows.length - this._visibleRows.length;
-    this._filterStatusElement.classList.toggle('hidden', !count);
-    this._filterStatusText.textContent =
-      count === 1
-        ? UIString('%d message is hidden by filters.', count)
-        : UIString('%d messages are hidden by filters.', count);
+    const text = [hiddenNotice(count), unsearchedNotice(this._unsearchedCount)].filter(Boolean).join(' ');
+    this._filterStatusText.textContent = text;
+    this._filterStatusElement.classList.toggle('hidden', !text);
   }
 
   private _cleared(): void {
     this._rows = [];
     this._visibleRows = [];
+    this._unsearchedCount = 0;
     this._currentGroup = undefined;
     messageLinkifier.reset();
     this._list.setRows([]);
@@ -256,4 +263,18 @@ export class ConsoleView extends View {
   evaluateUsingTextPrompt(expression: string, showResultOnly?: boolean): void {
     this._prompt.evaluate(expression, showResultOnly);
   }
+}
+
+function hiddenNotice(count: number): string {
+  if (!count) return '';
+  return count === 1
+    ? UIString('%d message is hidden by filters.', count)
+    : UIString('%d messages are hidden by filters.', count);
+}
+
+function unsearchedNotice(count: number): string {
+  if (!count) return '';
+  return count === 1
+    ? UIString('%d message is shown because the expression takes too long for it.', count)
+    : UIString('%d messages are shown because the expression takes too long for them.', count);
 }

@@ -37,6 +37,10 @@ export class ConsoleCommand extends ConsoleMessage implements ConsoleEntry {
 
   willHide(): void {}
 
+  searchedTexts(): string[] {
+    return [this.text];
+  }
+
   matchesRegex(regex: RegExp): boolean {
     regex.lastIndex = 0;
     return regex.test(this.text);

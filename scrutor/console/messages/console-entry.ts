@@ -11,6 +11,9 @@ export interface ConsoleEntry extends ConsoleMessage {
   wasShown(): void;
   /** The row is about to leave the page. */
   willHide(): void;
+  /** What searches and filters look at. */
+  searchedTexts(): string[];
+  /** For expressions that are quick with any text. */
   matchesRegex(regex: RegExp): boolean;
   /** Marks what the expression finds, until `clearHighlight`. It is global and never matches nothing. */
   highlightSearchResults(regex: RegExp): void;

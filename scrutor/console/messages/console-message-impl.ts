@@ -145,12 +145,16 @@ export class ConsoleMessageImpl extends ConsoleMessage implements ConsoleEntry {
     this._marks = undefined;
   }
 
-  matchesRegex(regex: RegExp): boolean {
-    regex.lastIndex = 0;
-    if (regex.test(this.message)) return true;
+  searchedTexts(): string[] {
     const link = isPlainText(this) ? undefined : this._format().link;
-    regex.lastIndex = 0;
-    return Boolean(link && regex.test(wholeTextOf(link)));
+    return link ? [this.message, wholeTextOf(link)] : [this.message];
+  }
+
+  matchesRegex(regex: RegExp): boolean {
+    return this.searchedTexts().some(text => {
+      regex.lastIndex = 0;
+      return regex.test(text);
+    });
   }
 
   highlightSearchResults(regex: RegExp): void {

@@ -52,6 +52,11 @@ export class TextFilterUI extends VelsorObject<FilterUIEvents> implements Filter
     return this._regex;
   }
 
+  /** Whether the text is an expression of the user's own, which may take for ever: see `ExpressionSearch`. */
+  isRegex(): boolean {
+    return this._regexCheckBox?.checked ?? false;
+  }
+
   private _valueChanged(): void {
     this._regex = this._compile(this._input.value);
     this._input.classList.toggle('filter-text-invalid', this.isActive() && !this._regex);
@@ -60,7 +65,7 @@ export class TextFilterUI extends VelsorObject<FilterUIEvents> implements Filter
 
   private _compile(text: string): RegExp | undefined {
     if (!text) return undefined;
-    if (!this._regexCheckBox?.checked) return createPlainTextSearchRegex(text, 'i');
+    if (!this.isRegex()) return createPlainTextSearchRegex(text, 'i');
     try {
       return new RegExp(text, 'i');
     } catch {
