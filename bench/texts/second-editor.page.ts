@@ -61,7 +61,7 @@ export async function growthByRepaints(repaints: number): Promise<number> {
   const editor = showEditor(script(20, 60));
   const repaint = (count: number) => {
     for (let done = 0; done < count; done += 2) {
-      editor.highlightSearchResults(/./, new TextRange(5, 3, 5, 30));
+      editor.highlightSearchResults([], new TextRange(5, 3, 5, 30));
       editor.cancelSearchResultsHighlight();
     }
   };

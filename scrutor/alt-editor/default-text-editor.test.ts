@@ -105,7 +105,7 @@ test('a selection that is set wins over one that the focus has left behind in th
   editor.focus();
   editor.setSelection(new TextRange(1, 0, 1, 4));
   root.element.appendChild(document.createElement('button')).focus();
-  editor.highlightSearchResults(/150/, new TextRange(150, 5, 150, 8));
+  editor.highlightSearchResults([], new TextRange(150, 5, 150, 8));
   await nextFrame();
   await nextFrame();
   expect(editor.selection()).toEqual(new TextRange(150, 5, 150, 8));

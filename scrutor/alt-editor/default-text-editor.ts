@@ -256,7 +256,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     this._gutterPanel.removeDecoration(lineNumber, element);
   }
 
-  highlightSearchResults(_regex: RegExp, range: TextRange | undefined): void {
+  highlightSearchResults(_found: readonly TextRange[], range: TextRange | undefined): void {
     if (range) this.setSelection(range);
     this._mainPanel.markAndRevealRange(range);
     if (range) this.revealLine(range.startLine);

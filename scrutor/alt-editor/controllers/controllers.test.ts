@@ -111,7 +111,7 @@ test('the mark of the current match goes with every change of the text', async (
   for (const change of changes) {
     page.setState('|two');
     page.editor.editRange(caret(0, 0), 'one ');
-    page.editor.highlightSearchResults(/one/, new TextRange(0, 0, 0, 3));
+    page.editor.highlightSearchResults([], new TextRange(0, 0, 0, 3));
     expect(page.textsOf('.highlighted-search-result')).toEqual(['one']);
     await change();
     expect(page.textsOf('.highlighted-search-result')).toEqual([]);

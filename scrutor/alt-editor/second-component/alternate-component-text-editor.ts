@@ -247,7 +247,7 @@ export class AlternateComponentTextEditor extends View<TextEditorEvents> impleme
   markClean(): void {}
   beginUpdates(): void {}
   endUpdates(): void {}
-  highlightSearchResults(_regex: RegExp, _range: TextRange | undefined): void {}
+  highlightSearchResults(_found: readonly TextRange[], _range: TextRange | undefined): void {}
   cancelSearchResultsHighlight(): void {}
   clearPositionHighlight(): void {}
   setCompletionDictionary(_dictionary: CompletionDictionary | undefined): void {}

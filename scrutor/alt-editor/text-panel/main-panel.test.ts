@@ -126,7 +126,7 @@ test('the caret of an empty line stays out of the bubble under it, whose field t
 
 test('the search mark goes with any change, also one far away', async () => {
   const frame = new EditedFrame(lines(20));
-  frame.editor.highlightSearchResults(/a9/, new TextRange(9, 2, 9, 6));
+  frame.editor.highlightSearchResults([], new TextRange(9, 2, 9, 6));
   expect(frame.textsOf('.highlighted-search-result')).toEqual(['r a9']);
   frame.editor.editRange(TextRange.createFromLocation(0, 0), '\n');
   expect(frame.all('.highlighted-search-result')).toEqual([]);

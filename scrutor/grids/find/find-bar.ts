@@ -129,8 +129,9 @@ export class FindBar {
   }
 
   /** Each provider keeps its count; the counter shows that of the one that is searched. */
-  updateSearchMatchesCount(matches: number, provider: Searchable): void {
+  updateSearchMatchesCount(matches: number, provider: Searchable, isComplete = true): void {
     provider.currentSearchMatches = matches;
+    provider.isSearchUnfinished = !isComplete;
     if (provider !== this._owner.provider()) return;
     this._updateSearchMatchesCountAndCurrentMatchIndex(provider.currentQuery ? matches : 0, -1);
   }
@@ -211,7 +212,12 @@ export class FindBar {
   }
 
   private _updateSearchMatchesCountAndCurrentMatchIndex(matches: number, currentMatchIndex: number): void {
-    this._matchesElement.textContent = this._currentQuery ? countText(matches, currentMatchIndex) : '';
+    const count = this._currentQuery ? countText(matches, currentMatchIndex) : '';
+    const isUnfinished = Boolean(count && this._owner.provider()?.isSearchUnfinished);
+    this._matchesElement.textContent = isUnfinished ? UIString('%s (unfinished)', count) : count;
+    this._matchesElement.title = isUnfinished
+      ? UIString('The search took too long and was given up: there may be more matches.')
+      : '';
     this.enableNavigation(matches > 0);
   }
 

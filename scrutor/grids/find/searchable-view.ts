@@ -14,6 +14,8 @@ export interface Searchable {
   currentQuery?: string;
   /** The count that was reported last; written by the bar. */
   currentSearchMatches?: number;
+  /** Whether there may be more matches than that; written by the bar. */
+  isSearchUnfinished?: boolean;
   /** The query is gone: so are results and highlights. */
   searchCanceled(): void;
   /** The query is never empty, and as it was typed. `shouldJump` asks to reveal the first match. */
@@ -150,8 +152,9 @@ export class SearchableView extends View {
     return true;
   }
 
-  updateSearchMatchesCount(matches: number): void {
-    this._bar.updateSearchMatchesCount(matches, this._searchProvider);
+  /** `isComplete` is false when the search was given up, since it took too long. */
+  updateSearchMatchesCount(matches: number, isComplete = true): void {
+    this._bar.updateSearchMatchesCount(matches, this._searchProvider, isComplete);
   }
 
   /** In place of a count, for a provider that does not know it: Enter and the arrows work until the next count. */

@@ -332,17 +332,17 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
     removeLineWidget(this._component, element);
   }
 
-  highlightSearchResults(regex: RegExp, range: TextRange | undefined): void {
+  highlightSearchResults(found: readonly TextRange[], range: TextRange | undefined): void {
     if (!range) {
       const anchor = this._component.state.selection.main.to;
-      this._component.dispatch({ selection: { anchor }, effects: searchEffect(regex, undefined) });
+      this._component.dispatch({ selection: { anchor }, effects: searchEffect(found, undefined) });
       return;
     }
     const match = offsetsOf(this._component.doc, range);
     const head = range.endColumn > longColumn ? match.to : match.from;
     this._component.dispatch({
       selection: { anchor: match.from, head },
-      effects: searchEffect(regex, match),
+      effects: searchEffect(found, match),
     });
     this._shown.reveal(match.from, match.to);
   }

@@ -339,7 +339,8 @@ export function describeTextEditor(
 
     test('the current match is revealed and set apart, until the search ends', async () => {
       editor.setText(numbered(1000));
-      editor.highlightSearchResults(/800/, new TextRange(800, 5, 800, 8));
+      const match = new TextRange(800, 5, 800, 8);
+      editor.highlightSearchResults([match], match);
       await expect.poll(() => textsOf(anatomy.currentMatch).join('')).toBe('800');
       expect(editor.firstVisibleLine()).toBeLessThan(800);
       expect(editor.lastVisibleLine()).toBeGreaterThan(800);

@@ -74,8 +74,8 @@ export interface TextEditor extends View<TextEditorEvents> {
   /** Shows the caller's element under the line until the text changes. */
   addDecoration(lineNumber: number, element: Element): void;
   removeDecoration(lineNumber: number, element: Element): void;
-  /** Marks all matches; the range is the current one, which is revealed. */
-  highlightSearchResults(regex: RegExp, range: TextRange | undefined): void;
+  /** Marks what was found, in the order of the text; the range is the current match, which is revealed. */
+  highlightSearchResults(found: readonly TextRange[], range: TextRange | undefined): void;
   cancelSearchResultsHighlight(): void;
   /** Reveals the line and marks it for a moment. */
   highlightPosition(lineNumber: number, columnNumber?: number): void;

@@ -1,25 +1,38 @@
 import { lowerBound } from '../../foundation/lists.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+import { type ExpressionResult, ExpressionSearch } from '../../host/expressions/expression-search.ts';
+import type { Hit } from '../../host/expressions/expression-work.ts';
 import type { TextEditor } from '../editor/text-editor.ts';
 import { parseQuery } from './search-pattern.ts';
 
 export type CurrentMatchChangedCallback = (index: number) => void;
 export type SearchResultsChangedCallback = () => void;
 
+/** Of all frames: one is searched at a time. */
+const expressions = new ExpressionSearch();
+
 /** Finds and replaces in the text of an editor. */
 export class FrameSearch {
-  private _regex: RegExp | undefined;
   /** Each within one line, in the order of the text. */
   private _results: TextRange[] = [];
   private _currentIndex = -1;
   private _isReplacing = false;
   private _currentMatchChanged: CurrentMatchChangedCallback | undefined;
   private _resultsChanged: SearchResultsChangedCallback | undefined;
+  private _isComplete = true;
+  private _cancelSearch: (() => void) | undefined;
 
   constructor(private readonly _editor: TextEditor) {}
 
   get results(): readonly TextRange[] {
     return this._results;
+  }
+
+  /** False when the expression takes too long for the text: there may be more matches. */
+  get isComplete(): boolean {
+    return this._isComplete;
   }
 
   /** -1 when no match is current. */
@@ -31,19 +44,44 @@ export class FrameSearch {
     currentMatchChanged?: CurrentMatchChangedCallback,
     resultsChanged?: SearchResultsChangedCallback,
   ): void {
-    this._regex = undefined;
+    this._cancelSearch?.();
+    this._cancelSearch = undefined;
     this._results = [];
+    this._isComplete = true;
     this._currentIndex = -1;
     this._currentMatchChanged = currentMatchChanged;
     this._resultsChanged = resultsChanged;
   }
 
-  run(query: string, shouldJump: boolean): void {
+  /** Calls back with the results: those of a text come at once, those of an expression later. */
+  run(query: string, shouldJump: boolean, callback: () => void): void {
+    this._cancelSearch?.();
     this._currentIndex = -1;
     const { regex, isPattern } = parseQuery(query);
-    this._regex = regex;
-    this._results = isPattern ? collectMatches(this._editor, regex) : collectText(this._editor, query);
-    if (!this._results.length) this._editor.cancelSearchResultsHighlight();
+    if (!isPattern) {
+      this._show(collectText(this._editor, query), shouldJump);
+      callback();
+      return;
+    }
+    this._results = [];
+    this._cancelSearch = expressions.run(
+      'overlapping',
+      regex,
+      linesOf(this._editor),
+      ({ found, unsearched }) => {
+        const selection = this._editor.selection();
+        this._isComplete = !unsearched.length;
+        this._show(found.flatMap(rangesOfLine), shouldJump);
+        // What the user has selected in the meantime stays.
+        if (!shouldJump) this._editor.setSelection(selection);
+        callback();
+      },
+    );
+  }
+
+  private _show(results: TextRange[], shouldJump: boolean): void {
+    this._results = results;
+    if (!results.length) this._editor.cancelSearchResultsHighlight();
     else if (shouldJump) this.jumpToNext();
     else this._markAll();
   }
@@ -61,7 +99,7 @@ export class FrameSearch {
     if (!length) return;
     this._currentIndex = (index + length) % length;
     this._currentMatchChanged?.(this._currentIndex);
-    this._editor.highlightSearchResults(this._regex!, this._results[this._currentIndex]);
+    this._editor.highlightSearchResults(this._results, this._results[this._currentIndex]);
   }
 
   jumpToNext(): void {
@@ -89,23 +127,39 @@ export class FrameSearch {
     this._editor.setSelection(newRange.collapseToEnd());
   }
 
-  /** Line by line, as the search went; the whole is one edit. */
-  replaceAll(query: string, replacement: string): void {
+  /** Line by line, as the search went; the whole is one edit. Calls back when an expression has been replaced later. */
+  replaceAll(query: string, replacement: string, replacedLater: () => void): void {
     if (!query) return;
-    if (this._regex) this._markAll();
+    if (this._results.length) this._markAll();
     const { regex, isPattern } = parseQuery(query, 'g');
-    const editor = this._editor;
-    const lines: string[] = [];
-    let [first, last] = [-1, -1];
-    for (let line = 0; line < editor.linesCount; line++) {
-      const text = editor.line(line);
-      lines.push(isPattern ? text.replace(regex, replacement) : text.replace(regex, () => replacement));
-      if (lines[line] === text) continue;
-      if (first < 0) first = line;
-      last = line;
+    const lines = linesOf(this._editor);
+    if (!isPattern) {
+      this._replaceLines(lines.map(line => line.replace(regex, () => replacement)));
+      return;
     }
+    const text = this._editor.text();
+    const replace = ({ found, unsearched }: ExpressionResult<string>) => {
+      if (this._editor.readOnly()) return;
+      if (unsearched.length) {
+        Velsor.showErrorMessage(
+          UIString('Nothing was replaced: the expression %s takes too long for this text.', query),
+        );
+        return;
+      }
+      if (this._editor.text() === text) {
+        this._replaceLines(lines.map((line, index) => found[index]?.[0] ?? line));
+        replacedLater();
+      } else this.replaceAll(query, replacement, replacedLater);
+    };
+    expressions.run('replaced', regex, lines, replace, replacement);
+  }
+
+  private _replaceLines(lines: string[]): void {
+    const isChanged = (line: string, index: number) => line !== this._editor.line(index);
+    const first = lines.findIndex(isChanged);
     if (first < 0) return;
-    const range = new TextRange(first, 0, last, editor.line(last).length);
+    const last = lines.findLastIndex(isChanged);
+    const range = new TextRange(first, 0, last, this._editor.line(last).length);
     this._edit(range, lines.slice(first, last + 1).join('\n'));
   }
 
@@ -124,7 +178,7 @@ export class FrameSearch {
   }
 
   private _markAll(): void {
-    this._editor.highlightSearchResults(this._regex!, undefined);
+    this._editor.highlightSearchResults(this._results, undefined);
   }
 
   /** Of the first match at the caret or after it, else of the first one. */
@@ -135,27 +189,15 @@ export class FrameSearch {
   }
 }
 
-/**
- * After a match the search goes on one character further, in the rest of the line as if it were a line: matches
- * may overlap, and "^" finds the beginning of every rest.
- */
-function collectMatches(editor: TextEditor, regex: RegExp): TextRange[] {
-  const matches: TextRange[] = [];
-  for (let line = 0; line < editor.linesCount; line++) {
-    const text = editor.line(line);
-    let offset = 0;
-    while (offset < text.length) {
-      const match = regex.exec(text.slice(offset));
-      if (!match) break;
-      const start = offset + match.index;
-      if (match[0]) matches.push(new TextRange(line, start, line, start + match[0].length));
-      offset = start + 1;
-    }
-  }
-  return matches;
+function linesOf(editor: TextEditor): string[] {
+  return Array.from({ length: editor.linesCount }, (_, line) => editor.line(line));
 }
 
-/** What `collectMatches` would find, in half the time: here the length of every match is known. */
+function rangesOfLine(hits: Hit[] | undefined, line: number): TextRange[] {
+  return hits?.map(([start, length]) => new TextRange(line, start, line, start + length)) ?? [];
+}
+
+/** Matches may overlap, as those of an expression. */
 function collectText(editor: TextEditor, query: string): TextRange[] {
   const { regex } = parseQuery(query, 'g');
   const matches: TextRange[] = [];

@@ -2,7 +2,7 @@ import { createPlainTextSearchRegex } from '../../foundation/text/search-express
 
 export interface SearchPattern {
   regex: RegExp;
-  /** Whether the query was a regular expression: its replacement may then refer to groups. */
+  /** Whether the query was a regular expression: it may take for ever, and its replacement may refer to groups. */
   isPattern: boolean;
 }
 

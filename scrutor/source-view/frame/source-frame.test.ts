@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TextRange } from '../../foundation/text/text-range.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { notifications } from '../../foundation/velsor-object.ts';
 import type { ContentCallback } from '../../network/content-provider.ts';
 import { startModels } from '../../network/testing.ts';
@@ -95,7 +96,7 @@ test('a text that has not come for long is asked for again, and a second answer 
   expect([lookAfter(120), frame.textEditor.text()]).toEqual([2, 'edited']);
 });
 
-test('a search starts from the caret, and minds case only between slashes', () => {
+test('a search starts from the caret, and minds case only between slashes', async () => {
   const lines = Array.from({ length: 12 }, (_, index) => ([3, 6, 10].includes(index + 1) ? 'a foo' : 'bar'));
   const frame = showFrame(lines.join('\n'));
   frame.textEditor.setSelection(caret(6, 0));
@@ -116,7 +117,7 @@ test('a search starts from the caret, and minds case only between slashes', () =
   expect(frame.textEditor.selection()).toEqual(new TextRange(2, 2, 2, 5));
 
   frame.performSearch('/FOO/', true, found);
-  expect(found).toHaveBeenLastCalledWith(frame, 0);
+  await expect.poll(() => found.mock.lastCall).toEqual([frame, 0]);
   expect(frame.element.querySelector('.cm-search-highlight')).toBeNull();
   frame.jumpToSearchResult(0);
   expect(frame.currentSearchResultIndex).toBe(-1);
@@ -130,11 +131,11 @@ test.each([
   ['//', 'a//', 1],
   ['/x*/', 'axx', 2],
   ['a.b', 'axb a.B', 1],
-])('the query %s finds in %s: %i', (query, text, count) => {
+])('the query %s finds in %s: %i', async (query, text, count) => {
   const found = vi.fn();
   const frame = showFrame(text);
   frame.performSearch(query, false, found);
-  expect(found).toHaveBeenCalledExactlyOnceWith(frame, count);
+  await expect.poll(() => found.mock.calls).toEqual([[frame, count]]);
 });
 
 test('matches are framed by their first and last character', () => {
@@ -153,12 +154,12 @@ test('matches are framed by their first and last character', () => {
   }
 });
 
-test('all matches are replaced line by line, in one step, and line ends stay', () => {
+test('all matches are replaced line by line, in one step, and line ends stay', async () => {
   const text = 'foo1 foo9\r\nfoo2\r\nfoo3\r\nbar';
   const frame = showFrame(text);
   frame.performSearch('/^foo(\\d)/', true, () => {});
   frame.replaceAllWith('/^foo(\\d)/', 'bar$1');
-  expect(frame.textEditor.text()).toBe('bar1 foo9\r\nbar2\r\nbar3\r\nbar');
+  await expect.poll(() => frame.textEditor.text()).toBe('bar1 foo9\r\nbar2\r\nbar3\r\nbar');
   frame.textEditor.undo();
   expect(frame.textEditor.text()).toBe(text);
   frame.replaceAllWith('', 'x');
@@ -166,6 +167,25 @@ test('all matches are replaced line by line, in one step, and line ends stay', (
   expect(frame.textEditor.text()).toBe(text);
   frame.replaceAllWith('o1 F', '$&');
   expect(frame.textEditor.line(0)).toBe('fo$&oo9');
+});
+
+test('an expression that takes too long for a line finds what is in the others, and replaces nothing', async () => {
+  const text = `ab\n${'a'.repeat(2000)}\naab`;
+  const frame = showFrame(text);
+  Velsor.showErrorMessage = vi.fn();
+  const count = vi.fn();
+  frame.performSearch('/(a+)+b/', true, count);
+  await expect.poll(() => count.mock.calls, { timeout: 10_000 }).toEqual([[frame, 3]]);
+  expect(frame.isSearchComplete()).toBe(false);
+  frame.replaceAllWith('/(a+)+b/', 'x');
+  await expect.poll(() => Velsor.showErrorMessage, { timeout: 10_000 }).toHaveBeenCalledOnce();
+  expect(frame.textEditor.text()).toBe(text);
+
+  // A search is overtaken by the next.
+  frame.performSearch('/(a+)+b/', true, count);
+  frame.performSearch('b', true, count);
+  expect(count.mock.calls.slice(1)).toEqual([[frame, 2]]);
+  expect(frame.isSearchComplete()).toBe(true);
 });
 
 test('one match is replaced; only other edits make the results stale', async () => {

@@ -287,8 +287,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   onTextEditorContentLoaded(): void {}
 
   /**
-   * Looks for text, or for a regular expression between slashes. Calls back with the number of matches, and again
-   * whenever another text is set. A later search takes the place of one that still waits for the text.
+   * Looks for text, or for a regular expression between slashes, whose matches come later. Calls back with their number,
+   * and again whenever another text is set. A later search takes the place of one that still waits for the text.
    */
   performSearch(
     query: string,
@@ -298,10 +298,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
     searchResultsChangedCallback?: SearchResultsChangedCallback,
   ): void {
     this._search.reset(currentMatchChangedCallback, searchResultsChangedCallback);
-    const search = (shouldJump: boolean) => {
-      this._search.run(query, shouldJump);
-      callback(this, this._search.results.length);
-    };
+    const search = (shouldJump: boolean) =>
+      this._search.run(query, shouldJump, () => callback(this, this._search.results.length));
     this._searchAgain = () => search(false);
     this._delayedFindSearchMatches = this._loaded ? undefined : () => search(shouldJump);
     if (this._loaded) search(shouldJump);
@@ -314,6 +312,11 @@ export class SourceFrame extends View<SourceFrameEvents> {
     this._searchAgain = undefined;
     if (this._loaded) this._search.cancel();
     else this._search.reset();
+  }
+
+  /** False when the expression takes too long for the text: there may be more matches. */
+  isSearchComplete(): boolean {
+    return this._search.isComplete;
   }
 
   hasSearchResults(): boolean {
@@ -359,7 +362,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
   }
 
   replaceAllWith(query: string, replacement: string): void {
-    this._search.replaceAll(query, replacement);
+    this._search.replaceAll(query, replacement, () => this._repeatSearch());
   }
 
   /** Shows the message under its line until the text is edited. */

@@ -26,7 +26,7 @@ export class EditorSearch implements Searchable {
       query,
       shouldJump,
       (_frame, matches) => {
-        reports.updateSearchMatchesCount(matches);
+        reports.updateSearchMatchesCount(matches, frame.isSearchComplete());
         reports.updateCurrentMatchIndex(frame.currentSearchResultIndex);
       },
       index => reports.updateCurrentMatchIndex(index),

@@ -284,7 +284,8 @@ export class ScriptsPanel extends Panel implements ScriptFrameDelegate, ContextM
 
   private _searchReports(): SearchReports {
     return {
-      updateSearchMatchesCount: matches => Velsor.searchController?.updateSearchMatchesCount(matches, this),
+      updateSearchMatchesCount: (matches, isComplete) =>
+        Velsor.searchController?.updateSearchMatchesCount(matches, this, isComplete),
       updateCurrentMatchIndex: index => Velsor.searchController?.updateCurrentMatchIndex(index, this),
       // The bar stays open when the text changes.
       searchedTextChanged: () => {},

@@ -88,8 +88,8 @@ export class SearchController implements SuggestBoxDelegate {
     if (this._searchHost) this._bar.resetSearch();
   }
 
-  updateSearchMatchesCount(matches: number, provider: SearchProvider): void {
-    this._bar.updateSearchMatchesCount(matches, provider);
+  updateSearchMatchesCount(matches: number, provider: SearchProvider, isComplete?: boolean): void {
+    this._bar.updateSearchMatchesCount(matches, provider, isComplete);
   }
 
   /** Counts from zero; -1 when no match is current. */

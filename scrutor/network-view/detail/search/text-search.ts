@@ -12,7 +12,7 @@ export class TextSearch implements SearchTarget {
   performSearch(query: string, shouldJump: boolean): void {
     const reportIndex = (index: number) => this._findBar.updateCurrentMatchIndex(index);
     const reportCount = (frame: SourceFrame, count: number) => {
-      this._findBar.updateSearchMatchesCount(count);
+      this._findBar.updateSearchMatchesCount(count, frame.isSearchComplete());
       if (frame.currentSearchResultIndex >= 0) reportIndex(frame.currentSearchResultIndex);
     };
     this._frame.performSearch(query, shouldJump, reportCount, reportIndex);

@@ -6,13 +6,16 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
+import { bisect } from '../../../foundation/lists.ts';
 import { escapeForRegExp } from '../../../foundation/text/text.ts';
+import type { TextRange } from '../../../foundation/text/text-range.ts';
+import { offsetOf, offsetsOf } from '../positions.ts';
 import { isWord, isWordChar } from '../text-utils.ts';
-import { type Match, visibleMatches } from './visible-matches.ts';
+import { type Match, margin, visibleMatches } from './visible-matches.ts';
 
 interface Search {
-  /** With the flag "g". */
-  pattern: RegExp;
+  /** Each within one line, in the order of the text; they may overlap. None once the text was edited. */
+  found: readonly TextRange[];
   current: Match | undefined;
 }
 
@@ -22,9 +25,10 @@ const search = StateField.define<Search | undefined>({
   create: () => undefined,
   update(value, { changes, docChanged, effects }) {
     for (const effect of effects) if (effect.is(setSearch)) return effect.value;
-    if (!value?.current || !docChanged) return value;
+    if (!value || !docChanged) return value;
+    if (!value.current) return { found: [], current: undefined };
     const [from, to] = [changes.mapPos(value.current.from, 1), changes.mapPos(value.current.to, -1)];
-    return { ...value, current: from < to ? { from, to } : undefined };
+    return { found: [], current: from < to ? { from, to } : undefined };
   },
 });
 
@@ -48,9 +52,8 @@ export const searchMarks: Extension = [
   ),
 ];
 
-export function searchEffect(pattern: RegExp, current: Match | undefined): StateEffect<unknown> {
-  const flags = pattern.global ? pattern.flags : `${pattern.flags}g`;
-  return setSearch.of({ pattern: new RegExp(pattern, flags), current });
+export function searchEffect(found: readonly TextRange[], current: Match | undefined): StateEffect<unknown> {
+  return setSearch.of({ found, current });
 }
 
 export const endSearchEffect: StateEffect<unknown> = setSearch.of(undefined);
@@ -63,8 +66,8 @@ function build(view: EditorView): DecorationSet {
 const lineWithSelection = Decoration.line({ class: 'cm-line-with-selection' });
 const columnWithSelection = Decoration.mark({ class: 'cm-column-with-selection' });
 
-function marksOfSearch(view: EditorView, { pattern, current }: Search): Range<Decoration>[] {
-  const marks = Array.from(visibleMatches(view, pattern), marksOfMatch).flat();
+function marksOfSearch(view: EditorView, { found, current }: Search): Range<Decoration>[] {
+  const marks = Array.from(foundInView(view, found), marksOfMatch).flat();
   if (current) {
     marks.push(
       lineWithSelection.range(view.state.doc.lineAt(current.from).from),
@@ -72,6 +75,26 @@ function marksOfSearch(view: EditorView, { pattern, current }: Search): Range<De
     );
   }
   return marks;
+}
+
+/** Those that do not overlap. */
+function* foundInView(view: EditorView, found: readonly TextRange[]): Generator<Match> {
+  const { doc } = view.state;
+  let done = 0;
+  for (const { from, to } of view.visibleRanges) {
+    const start = Math.max(done, from - margin);
+    const first = bisect(
+      found,
+      ({ startLine, startColumn }) => offsetOf(doc, startLine, startColumn) < start,
+    );
+    for (let index = first; index < found.length; index++) {
+      const match = offsetsOf(doc, found[index]);
+      if (match.from > to) break;
+      if (match.from < done) continue;
+      done = match.to;
+      if (done > from) yield match;
+    }
+  }
 }
 
 const [part, start, end, full] = ['', '-start', '-end', '-full'].map(suffix =>

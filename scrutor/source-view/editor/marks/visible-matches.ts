@@ -6,7 +6,7 @@ export interface Match {
 }
 
 /** Text around the visible part that is looked at too, so that a match that begins outside is found. */
-const margin = 2000;
+export const margin = 2000;
 
 /**
  * Where the pattern matches on the lines in view, in order. Of a very long line only the part around the view is
