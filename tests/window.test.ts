@@ -28,7 +28,14 @@ describe('window', () => {
     await page.keyboard.press('Alt');
     expect(await ring()).toBe(none);
     await page.keyboard.press('Insert');
-    expect(await ring()).toBe('rgb(67, 91, 208) 0px 0px 0px 1px inset');
+    const blue = 'rgb(67, 91, 208) 0px 0px 0px 1px inset';
+    expect(await ring()).toBe(blue);
+
+    // As from the address bar: the key was pressed elsewhere.
+    await page.reload();
+    expect(await ring()).toBe(none);
+    await page.keyboard.up('Tab');
+    expect(await ring()).toBe(blue);
   });
 
   test('shows what passes through the proxy', async ({ phone, open }) => {

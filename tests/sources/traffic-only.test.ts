@@ -18,7 +18,7 @@ test.for(['knows only traffic', 'refuses all', 'never answers'])(
     const page = await open();
     const desk = new SourcesDesk(page);
     await page.locator('#tab-sources').click();
-    await page.getByText('There is no file yet.').waitFor();
+    await page.getByText('No page has arrived.').waitFor();
     expect(await desk.callStack.innerText()).toBe('Not Paused');
 
     await page.keyboard.press('F8');

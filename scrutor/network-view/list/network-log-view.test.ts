@@ -129,6 +129,11 @@ test('a list without a row says why', async () => {
   expect(note()).toBe('');
 
   list._reset();
+  const [record] = list.statusBarItems;
+  record.click();
+  expect(note()).toBe('The record button above fills this list.');
+  record.click();
+  expect(note()).toBe('Traffic through the proxy appears here.');
   backend.answer('Page.getResourceTree', {
     frameTree: { frame: { id: 'main', loaderId: '1', url: 'http://a.test/', securityOrigin: '' } },
   });

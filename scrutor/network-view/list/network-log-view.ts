@@ -21,7 +21,7 @@ import type { FilterBar } from '../../ui/bar/filters/filter-bar.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarCheckbox } from '../../ui/bar/status-bar-item.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { awaitedText, noTrafficText, nothingFoundText } from '../../ui/view/empty-view.ts';
+import { awaitedText, noTrafficText, nothingFoundText, recordText } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { appendCopyAndExportItems } from '../export/menu.ts';
 import { Backlog } from './backlog.ts';
@@ -363,6 +363,7 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _onRecordButtonClicked(): void {
     if (!this._recordButton.toggled && !this._preserveLog.checked) this._reset();
     this._recordButton.toggled = !this._recordButton.toggled;
+    this._dataGrid.updateEmptyText();
   }
 
   /** The new document's own requests may have started before the navigation was reported. */
@@ -394,8 +395,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   private _emptyText(): string {
     const { hiddenCount } = this._summaryBar;
     if (hiddenCount) return nothingFoundText(hiddenCount);
-    const isWaiting = !this._requests.length && !Velsor.resourceTreeModel.mainFrame;
-    return awaitedText(isWaiting ? noTrafficText : '');
+    if (this._requests.length || Velsor.resourceTreeModel.mainFrame) return awaitedText('');
+    return awaitedText(this._recordButton.toggled ? noTrafficText : recordText);
   }
 
   // Waterfall

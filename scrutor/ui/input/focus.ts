@@ -258,13 +258,19 @@ export function installFocusTracking(): void {
 
 function awaitFirstKey(): void {
   document.body.classList.add('before-first-key');
-  const onKeyDown = ({ key }: KeyboardEvent) => {
-    // Alt may be on its way to another window.
-    if (modifierKeys.has(key)) return;
+  const arrived = () => {
     document.body.classList.remove('before-first-key');
     window.removeEventListener('keydown', onKeyDown, true);
+    window.removeEventListener('keyup', onKeyUp, true);
+  };
+  // Alt may be on its way to another window.
+  const onKeyDown = ({ key }: KeyboardEvent) => modifierKeys.has(key) || arrived();
+  // From the address bar or a frame, the Tab key leads here without having been pressed here.
+  const onKeyUp = ({ key, altKey, ctrlKey }: KeyboardEvent) => {
+    if (key === 'Tab' && !altKey && !ctrlKey) arrived();
   };
   window.addEventListener('keydown', onKeyDown, true);
+  window.addEventListener('keyup', onKeyUp, true);
 }
 
 /**
