@@ -62,9 +62,7 @@ export class FrameBreakpoints implements MarkLender {
 
   /** A line that was cut and is pasted, here or elsewhere, has come without its breakpoints. */
   linesInserted({ startLine, endLine }: TextRange): void {
-    if (!this._areLent || startLine === endLine) return;
-    this._findLost();
-    this._update();
+    if (this._areLent && startLine < endLine) this._findLost();
   }
 
   private _findLost(): void {
@@ -78,7 +76,7 @@ export class FrameBreakpoints implements MarkLender {
       const line = found.get(breakpoint);
       if (line !== undefined) marks.set(breakpoint, line);
     }
-    this._marks.place(marks);
+    this._marks.show(marks, true);
   }
 
   /** The editor and the file have the same text again, saved or not. */
@@ -120,15 +118,13 @@ export class FrameBreakpoints implements MarkLender {
       const line = breakpoint.primaryLine();
       if (line !== undefined) lines.set(breakpoint, line);
     }
-    this._marks.place(lines);
-    if (this.isMuted) this._marks.show(lines, true);
-    else
-      this._marks.show(
-        this._manager
-          .breakpointLocationsForUISourceCode(this.file)
-          .map(({ breakpoint, uiLocation }) => [breakpoint, uiLocation.lineNumber]),
-        false,
-      );
+    if (this.isMuted) {
+      this._marks.show(lines, true);
+      return;
+    }
+    const locations = this._manager.breakpointLocationsForUISourceCode(this.file);
+    const shown = locations.map(({ breakpoint, uiLocation }) => [breakpoint, uiLocation.lineNumber] as const);
+    this._marks.show(lines, false, shown);
   }
 
   private _fileChanged({ data }: VelsorEvent<UISourceCode>): void {
