@@ -262,6 +262,12 @@ test('those of the pretty text outlast a load of the page, also three on one pla
   await start('1');
   settle('1');
   expect([shown(), isStored()]).toEqual([lines, conditions]);
+
+  // Before anybody has looked at the pretty text.
+  backend = startDebugger({ keepStored: true });
+  file = loadScript(backend, '1', url, 'a();b();c();\nd();');
+  file.followPage('x();\na();b();c();\nd();');
+  await expect.poll(stored).toEqual([1, 2, 3, 4].map(line => `deobfuscated:${url}:${line}`));
 });
 
 test.for(['seen', 'not asked for yet'])(

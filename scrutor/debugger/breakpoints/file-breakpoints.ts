@@ -178,6 +178,7 @@ export class FileBreakpoints {
 
   /** `marks` where an editor has taken them to their lines. With `keepsDrafts` those without one wait for it. */
   private _follow(before: string, text: string, marks?: MarkedLines, keepsDrafts = false): void {
+    this._followUnseen(before);
     const change = new ChangedText(before, text);
     const fromDraft = (draft: string) => (keepsDrafts ? new ChangedText(draft, text) : undefined);
     const taken = new Set<number>();
@@ -204,10 +205,37 @@ export class FileBreakpoints {
   private _countInPrettyText(): void {
     const file = this.uiSourceCode!;
     const text = file.plainContent();
-    if (text === null || file.formatted() || !Velsor.createFormatter) return;
+    if (text === null || file.formatted()) return;
     if (![...this.breakpoints].some(breakpoint => breakpoint.isOfPrettyText)) return;
-    Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), text, (_, mapping) => {
-      if (this.uiSourceCode === file && file.plainContent() === text) this._take(mapping);
+    this._prettyPrint(text, mapping => {
+      if (file.plainContent() === text) this._take(mapping);
+    });
+  }
+
+  /** Of lines in a pretty text that this window has not shown, nobody has known yet where they were in the plain one. */
+  private _followUnseen(before: string): void {
+    const unseen = [...this.breakpoints].filter(breakpoint => !breakpoint._position);
+    if (!unseen.length) return;
+    this._prettyPrint(before, mapping => {
+      const change = new ChangedText(before, this.uiSourceCode!.plainContent() ?? before);
+      this._manager.changeTogether(() => {
+        for (const breakpoint of unseen) {
+          const position = change.newPosition(mapping.formattedToOriginal(breakpoint.lineNumber()));
+          if (position) breakpoint._moveTo(position);
+          else breakpoint._leave();
+        }
+        this._countInPrettyText();
+        this._update();
+      });
+    });
+  }
+
+  private _prettyPrint(text: string, take: (mapping: FormatterSourceMapping) => void): void {
+    const file = this.uiSourceCode!;
+    // It comes with the Sources panel.
+    const formatter = Velsor.createFormatter?.(file.contentType());
+    formatter?.formatContent(file.highlighterType(), text, (_, mapping) => {
+      if (this.uiSourceCode === file) take(mapping);
     });
   }
 
