@@ -360,6 +360,18 @@ describe('in the source of a bundle', () => {
   });
 });
 
+test('a file that gets another name keeps its breakpoints', () => {
+  set(1);
+  const rename = vi.spyOn(file.project(), 'rename');
+  rename.mockImplementation((_file, name, callback) => callback(true, name));
+  file.rename('cart.js', () => {});
+  set(2);
+  expect([shown(), stored()]).toEqual([
+    ['cart.js:1:0', 'cart.js:2:0'],
+    [1, 2].map(line => `http://shop.test/cart.js:${line}`),
+  ]);
+});
+
 test('a file that is being edited keeps new breakpoints from the backend', () => {
   file.setWorkingCopy('other');
   set(0);

@@ -26,6 +26,8 @@ export class FileBreakpoints {
   private _scriptFile: ScriptFile | null = null;
   /** A text that has gone, while the one in its place has not come yet: the lines are still counted in it. */
   private _formerText: string | undefined;
+  private _isOriginalAwaited = false;
+  private _isRunningTextAwaited = false;
   /** From the saved text to the one that the page runs. */
   private _toRunningText: ChangedText | undefined;
 
@@ -77,22 +79,29 @@ export class FileBreakpoints {
    */
   savedTextChanged(before: string | null, marks: MarkedLines | undefined, keepsDrafts: boolean): void {
     const file = this.uiSourceCode!;
-    const text = file.plainContent();
-    if (text === null || isSnippet(file) || this._formerText !== undefined) return;
-    if (before !== null) {
-      // The backend has to wait until it is clear which text the page runs.
-      this._manager.changeTogether(() => this._follow(before, text, marks, keepsDrafts));
+    const [countedIn, text] = [this._formerText ?? before, file.plainContent()];
+    if (text === null || isSnippet(file) || this._isOriginalAwaited) return;
+    if (countedIn === null) {
+      this._followOriginal();
       return;
     }
-    // Nobody has looked at it yet. What a folder had is overwritten by now.
+    this._formerText = undefined;
+    // The backend has to wait until it is clear which text the page runs.
+    this._manager.changeTogether(() => this._follow(countedIn, text, marks, keepsDrafts));
+  }
+
+  /** Nobody had looked at the text when it was changed. */
+  private _followOriginal(): void {
+    const file = this.uiSourceCode!;
+    // That of a folder is overwritten by now.
     if (file.project().canSetFileContent()) return;
-    this._formerText = text;
+    this._isOriginalAwaited = true;
     file.requestOriginalContent(original => {
-      this._formerText = undefined;
-      const present = file.plainContent();
-      if (this.uiSourceCode !== file || original === null || present === null) return;
+      this._isOriginalAwaited = false;
+      const text = file.plainContent();
+      if (this.uiSourceCode !== file || original === null || text === null) return;
       this._manager.changeTogether(() => {
-        this._follow(original, present);
+        this._follow(original, text);
         this.send();
       });
     });
@@ -143,12 +152,27 @@ export class FileBreakpoints {
     const scriptFile = file?.scriptFile();
     if (!file?.hasSourceMapping()) return undefined;
     const running = scriptFile?.runningText() ?? null;
-    if (running === null && scriptFile?.runsOtherText() && !isGuessed) return undefined;
+    if (running === null && scriptFile?.runsOtherText() && !isGuessed) {
+      this._awaitRunningText();
+      return undefined;
+    }
     const found = running === null ? position : this._positionIn(running, position);
     if (!found) return null;
     const [lineNumber, columnNumber] = found;
     const location = file.plainPositionToRawLocation(lineNumber, columnNumber) as DebuggerLocation | null;
     return location ?? (file.url ? { url: file.url, lineNumber, columnNumber } : undefined);
+  }
+
+  private _awaitRunningText(): void {
+    const file = this.uiSourceCode!;
+    const location = file.plainPositionToRawLocation(0, 0) as DebuggerLocation | null;
+    const script = location && this._manager._debuggerModel.scriptForId(location.scriptId);
+    if (!script || this._isRunningTextAwaited) return;
+    this._isRunningTextAwaited = true;
+    script.requestContent(text => {
+      this._isRunningTextAwaited = false;
+      if (text !== null && this.uiSourceCode === file) this.send();
+    });
   }
 
   private _positionIn(running: string, position: FormatterLocation): FormatterLocation | undefined {
