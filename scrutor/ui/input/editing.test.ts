@@ -158,6 +158,14 @@ test('a run ends with its field also where the browser does not report the loss,
   cell.remove();
   await expect.poll(() => onCancel).toHaveBeenCalled();
   expect([onCommit.mock.calls.length, cell.textContent]).toEqual([1, 'kept']);
+
+  // What comes in its place has taken the focus by then.
+  list.append(cell);
+  startEditing(cell, config());
+  await type('other');
+  cell.remove();
+  other.focus();
+  expect([onCommit.mock.calls.length, cell.textContent]).toEqual([1, 'kept']);
 });
 
 test('a chain of fields gives the focus back to where it began', async () => {

@@ -33,7 +33,14 @@ export function coverFieldsWith(element: HTMLElement, show: () => void): void {
  */
 export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSignal): void {
   let ownCover: HTMLElement | undefined;
+  // With the whole page, the page around it has hidden the field: to the user that is as good as a click there.
+  const isTakenAway = () => !isUserActing() && !field.checkVisibility() && document.body.checkVisibility();
   const leaveFor = (goal: HTMLElement) => {
+    // Whatever has come in the field's place has the focus already.
+    if (isTakenAway()) {
+      end.takenAway();
+      return;
+    }
     isUserLeaving = true;
     try {
       goOnTo(goal, () => end.left(goal));
@@ -67,9 +74,8 @@ export function watchField(field: HTMLElement, end: FieldEnd, signal?: AbortSign
     // The browser reports the loss before it takes a field out of the page.
     queueMicrotask(() => {
       if (signal?.aborted) return;
-      // With the whole page, the page around it has hidden the field: to the user that is as good as a click there.
-      if (field.checkVisibility() || !document.body.checkVisibility()) end.left();
-      else end.takenAway();
+      if (isTakenAway()) end.takenAway();
+      else end.left();
     });
   };
   field.addEventListener('focus', onFocus, { capture: true, signal });
