@@ -1,4 +1,4 @@
-import { createSearchRegex } from '../foundation/text/search-expression.ts';
+import { createPlainTextSearchRegex } from '../foundation/text/search-expression.ts';
 import { linesOf } from '../foundation/text/text.ts';
 import { positionOf, recordsOf, textOf } from '../protocol/foreign.ts';
 import type { ResourceType } from './resource-type.ts';
@@ -34,18 +34,18 @@ export function searchMatchesOf(payload: unknown): SearchMatch[] | null {
 }
 
 /**
- * Tests each line by itself, so the anchors of an expression mean its start and end. An expression that does
- * not compile is searched as plain text.
+ * The lines that hold the text. Null for an expression, which could take for ever: whoever looks for one takes the text and
+ * an `ExpressionSearch`.
  */
 export function performSearchInContent(
   content: string,
   query: string,
   caseSensitive: boolean,
   isRegex: boolean,
-): SearchMatch[] {
-  const regex = createSearchRegex(query, caseSensitive, isRegex);
-  return linesOf(content).flatMap((line, lineNumber) => {
-    regex.lastIndex = 0;
-    return regex.test(line) ? new SearchMatch(lineNumber, line) : [];
-  });
+): SearchMatch[] | null {
+  if (isRegex) return null;
+  const regex = createPlainTextSearchRegex(query, caseSensitive ? '' : 'i');
+  return linesOf(content).flatMap((line, lineNumber) =>
+    regex.test(line) ? new SearchMatch(lineNumber, line) : [],
+  );
 }

@@ -39,6 +39,9 @@ export class FileText {
   isFormatted = false;
   private _isFormattedOnLoad = false;
   private readonly _formatting = new NewestOnly();
+  private _isFormatting = false;
+  /** Of `requestShown`, while the formatter has not answered. */
+  private _waiting: ContentCallback[] = [];
   private readonly _loading = new AskedOnce<true>(
     reply =>
       this.requestOriginal((content, refusal) => {
@@ -56,6 +59,19 @@ export class FileText {
   request(callback: ContentCallback): void {
     if (this.isLoaded) callback(this.shown);
     else this._loading.ask(refusal => (refusal === null ? callback(this.shown) : callback(null, refusal)));
+  }
+
+  /** The text as it stands on the screen in the end: waits for the formatter, too. */
+  requestShown(callback: ContentCallback): void {
+    this.request((content, refusal) => {
+      if (content !== null && (this._isFormatting || this._isFormattedOnLoad)) this._waiting.push(callback);
+      else callback(content, refusal);
+    });
+  }
+
+  /** Whether the text is shown pretty-printed, or will be. */
+  isToBeFormatted(): boolean {
+    return this.isFormatted || this._isFormattedOnLoad;
   }
 
   /** A project that stores nothing may still change its answer: a script gives its edited text. */
@@ -87,11 +103,17 @@ export class FileText {
       return;
     }
     this._isFormattedOnLoad = false;
-    if (isFormatted === this.isFormatted || this._file.isDirty()) return;
+    if (isFormatted === this.isFormatted || this._file.isDirty()) {
+      this._answerWaiting();
+      return;
+    }
     this.isFormatted = isFormatted;
-    this._formatting.forget();
+    this._forgetFormatting();
     if (isFormatted) this._format();
-    else this._show(this.plain ?? '', identity);
+    else {
+      this._show(this.plain ?? '', identity);
+      this._answerWaiting();
+    }
   }
 
   private _takePlain(content: string | null): void {
@@ -99,7 +121,19 @@ export class FileText {
     this.plain = content;
     this.shown = content;
     this.mapping = identity;
+    this._forgetFormatting();
+  }
+
+  private _forgetFormatting(): void {
     this._formatting.forget();
+    this._isFormatting = false;
+  }
+
+  private _answerWaiting(): void {
+    if (this._isFormatting) return;
+    const waiting = this._waiting;
+    this._waiting = [];
+    for (const callback of waiting) callback(this.shown);
   }
 
   private _formatIfWished(): void {
@@ -108,10 +142,13 @@ export class FileText {
 
   private _format(): void {
     const file = this._file;
+    this._isFormatting = true;
     const take = this._formatting.callback((content: string, mapping: FormatterSourceMapping) => {
+      this._isFormatting = false;
       // What has been typed meanwhile is worth more than the pretty text.
       if (file.isDirty()) this.isFormatted = false;
       else this._show(content, mapping);
+      this._answerWaiting();
     });
     Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), this.plain ?? '', take);
   }

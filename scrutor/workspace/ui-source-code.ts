@@ -218,6 +218,11 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     this.whenTextIsNew(() => this._fileText().request(callback));
   }
 
+  /** The committed text as it stands on the screen in the end: where that is to be pretty-printed, waits for it. */
+  requestShownContent(callback: ContentCallback): void {
+    this.whenTextIsNew(() => this._fileText().requestShown(callback));
+  }
+
   /** As `requestContent` answers, without loading: null until then. */
   content(): string | null {
     return this._text?.shown ?? null;
@@ -693,6 +698,11 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** True from the asking on; `FormattedChanged` follows when the text is there. */
   formatted(): boolean {
     return this._text?.isFormatted ?? false;
+  }
+
+  /** Unlike `formatted`, true also while the text has not been loaded. */
+  isToBeFormatted(): boolean {
+    return this._text?.isToBeFormatted() ?? false;
   }
 
   /** Unlike `formatted`, false until the pretty-printed text is there. */

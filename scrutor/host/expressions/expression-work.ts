@@ -22,8 +22,8 @@ export interface Findings {
   /** The first match; also an empty one. */
   first: Hit;
   /**
-   * The first match that is not empty, and the others soon after it: as many as an excerpt of the line shows. Takes a
-   * global expression.
+   * The first match, and those that are not empty, up to some way beyond the first of these: as many as an excerpt of the
+   * line shows. Takes a global expression.
    */
   marks: Hit;
   /**
@@ -51,14 +51,16 @@ const tasks: {
   *marks(regex, text) {
     let part = text;
     regex.lastIndex = 0;
-    for (let match = regex.exec(text); match; match = regex.exec(part)) {
-      const end = match.index + match[0].length;
-      if (end === match.index) regex.lastIndex++;
-      else {
-        yield [match.index, match[0].length];
-        // The rest may take much longer than the first match, and is not shown.
-        if (part === text) part = text.slice(0, end + reachOfMarks);
+    let match = regex.exec(text);
+    if (match && !match[0]) yield [match.index, 0];
+    for (; match; match = regex.exec(part)) {
+      if (!match[0]) {
+        regex.lastIndex++;
+        continue;
       }
+      yield [match.index, match[0].length];
+      // The rest may take much longer than the first match, and is not shown.
+      if (part === text) part = text.slice(0, regex.lastIndex + reachOfMarks);
     }
   },
   *overlapping(regex, text) {

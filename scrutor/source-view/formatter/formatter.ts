@@ -17,9 +17,12 @@ export interface Formatter {
 export const Formatter = { createFormatter, locationToPosition, positionToLocation };
 
 function createFormatter(contentType: ResourceType): Formatter {
+  return canFormat(contentType) ? new ScriptFormatter() : new IdentityFormatter();
+}
+
+export function canFormat(contentType: ResourceType): boolean {
   const { Script, Document, Stylesheet } = resourceTypes;
-  const isCode = contentType === Script || contentType === Document || contentType === Stylesheet;
-  return isCode ? new ScriptFormatter() : new IdentityFormatter();
+  return contentType === Script || contentType === Document || contentType === Stylesheet;
 }
 
 /** Answers at once, with the text itself. */

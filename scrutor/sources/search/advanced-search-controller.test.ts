@@ -40,8 +40,9 @@ const all = (selector: string) => [...view.element.querySelectorAll(selector)];
 const texts = (selector: string) => all(selector).map(element => element.textContent);
 const summary = () => texts('.search-status-bar-summary > span').join(' ').trim();
 
-function search(query: string): void {
+function search(query: string, isRegex = false): void {
   view.query = query;
+  (all('input')[2] as HTMLInputElement).checked = isRegex;
   all('input')[0].dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
 }
 
@@ -122,6 +123,38 @@ test('links lead to their match whichever text was searched, the plain or the pr
   await expect.poll(place).toEqual([1, 4]);
   file.setWorkingCopy('// new\n// newer\na();cart();');
   expect(place()).toEqual([2, 4]);
+});
+
+test('finds what is shown: pretty-printed files are searched in their pretty text, loaded or not', async () => {
+  const [loaded, other] = ['a.js', 'b.js'].map(name => addFile(`http://shop.test/${name}`, 'f(x*y);g(y*2)'));
+  addFile('http://shop.test/data.json', 'y*2');
+  for (const file of [loaded, other]) file.setFormatted(true);
+  loaded.requestContent(() => {});
+  showView();
+  for (const [query, isRegex, count] of [
+    ['"y * 2"', false, 2],
+    ['"y . \\d"', true, 2],
+    ['y*2', false, 1],
+  ] as const) {
+    search(query, isRegex);
+    await expect.poll(summary).toBe(`Search finished. Found ${count} matches in ${count} files.`);
+  }
+  for (const file of [loaded, other]) file.setFormatted(false);
+  search('y*2');
+  await expect.poll(summary).toBe('Search finished. Found 3 matches in 3 files.');
+});
+
+test('an expression that takes too long for one file is given up there, and a new search does not wait for it', async () => {
+  addFile('http://shop.test/a.js', `ab\n${'a'.repeat(2000)}`);
+  addFile('http://shop.test/b.js', 'aab');
+  showView();
+  search('(a+)+b', true);
+  await expect
+    .poll(summary, { timeout: 10_000 })
+    .toBe(
+      'Search finished. The expression takes too long for 1 file, which may have more matches. Found 2 matches in 2 files.',
+    );
+  expect(texts('.highlighted-match').sort()).toEqual(['aab', 'ab']);
 });
 
 test('opens files until twenty matches are shown, and a long list on request', async () => {

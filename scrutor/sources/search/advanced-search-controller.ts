@@ -4,7 +4,7 @@ import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-de
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import type { SearchConfig } from './search-config.ts';
-import type { SearchResult, SearchResultsPane, SearchScope } from './search-scope.ts';
+import type { SearchFinishedCallback, SearchResult, SearchResultsPane, SearchScope } from './search-scope.ts';
 import { SearchView } from './search-view.ts';
 
 declare module '../../foundation/velsor.ts' {
@@ -122,8 +122,8 @@ export class AdvancedSearchController {
       searchResult => {
         if (searchId === this._searchId) this._onSearchResult(searchConfig, searchResult);
       },
-      (finished, unreadFileCount) => {
-        if (searchId === this._searchId) this._onSearchFinished(finished, unreadFileCount);
+      (finished, ...missingFileCounts) => {
+        if (searchId === this._searchId) this._onSearchFinished(finished, ...missingFileCounts);
       },
     );
   }
@@ -139,11 +139,11 @@ export class AdvancedSearchController {
     this._searchResultsPane.addSearchResult(searchResult);
   }
 
-  private _onSearchFinished(finished: boolean, unreadFileCount: number): void {
+  private _onSearchFinished(...[finished, ...missingFileCounts]: Parameters<SearchFinishedCallback>): void {
     const view = this.createView();
     this._progressIndicator?.done();
     if (finished && !this._searchResultsPane) view.nothingFound();
-    view.searchFinished(finished, unreadFileCount);
+    view.searchFinished(finished, ...missingFileCounts);
   }
 
   private _replaceProgressIndicator(): ProgressIndicator {

@@ -1,6 +1,6 @@
 import './search-results.css';
 import { createChild } from '../../foundation/page/elements.ts';
-import { createSearchRegex } from '../../foundation/text/search-expression.ts';
+import { createPlainTextSearchRegex } from '../../foundation/text/search-expression.ts';
 import { numberToStringWithSpacesPadding } from '../../foundation/text/text.ts';
 import { lineFollower } from '../../foundation/text/text-comparison.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -11,7 +11,8 @@ import { highlightRangesWithStyleClass } from '../../ui/text/highlighting.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
-import { excerptOf } from './line-excerpt.ts';
+import { excerptOf, marksOfText } from './line-excerpt.ts';
+import { ExpressionMatch } from './line-search.ts';
 import type { SearchConfig } from './search-config.ts';
 import { type SearchResult, SearchResultsPane } from './search-scope.ts';
 
@@ -29,14 +30,15 @@ export class FileBasedSearchResultsPane extends SearchResultsPane {
   private readonly _treeOutline = new TreeOutline(
     createChild(this.element, 'ol', 'search-results-outline-disclosure'),
   );
+  /** For plain texts. */
   private readonly _patterns: RegExp[];
   private _matchesExpandedCount = 0;
 
   constructor(searchConfig: SearchConfig) {
     super(searchConfig);
     this.element.id = 'search-results-pane-file-based';
-    const { ignoreCase, isRegex } = searchConfig;
-    this._patterns = searchConfig.queries().map(query => createSearchRegex(query, !ignoreCase, isRegex));
+    const flags = searchConfig.ignoreCase ? 'gi' : 'g';
+    this._patterns = searchConfig.queries().map(query => createPlainTextSearchRegex(query, flags));
   }
 
   addSearchResult(searchResult: SearchResult): void {
@@ -118,9 +120,14 @@ class FileRow extends TreeElement {
     return this._present.lineOf(searchedLine);
   }
 
-  private _createMatchLink({ lineNumber, lineContent }: SearchMatch): ResourceLink {
+  private _createMatchLink(match: SearchMatch): ResourceLink {
+    const { lineNumber, lineContent } = match;
+    const marks =
+      match instanceof ExpressionMatch
+        ? match.marks
+        : this._patterns.map(pattern => marksOfText(lineContent, pattern));
     const { uiSourceCode } = this._result;
-    const { text, ranges, column } = excerptOf(lineContent, this._patterns);
+    const { text, ranges, column } = excerptOf(lineContent, marks);
     const link: ResourceLink = document.createElement('a');
     Object.assign(link, { preferredPanel: 'sources', uiSourceCode });
     // Read when the link is followed: the file may show its other text by then.

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
-import { excerptOf } from './line-excerpt.ts';
+import { excerptOf, marksOfText } from './line-excerpt.ts';
 
 function read(line: string, ...patterns: RegExp[]) {
-  const { text, ranges, column } = excerptOf(line, patterns);
+  const marks = patterns.map(pattern => marksOfText(line, pattern));
+  const { text, ranges, column } = excerptOf(line, marks);
   return { text, column, marked: ranges.map(({ offset, length }) => text.slice(offset, offset + length)) };
 }
 

@@ -5,7 +5,7 @@ export interface LineExcerpt {
   text: string;
   /** In the text, in order, and without overlaps. */
   ranges: SourceRange[];
-  /** Where the first pattern that matches does so first, in the whole line; 0 when none does. */
+  /** Where the first query that is found is found first, in the whole line; 0 when none is. */
   column: number;
 }
 
@@ -15,9 +15,9 @@ const maxLength = 1000;
 /** What stays before the first match where a line is cut: little, since a row shows only its beginning. */
 const leadLength = 40;
 
-/** The patterns are global ones. */
-export function excerptOf(line: string, patterns: readonly RegExp[]): LineExcerpt {
-  const firstRanges = patterns.map(pattern => rangesOf(pattern, line).next().value);
+/** Takes for each query the places where the line has it, in their order. Empty ones do not count. */
+export function excerptOf(line: string, marks: readonly Iterable<SourceRange>[]): LineExcerpt {
+  const firstRanges = marks.map(firstOf);
   const column = firstRanges.find(range => range)?.offset ?? 0;
 
   const isLong = line.length > maxLength;
@@ -27,8 +27,8 @@ export function excerptOf(line: string, patterns: readonly RegExp[]): LineExcerp
   const end = tail ? start + maxLength - head.length - tail.length : line.length;
 
   const ranges: SourceRange[] = [];
-  for (const pattern of patterns) {
-    for (const { offset, length } of rangesOf(pattern, line)) {
+  for (const places of marks) {
+    for (const { offset, length } of places) {
       if (offset >= end) break;
       const from = Math.max(offset, start);
       const to = Math.min(offset + length, end);
@@ -38,11 +38,18 @@ export function excerptOf(line: string, patterns: readonly RegExp[]): LineExcerp
   return { text: head + line.slice(start, end) + tail, ranges: joinOverlapping(ranges), column };
 }
 
-/** Matches of the empty text do not count. */
-function* rangesOf(pattern: RegExp, line: string): Generator<SourceRange, undefined> {
-  for (const { index, 0: text } of line.matchAll(pattern)) {
-    if (text) yield new SourceRange(index, text.length);
-  }
+/** Where the line has the text, looked for as far as somebody asks. */
+export function marksOfText(line: string, pattern: RegExp): Iterable<SourceRange> {
+  return {
+    *[Symbol.iterator]() {
+      for (const { index, 0: text } of line.matchAll(pattern)) yield new SourceRange(index, text.length);
+    },
+  };
+}
+
+function firstOf(ranges: Iterable<SourceRange>): SourceRange | undefined {
+  for (const range of ranges) if (range.length) return range;
+  return undefined;
 }
 
 function joinOverlapping(ranges: SourceRange[]): SourceRange[] {

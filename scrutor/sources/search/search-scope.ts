@@ -13,8 +13,12 @@ export interface SearchResult {
 /** Is called once: with false when the work was stopped. */
 export type FinishedCallback = (finished: boolean) => void;
 
-/** Also told how many files may match, but could not be read. */
-export type SearchFinishedCallback = (finished: boolean, unreadFileCount: number) => void;
+/** Also told of files that may have more matches: how many could not be read, and for how many the search took too long. */
+export type SearchFinishedCallback = (
+  finished: boolean,
+  unreadFileCount: number,
+  unfinishedFileCount: number,
+) => void;
 
 /** What can be searched. Indexing and searching each stop a search that is running. */
 export interface SearchScope {

@@ -107,11 +107,11 @@ export class SearchView extends View {
     this._resultsMessageElement.textContent = UIString('No matches found.');
   }
 
-  searchFinished(finished: boolean, unreadFileCount: number): void {
+  searchFinished(finished: boolean, unreadFileCount: number, unfinishedFileCount: number): void {
     // Else "Searching..." would stay there.
     if (!finished && !this._fileCount) this.resetResults();
     this._stateMessageElement.textContent = finished
-      ? endText(unreadFileCount)
+      ? endText(unreadFileCount, unfinishedFileCount)
       : UIString('Search interrupted.');
   }
 
@@ -156,7 +156,23 @@ export class SearchView extends View {
   }
 }
 
-function endText(unreadFileCount: number): string {
+function endText(unreadFileCount: number, unfinishedFileCount: number): string {
+  const end = readingEndText(unreadFileCount);
+  if (!unfinishedFileCount) return end;
+  const rest =
+    unfinishedFileCount === 1
+      ? UIString(
+          'The expression takes too long for %d file, which may have more matches.',
+          unfinishedFileCount,
+        )
+      : UIString(
+          'The expression takes too long for %d files, which may have more matches.',
+          unfinishedFileCount,
+        );
+  return `${end} ${rest}`;
+}
+
+function readingEndText(unreadFileCount: number): string {
   if (!unreadFileCount) return UIString('Search finished.');
   return unreadFileCount === 1
     ? UIString('Search finished, but %d file could not be read.', unreadFileCount)

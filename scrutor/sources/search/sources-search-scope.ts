@@ -1,17 +1,19 @@
 import { CallbackBarrier } from '../../foundation/callback-barrier.ts';
-import { mergeOrdered } from '../../foundation/lists.ts';
 import { CompositeProgress, type Progress } from '../../foundation/progress.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { SilenceTimer } from '../../foundation/silence-timer.ts';
+import { ExpressionSearch } from '../../host/expressions/expression-search.ts';
 import { postTask } from '../../host/post-task.ts';
 import { longestFetch } from '../../network/body/body.ts';
 import { isBinaryNotice } from '../../network/body/body-text.ts';
-import { performSearchInContent, type SearchMatch } from '../../network/content-provider.ts';
+import type { SearchMatch } from '../../network/content-provider.ts';
+import { canFormat } from '../../source-view/formatter/formatter.ts';
 import { pathsMatching } from '../../workspace/paths.ts';
 import type { Project } from '../../workspace/project.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { Workspace } from '../../workspace/workspace.ts';
 import { FileBasedSearchResultsPane } from './file-based-search-results-pane.ts';
+import { findLines, findLinesByExpression } from './line-search.ts';
 import type { SearchConfig } from './search-config.ts';
 import type {
   FinishedCallback,
@@ -25,6 +27,10 @@ interface Search {
   config: SearchConfig;
   /** May match, but their text has not come. */
   unreadFiles: Set<UISourceCode>;
+  /** An expression takes too long for their text. */
+  unfinishedFiles: Set<UISourceCode>;
+  /** What ends the searches in texts that are under way. */
+  cancels: Set<() => void>;
   onResult(searchResult: SearchResult): void;
   onFinished: SearchFinishedCallback;
 }
@@ -36,6 +42,7 @@ const maxContentRequests = 20;
 export class SourcesSearchScope implements SearchScope {
   /** Answers that belong to any other search are dropped. */
   private _search?: Search;
+  private readonly _expressions = new ExpressionSearch();
 
   constructor(private readonly _workspace: Workspace) {}
 
@@ -61,7 +68,14 @@ export class SourcesSearchScope implements SearchScope {
     onFinished: SearchFinishedCallback,
   ): void {
     this.stopSearch();
-    const search = { config, unreadFiles: new Set<UISourceCode>(), onResult, onFinished };
+    const search: Search = {
+      config,
+      unreadFiles: new Set(),
+      unfinishedFiles: new Set(),
+      cancels: new Set(),
+      onResult,
+      onFinished,
+    };
     this._search = search;
     progress.addEventListener('Canceled', () => this._end(search, false));
     const barrier = new CallbackBarrier();
@@ -98,7 +112,7 @@ export class SourcesSearchScope implements SearchScope {
       config.isRegex,
       finding,
       paths => {
-        const candidates = new Set([...paths, ...editedPathsMatching(project, config)]);
+        const candidates = new Set([...paths, ...pathsShownOtherwise(project, config)]);
         this._searchFiles(search, project, [...candidates], reading, callback);
       },
     );
@@ -142,49 +156,63 @@ export class SourcesSearchScope implements SearchScope {
   }
 
   private _searchFile(search: Search, project: Project, file: UISourceCode, callback: () => void): void {
-    file.requestContent((content, refusal) => {
+    file.requestShownContent((content, refusal) => {
       const isListed = project.uiSourceCode(file.path()) === file;
       // The backend may find the text in the bytes of what is none.
       const isKnown = content !== null || isBinaryNotice(refusal ?? '');
       if (isKnown || !isListed) search.unreadFiles.delete(file);
-      if (search === this._search && isListed) {
-        // The lines are those that the user sees, saved or not.
-        const text = file.isDirty() ? file.workingCopy() : content;
-        search.onResult({ uiSourceCode: file, searchMatches: matchingLines(text, search.config) });
+      if (search !== this._search || !isListed) {
+        callback();
+        return;
       }
-      callback();
+      // The lines are those that the user sees, saved or not.
+      const text = file.isDirty() ? file.workingCopy() : content;
+      this._findLines(search, text, (searchMatches, isComplete) => {
+        if (!isComplete) search.unfinishedFiles.add(file);
+        search.onResult({ uiSourceCode: file, searchMatches });
+        callback();
+      });
     });
+  }
+
+  private _findLines(
+    search: Search,
+    text: string | null,
+    callback: (matches: SearchMatch[], isComplete: boolean) => void,
+  ): void {
+    const { config, cancels } = search;
+    if (text === null) {
+      callback([], true);
+      return;
+    }
+    if (!config.isRegex || !config.queries().length) {
+      callback(findLines(text, config), true);
+      return;
+    }
+    const cancel = findLinesByExpression(this._expressions, text, config, (...result) => {
+      cancels.delete(cancel);
+      callback(...result);
+    });
+    cancels.add(cancel);
   }
 
   private _end(search: Search, finished: boolean): void {
     if (search !== this._search) return;
     this._search = undefined;
-    search.onFinished(finished, search.unreadFiles.size);
+    for (const cancel of search.cancels) cancel();
+    search.onFinished(finished, search.unreadFiles.size, search.unfinishedFiles.size);
   }
 }
 
-/** A project searches what it has stored, and does not know what was edited here. */
-function editedPathsMatching(project: Project, config: SearchConfig): string[] {
+/** A project searches what it has stored, and knows nothing of what was edited here or is pretty-printed. */
+function pathsShownOtherwise(project: Project, config: SearchConfig): string[] {
   const paths = project
     .uiSourceCodes()
-    .filter(file => file.isDirty() || file.history.length)
     .filter(file => !file.isContentScript || settings.searchInContentScripts.get())
-    .filter(file => matchesByQuery(file.workingCopy() ?? '', config).every(matches => matches.length))
+    .filter(
+      file =>
+        file.isDirty() || file.history.length || (file.isToBeFormatted() && canFormat(file.contentType())),
+    )
     .map(file => file.path());
   return pathsMatching(paths, config.fileQueries(), !config.ignoreCase);
-}
-
-/** The lines that hold any of the queries, each once. */
-function matchingLines(content: string | null, config: SearchConfig): SearchMatch[] {
-  if (content === null) return [];
-  return matchesByQuery(content, config).reduce(
-    (all, matches) => mergeOrdered(all, matches, (a, b) => a.lineNumber - b.lineNumber),
-    [],
-  );
-}
-
-function matchesByQuery(content: string, config: SearchConfig): SearchMatch[][] {
-  return config
-    .queries()
-    .map(query => performSearchInContent(content, query, !config.ignoreCase, config.isRegex));
 }
