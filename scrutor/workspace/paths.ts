@@ -14,12 +14,26 @@ export function extensionOf(name: string): string {
   return dot < 0 ? '' : name.slice(dot + 1).toLowerCase();
 }
 
-/** The paths in which every file query, the source of a regular expression, finds a match. */
+/**
+ * The paths in which every file query finds a match. A query is the source of a regular expression: texts with ".*" between
+ * them. They are looked for one after the other, since as a whole the expression takes minutes for a name of some KB.
+ */
 export function pathsMatching(
   paths: readonly string[],
   fileQueries: readonly string[],
   caseSensitive: boolean,
 ): string[] {
-  const expressions = fileQueries.map(source => new RegExp(source, caseSensitive ? '' : 'i'));
-  return paths.filter(path => expressions.every(expression => expression.test(path)));
+  const flags = caseSensitive ? 'g' : 'gi';
+  const queries = fileQueries.map(source => source.split('.*').map(text => new RegExp(text, flags)));
+  return paths.filter(path => queries.every(texts => holdsInOrder(path, texts)));
+}
+
+function holdsInOrder(path: string, texts: readonly RegExp[]): boolean {
+  let end = 0;
+  return texts.every(text => {
+    text.lastIndex = end;
+    const isThere = text.test(path);
+    end = text.lastIndex;
+    return isThere;
+  });
 }
