@@ -360,6 +360,17 @@ describe('in the source of a bundle', () => {
   });
 });
 
+test('two that the next page puts on one line are both kept', () => {
+  set(1);
+  set(2);
+  settle('1');
+  reloadPage(backend);
+  file = loadScript(backend, '2', url, text);
+  backend.answerAlways('Debugger.removeBreakpoint');
+  while (requests().length) acceptBreakpoint(backend, '2', 2);
+  expect([shown(), stored()]).toEqual([['app.js:2:0', 'app.js:2:0'], [1, 2].map(line => `${url}:${line}`)]);
+});
+
 test('a file that gets another name keeps its breakpoints', () => {
   set(1);
   const rename = vi.spyOn(file.project(), 'rename');

@@ -1,12 +1,12 @@
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import type { FormatterLocation, FormatterSourceMapping } from '../../workspace/formatter-source-mapping.ts';
-import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { ScriptFile } from '../../workspace/script-file.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { isGivenUp } from '../../workspace/unsaved-edits.ts';
 import type { DebuggerLocation } from '../debugger-location.ts';
 import type { Script } from '../script.ts';
+import { isSnippet } from '../snippets/snippets-project-delegate.ts';
 import type { URLLocation } from './backend-places.ts';
 import { Breakpoint } from './breakpoint.ts';
 import type { BreakpointManager } from './breakpoint-manager.ts';
@@ -17,7 +17,7 @@ export type MarkedLines = ReadonlyMap<Breakpoint, number>;
 
 /**
  * The breakpoints of one file, whether that is here or not. They stand on lines of its saved text, and go with these
- * whenever that text changes, whoever has changed it.
+ * whenever that text changes, whoever has changed it. Those of a snippet keep the numbers of their lines.
  */
 export class FileBreakpoints {
   /** While it is in the workspace. */
@@ -302,9 +302,4 @@ export class FileBreakpoints {
   private _pageTextKnown(): void {
     this.send();
   }
-}
-
-/** Its breakpoints keep their line numbers: the next run has the new text. */
-export function isSnippet(file: UISourceCode): boolean {
-  return file.project().type() === projectTypes.Snippets;
 }

@@ -3,8 +3,13 @@ import { type ResourceType, resourceTypes } from '../../network/resource-type.ts
 import { projectTypes, type WriteCallback } from '../../workspace/project-delegate.ts';
 import { ContentProviderBasedProjectDelegate } from '../../workspace/providers/content-provider-based-project-delegate.ts';
 import { StaticContentProvider } from '../../workspace/providers/static-content-provider.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { RenameSnippetCallback, ScriptSnippetModel } from './script-snippet-model.ts';
 import type { Snippet } from './snippet-storage.ts';
+
+export function isSnippet(uiSourceCode: UISourceCode): boolean {
+  return uiSourceCode.project().type() === projectTypes.Snippets;
+}
 
 /** The snippets as a project without folders: a file's path is the name of its snippet. */
 export class SnippetsProjectDelegate extends ContentProviderBasedProjectDelegate {

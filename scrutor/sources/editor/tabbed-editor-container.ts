@@ -1,4 +1,5 @@
 import './editor.css';
+import { isSnippet } from '../../debugger/snippets/snippets-project-delegate.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { trimMiddle } from '../../foundation/text/text.ts';
 import type { TextRange } from '../../foundation/text/text-range.ts';
@@ -7,7 +8,6 @@ import { type VelsorEvent, VelsorObject } from '../../foundation/velsor-object.t
 import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { TabbedPane, type TabbedPaneEventData } from '../../ui/view/tabs/tabbed-pane.ts';
 import { UISourceCode } from '../../workspace/ui-source-code.ts';
-import { isSnippet } from '../navigator/snippets-navigator-view.ts';
 import { EditorHistory, type HistoryItem, maximalPreviouslyViewedFilesCount } from './editor-history.ts';
 
 export interface TabbedEditorContainerDelegate {

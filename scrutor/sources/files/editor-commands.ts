@@ -1,3 +1,4 @@
+import { isSnippet } from '../../debugger/snippets/snippets-project-delegate.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { SourcesPanelDescriptor } from '../../shell/descriptors/sources-panel-descriptor.ts';
 import type { Panel } from '../../shell/panel.ts';
@@ -6,7 +7,6 @@ import { GoToLineDialog } from '../../ui/dialogs/go-to-line-dialog.ts';
 import type { ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { JavaScriptSourceFrame } from '../editor/script/javascript-source-frame.ts';
-import { isSnippet } from '../navigator/snippets-navigator-view.ts';
 import { JavaScriptOutlineDialog } from '../quick-open/javascript-outline-dialog.ts';
 import type { DefaultScores } from '../quick-open/select-ui-source-code-dialog.ts';
 import { StyleSheetOutlineDialog } from '../quick-open/style-sheet-outline-dialog.ts';

@@ -1,8 +1,8 @@
+import { isSnippet } from '../../debugger/snippets/snippets-project-delegate.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { NavigatorView } from './navigator-view.ts';
 
@@ -46,8 +46,4 @@ export class SnippetsNavigatorView extends NavigatorView {
   private _handleCreateSnippet(): void {
     this.requestCreation({ project: Velsor.scriptSnippetModel.project(), path: '' });
   }
-}
-
-export function isSnippet(uiSourceCode: UISourceCode): boolean {
-  return uiSourceCode.project().type() === projectTypes.Snippets;
 }

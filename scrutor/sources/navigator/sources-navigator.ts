@@ -1,3 +1,4 @@
+import { isSnippet } from '../../debugger/snippets/snippets-project-delegate.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
@@ -5,7 +6,7 @@ import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { RenameCallback } from './navigator-file.ts';
 import type { CreationRequest } from './navigator-menus.ts';
 import { NavigatorView, type SourceSelection } from './navigator-view.ts';
-import { isSnippet, SnippetsNavigatorView } from './snippets-navigator-view.ts';
+import { SnippetsNavigatorView } from './snippets-navigator-view.ts';
 import './sources-navigator.css';
 
 /** Those of the three trees, passed on. */

@@ -1,12 +1,12 @@
 import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
 import type { MarkedLines, MarkLender } from '../../../debugger/breakpoints/breakpoint-manager.ts';
+import { isSnippet } from '../../../debugger/snippets/snippets-project-delegate.ts';
 import type { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import type { SourceFrame } from '../../../source-view/frame/source-frame.ts';
 import type { ScriptFile } from '../../../workspace/script-file.ts';
 import type { UISourceCode } from '../../../workspace/ui-source-code.ts';
-import { isSnippet } from '../../navigator/snippets-navigator-view.ts';
 import { BreakpointMarks } from './breakpoint-marks.ts';
 
 /**
@@ -66,11 +66,15 @@ export class FrameBreakpoints implements MarkLender {
   }
 
   private _findLost(): void {
-    const lines = this._marks.lines();
-    const isOnOneLine = (breakpoint: Breakpoint) => lines.filter(([one]) => one === breakpoint).length === 1;
-    const lost = this._manager.breakpointsSetIn(this.file).filter(breakpoint => !isOnOneLine(breakpoint));
+    const marks = new Map<Breakpoint, number>();
+    const doubled = new Set<Breakpoint>();
+    for (const [breakpoint, line] of this._marks.lines()) {
+      if (marks.has(breakpoint)) doubled.add(breakpoint);
+      marks.set(breakpoint, line);
+    }
+    const isLost = (breakpoint: Breakpoint) => !marks.has(breakpoint) || doubled.has(breakpoint);
+    const lost = this._manager.breakpointsSetIn(this.file).filter(isLost);
     if (!lost.length) return;
-    const marks = new Map(lines);
     const found = this._manager.linesIn(this._frame.textEditor.text(), this);
     for (const breakpoint of lost) {
       const line = found.get(breakpoint);
