@@ -70,14 +70,16 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     workspace.addEventListener('ProjectWillReset', ({ data }) =>
       this._filesLeft(file => file.project() === data),
     );
-    workspace.addEventListener('SavedTextChanged', ({ data: { uiSourceCode, before, isTakenBack } }) =>
+    workspace.addEventListener('SavedTextChanged', ({ data: { uiSourceCode, before, isTakenBack } }) => {
+      const file = this._fileOf(uiSourceCode);
+      if (!file) return;
       this.changeTogether(() => {
         const marks = this._marksIn(uiSourceCode, uiSourceCode.plainContent() ?? '');
-        this._fileOf(uiSourceCode)?.savedTextChanged(before, marks, isTakenBack);
+        file.savedTextChanged(before, marks, isTakenBack);
         // Editors have yet to hear of the text.
         this._changedFiles.delete(uiSourceCode);
-      }),
-    );
+      });
+    });
     _debuggerModel.addEventListener('GlobalObjectCleared', () =>
       this.changeTogether(() => {
         for (const breakpoint of this._all()) breakpoint._pageCleared();
