@@ -46,7 +46,7 @@ export class ExpressionFilter {
     this._waiting = [];
     const texts = entries.map(entry => entry.searchedTexts());
     const owners = texts.flatMap((texts, index) => texts.map(() => entries[index]));
-    this._cancel = this._search.run('first', this._regex, texts.flat(), ({ found, unsearched }) => {
+    this._cancel = this._search.run('matches', this._regex, texts.flat(), ({ found, unsearched }) => {
       this._cancel = undefined;
       for (const entry of entries) this._verdicts.set(entry, 'differs');
       for (const text of unsearched) this._verdicts.set(owners[text], 'unsearched');

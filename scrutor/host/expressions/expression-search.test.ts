@@ -15,7 +15,6 @@ const endless = /(a+)+b/;
 const trap = 'a'.repeat(2000);
 
 test.each([
-  ['first', /b*/, 'abbab', [[0, 0]]],
   [
     'marks',
     /b*/g,
@@ -42,16 +41,49 @@ test.each([
   expect([found[0], unsearched]).toEqual([findings, []]);
 });
 
+test.each([/.*err/i, /\w+Error/, /[a-z0-9]+;/, /\s*\w+?\.err/])(
+  '%s is quick with a megabyte',
+  async regex => {
+    const texts = ['x'.repeat(1e6), 'ERR an.err aError;'];
+    const { found, unsearched } = await run('marks', new RegExp(regex, `${regex.flags}g`), texts);
+    expect([found[0], found[1]?.length, unsearched]).toEqual([undefined, expect.any(Number), []]);
+  },
+);
+
+test('how an expression begins changes nothing about what matches', async () => {
+  const sources = [
+    'a*b',
+    'a+b',
+    'a+?|b',
+    '.+$',
+    '[^\\]]*\\]',
+    'a*',
+    '\\++a',
+    '(a)+\\1',
+    '^a*b',
+    'a*(?<!a)b',
+    '\\u0061+b',
+  ];
+  const texts = ['', 'a', 'b', 'ab', 'aab', 'cb', ']', '+a', 'aa', 'ca'];
+  for (const source of sources) {
+    const { found } = await run('matches', new RegExp(source), texts);
+    expect(
+      texts.filter((_, text) => found[text]),
+      source,
+    ).toEqual(texts.filter(text => new RegExp(source).test(text)));
+  }
+});
+
 test('a text that takes too long is given up: the others have been searched, and the next search runs', async () => {
-  const { found, unsearched } = await run('first', endless, [trap, 'ab', '', 'aab']);
-  expect([found.length, found[1], found[3], unsearched]).toEqual([4, [[0, 2]], [[0, 3]], [0]]);
-  expect((await run('first', /b/, ['ab'])).found).toEqual([[[1, 1]]]);
+  const { found, unsearched } = await run('matches', endless, [trap, 'ab', '', 'aab']);
+  expect([found, unsearched]).toEqual([[undefined, [true], undefined, [true]], [0]]);
+  expect((await run('matches', /b/, ['ab'])).found).toEqual([[true]]);
 });
 
 test('a search that was cancelled holds up no other, and the answers keep their order', async () => {
   const answers: string[] = [];
   const ask = (name: string, regex: RegExp) =>
-    search.run('first', regex, [trap], () => {
+    search.run('matches', regex, [trap], () => {
       answers.push(name);
     });
   const cancelFirst = ask('cancelled while it ran', endless);
@@ -83,10 +115,10 @@ test.each(['throws', 'reports an error'])(
     });
     const answered = vi.fn();
     const texts = [`${'-'.repeat(20_000)}b`, 'ab', `b${'-'.repeat(20_000)}`];
-    new ExpressionSearch().run('first', /b/, texts, answered);
+    new ExpressionSearch().run('matches', /b/, texts, answered);
     expect(answered).not.toHaveBeenCalled();
     await expect
       .poll(() => answered.mock.calls)
-      .toEqual([[{ found: [undefined, [[1, 1]], [[0, 1]]], unsearched: [0, 2] }]]);
+      .toEqual([[{ found: [undefined, [true], [true]], unsearched: [0, 2] }]]);
   },
 );

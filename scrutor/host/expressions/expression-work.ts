@@ -17,10 +17,10 @@ export interface WorkReport {
 /** Offset and length, in UTF-16 units. */
 export type Hit = [offset: number, length: number];
 
-/** What each task finds in a text. */
+/** What each task finds in a text that matches. */
 export interface Findings {
-  /** The first match; also an empty one. */
-  first: Hit;
+  /** No more than that it does. */
+  matches: true;
   /**
    * The first match, and those that are not empty, up to some way beyond the first of these: as many as an excerpt of the
    * line shows. Takes a global expression.
@@ -43,10 +43,8 @@ const reachOfMarks = 1000;
 const tasks: {
   [Name in TaskName]: (regex: RegExp, text: string, replacement: string) => Iterable<Findings[Name]>;
 } = {
-  *first(regex, text) {
-    regex.lastIndex = 0;
-    const match = regex.exec(text);
-    if (match) yield [match.index, match[0].length];
+  *matches() {
+    yield true;
   },
   *marks(regex, text) {
     let part = text;
@@ -85,9 +83,23 @@ const reportInterval = 8;
 /** Above this length an expression that is quick as a rule may take for ever: what comes before is reported first. */
 const longText = 1000;
 
+/** One character, or a class of them. */
+const atom = String.raw`(?:\\[wWdDsS\W]|\[(?:\\.|[^\]\\])+\]|[^\\()[\]{}^$*+?|])`;
+const repeatedHead = new RegExp(`^(?:${atom}\\*\\??)*(?:(${atom})\\+\\??)?`);
+
+/**
+ * Matches the same texts: a match may as well begin later. In a text without "err", `.*err` runs to the end from every
+ * character; `err` takes 10 ms for a megabyte.
+ */
+function withShortHead({ source, flags }: RegExp): RegExp {
+  const head = repeatedHead.exec(source)!;
+  return new RegExp((head[1] ?? '') + source.slice(head[0].length), flags.replace('g', ''));
+}
+
 /** Goes from the shortest text to the longest: it is there that an expression may take its time. */
 export function* reportsOf({ task, regex, texts, replacement = '' }: ExpressionWork): Generator<WorkReport> {
   const run = tasks[task];
+  const quickRegex = withShortHead(regex);
   let report: WorkReport = { findings: [], searched: [] };
   let due = performance.now() + reportInterval;
   const takeReport = () => {
@@ -102,7 +114,7 @@ export function* reportsOf({ task, regex, texts, replacement = '' }: ExpressionW
   for (const place of [...texts.keys()].sort((a, b) => texts[a].length - texts[b].length)) {
     if (texts[place].length > longText || performance.now() >= due) yield takeReport();
     try {
-      for (const finding of run(regex, texts[place], replacement)) {
+      for (const finding of quickRegex.test(texts[place]) ? run(regex, texts[place], replacement) : []) {
         report.findings.push([place, finding]);
         if (performance.now() >= due) yield takeReport();
       }
