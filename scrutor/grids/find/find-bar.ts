@@ -115,12 +115,9 @@ export class FindBar {
     else this.cancelSearch();
   }
 
-  /** The same query is looked for in something else. What that has is not known until it answers. */
+  /** The same query is looked for in something else. */
   searchAgain(): void {
-    if (!this._currentQuery) return;
-    this._matchesElement.textContent = '';
-    this.enableNavigation(false);
-    this._performSearch(true, false);
+    if (this._currentQuery) this._performSearch(true, false);
   }
 
   /** As when the user has typed. */
@@ -196,6 +193,9 @@ export class FindBar {
     }
     this._currentQuery = query;
     provider.currentQuery = query;
+    // How many there are is not known until the provider answers.
+    this._matchesElement.textContent = '';
+    this.enableNavigation(false);
     provider.performSearch(query, shouldJump);
   }
 

@@ -19,8 +19,10 @@ export class EditorSearch implements Searchable {
 
   performSearch(query: string, shouldJump: boolean): void {
     const [frame, reports] = [this._visibleFrame(), this._reports()];
-    reports.updateSearchMatchesCount(0);
-    if (!frame) return;
+    if (!frame) {
+      reports.updateSearchMatchesCount(0);
+      return;
+    }
     this._search = { frame, query };
     frame.performSearch(
       query,
