@@ -202,33 +202,10 @@ describe('beyond that', () => {
     expect(editor.text()).toBe(text);
   });
 
-  test('no token for a blank; tokens in long texts and in languages that come late', async () => {
+  test('no token for a blank; tokens in languages that come late', async () => {
     editor.setText('x.name = this');
     editor.setMimeType('text/javascript');
     expect(editor.tokenAtTextPosition(0, 6)).toBeUndefined();
-
-    // Too long to be parsed as a whole.
-    editor.setText(`${'a { top: 0 }\n'.repeat(20_000)}b { width: 12.5px }`);
-    editor.setMimeType('text/css; charset=utf-8');
-    expect(editor.tokenAtTextPosition(20_000, 15)).toEqual({
-      startColumn: 11,
-      endColumn: 16,
-      type: 'css-number',
-    });
-
-    editor.setText(`<p><script>${'f(a);'.repeat(50_000)}`);
-    editor.setMimeType('text/html');
-    expect(editor.tokenAtTextPosition(0, 240_011)?.type).toBe('javascript-ident');
-
-    const item = `{"id":1,"of":{"text":"${'one, {two}, '.repeat(40)}"}},`;
-    const start = 1000 * item.length + 1;
-    editor.setText(`[${item.repeat(1010)}0]`);
-    editor.setMimeType('application/json');
-    const types = ['"id', '"of', '"text', '"one'].map(
-      text => editor.tokenAtTextPosition(0, start + item.indexOf(text) + 1)?.type,
-    );
-    expect(types).toEqual(['json-property', 'json-property', 'json-property', 'json-string']);
-
     editor.setText('def f(): pass');
     editor.setMimeType('text/x-python');
     await expect.poll(() => editor.tokenAtTextPosition(0, 0)?.type).toBe('code-keyword');

@@ -21,7 +21,7 @@ import { guessIndentation } from './indentation.ts';
 import { KeptPlace } from './kept-place.ts';
 import { editorKeys } from './keys/editor-keys.ts';
 import { languageOf } from './language/languages.ts';
-import { syntax, tokenAt } from './language/syntax.ts';
+import { hasGrowingTree, syntax, tokenAt } from './language/syntax.ts';
 import { LineEnds } from './line-ends.ts';
 import {
   addLineClasses,
@@ -279,6 +279,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
   }
 
   private _setLanguage(language: Language | undefined): void {
+    if (language && hasGrowingTree(this._component.state, language)) return;
     this._configure('syntax', language ? syntax(language, this._component.doc.length) : []);
   }
 
@@ -457,7 +458,7 @@ export class ComponentTextEditor extends View<TextEditorEvents> implements TextE
         effects: [
           otherText.of(passages),
           // The language of the old text would begin to parse the new one.
-          options.syntax.reconfigure([]),
+          ...(hasGrowingTree(this._component.state) ? [] : [options.syntax.reconfigure([])]),
           options.wrapping.reconfigure(isLong ? EditorView.lineWrapping : []),
         ],
         annotations: this._hasText ? isolateHistory.of('full') : Transaction.addToHistory.of(false),

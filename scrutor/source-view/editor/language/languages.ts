@@ -1,7 +1,7 @@
 import { jsonLanguage } from '@codemirror/lang-json';
 import { xmlLanguage } from '@codemirror/lang-xml';
 import { type Language, LRLanguage, StreamLanguage } from '@codemirror/language';
-import { type Parser, parseMixed } from '@lezer/common';
+import { parseMixed } from '@lezer/common';
 import { styleTags } from '@lezer/highlight';
 import { css, javascript, markup, ofFamily } from './grammars.ts';
 import { tagEnd } from './token-types.ts';
@@ -20,9 +20,7 @@ const documents = LRLanguage.define({
   parser: markup(scripts.parser, styles.parser),
   languageData: markupComments,
 });
-export const markupParser: Parser = documents.parser;
 const json = jsonLanguage.configure({ props: [ofFamily('json')] });
-export const jsonParser: Parser = json.parser;
 const xml = xmlLanguage.configure({ props: [ofFamily('xml'), styleTags({ EndTag: tagEnd })] });
 
 /** By patterns of MIME types, the first match first. What is rare comes over the network when it is needed. */

@@ -5,7 +5,7 @@ import {
   Facet,
   RangeSetBuilder,
   StateEffect,
-  type Text,
+  StateField,
 } from '@codemirror/state';
 import {
   Decoration,
@@ -14,103 +14,58 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
-import type { Parser } from '@lezer/common';
-import { jsonParser, markupParser } from './languages.ts';
-import { isColoured, type StyledSpan, styledSpans, tokenTypeOfClass } from './token-types.ts';
+import type { Tree } from '@lezer/common';
+import { GrowingTree } from './growing-tree.ts';
+import { isColoured, styledSpans, tokenTypeOfClass } from './token-types.ts';
 
-/**
- * Texts beyond this length are not parsed as a whole: that blocks the page for 100 ms and more at a time. Only
- * what is in view is, and what little stands before it.
- */
+/** The library parses up to 100 ms at a time. What that is not enough for gets a tree that grows in shorter slices. */
 const longestParsedText = 200_000;
-
-/** How far before the view the parser may begin. The more it reads, the better it can tell what the view is part of. */
-const runUp = 2000;
-
-/** How far back the tag of a script inside markup is looked for. */
-const longestScript = 1_000_000;
 
 /** How far a token may reach beyond the place that was asked for. */
 const longestToken = 1000;
 
-/** More than enough for the whole of a text that is parsed at all; in ms. */
+/** More than enough to parse any text that is not long, in ms. */
 const patience = 200;
 
-/** Set for texts that are too long to be parsed as a whole. */
-const partParser = Facet.define<Parser, Parser | undefined>({ combine: ([parser]) => parser });
+/** The tree of a long text. */
+const growingTree = Facet.define<GrowingTree, GrowingTree | undefined>({ combine: ([tree]) => tree });
 
 /** Colours the text, and answers `tokenAt`. */
 export function syntax(language: Language, length: number): Extension {
   if (length <= longestParsedText) return [language, visibleSyntax];
   return [
-    partParser.of(language.parser),
+    // A field for each language: one that was there before would keep its tree.
+    StateField.define<GrowingTree>({
+      create: ({ doc }) => new GrowingTree(language.parser, doc),
+      update: (tree, { docChanged, changes, newDoc }) =>
+        docChanged ? tree.afterChanges(changes, newDoc) : tree,
+      provide: field => growingTree.from(field),
+    }),
     EditorState.languageData.of(state => state.facet(language.data)),
     visibleSyntax,
   ];
 }
 
-/** The token that the character after the position belongs to. It ends with its line. */
+/** Whether the text has a tree that follows it through any change; with a language, whether it is of that one. */
+export function hasGrowingTree(state: EditorState, language?: Language): boolean {
+  const growing = state.facet(growingTree);
+  return Boolean(growing) && (!language || growing!.parser === language.parser);
+}
+
+/**
+ * The token that the character after the position belongs to. It ends with its line. In a long text there is none
+ * where the tree does not reach yet.
+ */
 export function tokenAt(state: EditorState, position: number) {
   const line = state.doc.lineAt(position);
   const from = Math.max(line.from, position - longestToken);
   const to = Math.min(line.to, position + longestToken);
+  const growing = state.facet(growingTree);
+  if (growing && !growing.grow(to, slice)) return undefined;
   // The background parser may not have come so far.
-  const tree = ensureSyntaxTree(state, to, patience) ?? undefined;
-  const span = spansOf(state, from, to, tree).find(span => span.from <= position && position < span.to);
+  const tree = growing?.tree ?? ensureSyntaxTree(state, to, patience) ?? syntaxTree(state);
+  const span = styledSpans(tree, from, to).find(span => span.from <= position && position < span.to);
   return span && { from: span.from, to: span.to, type: tokenTypeOfClass(span.classes) };
-}
-
-function spansOf(state: EditorState, from: number, to: number, tree = syntaxTree(state)): StyledSpan[] {
-  const parser = state.facet(partParser);
-  return parser ? spansOfPart(state.doc, parser, from, to) : styledSpans(tree, from, to);
-}
-
-function spansOfPart(doc: Text, parser: Parser, from: number, to: number): StyledSpan[] {
-  const early = Math.max(0, from - runUp);
-  const before = doc.sliceString(early, from);
-  const key = parser === jsonParser && early > 0 ? before.search(firstKey) : -1;
-  // Else just after the first place that looks like the end of something.
-  const offset = key >= 0 ? key : before.search(/[;{}>,\n]/);
-  const start = early === 0 ? 0 : early + Math.max(0, offset + 1);
-  let opening = '';
-  if (parser === markupParser) opening = openElement(doc, start);
-  else if (key >= 0) opening = openObjects(doc.sliceString(start, to));
-  const shift = start - opening.length;
-  const tree = parser.parse(opening + doc.sliceString(start, to));
-  return styledSpans(tree, from - shift, to - shift).map(span => ({
-    from: span.from + shift,
-    to: span.to + shift,
-    classes: span.classes,
-  }));
-}
-
-/**
- * What comes before a key in JSON. Any other comma may stand in a string, and from there on all that is a string would
- * pass for what is none.
- */
-const firstKey = /[{,]\s*"[^"\\]*"\s*:/;
-
-/** The beginnings of the objects and lists that end in this piece of JSON, which begins with a key. */
-function openObjects(text: string): string {
-  let opening = '{';
-  let depth = 1;
-  for (const [token] of text.matchAll(/"[^"\\]*(?:\\.[^"\\]*)*"|[{}[\]]/g)) {
-    if (token === '{' || token === '[') depth++;
-    else if (token === '}' || token === ']') {
-      if (depth > 0) depth--;
-      else opening = (token === '}' ? '{"":' : '[') + opening;
-    }
-  }
-  return opening;
-}
-
-/** The tag of the script or style sheet that the position lies in, for a page that carries much of them. */
-function openElement(doc: Text, position: number): string {
-  const before = doc.sliceString(Math.max(0, position - longestScript), position);
-  const script = before.lastIndexOf('<script');
-  const style = before.lastIndexOf('<style');
-  if (Math.max(script, style) <= before.lastIndexOf('</s')) return '';
-  return script > style ? '<script>' : '<style>';
 }
 
 const marks = new Map<string, Decoration>();
@@ -124,50 +79,77 @@ function markOf(classes: string): Decoration {
   return mark;
 }
 
-/**
- * Text of which only a part is parsed gets its colours once the view has stood still for this time, in ms. Drawing
- * it comes first, in a task of its own.
- */
+/** A long text is parsed for this time without a break, in ms: a frame has room for it. */
+const slice = 8;
+
+/** Whoever types or scrolls comes first: a long text is parsed further once nothing has changed for this time, in ms. */
 const rest = 20;
 
-const colourNow = StateEffect.define();
+/** The tree has reached the view. */
+const viewParsed = StateEffect.define();
 
 const visibleSyntax = ViewPlugin.fromClass(
   class {
     decorations: DecorationSet = Decoration.none;
     private _timer = 0;
 
-    constructor(view: EditorView) {
-      this._colour(view);
+    constructor(private readonly _view: EditorView) {
+      this._colour();
     }
 
-    update(update: ViewUpdate): void {
-      const { docChanged, viewportChanged, startState, state, view, transactions, changes } = update;
-      if (transactions.some(({ effects }) => effects.some(effect => effect.is(colourNow)))) {
-        this.decorations = colours(view);
-      } else if (docChanged || viewportChanged || syntaxTree(startState) !== syntaxTree(state)) {
-        this.decorations = this.decorations.map(changes);
-        this._colour(view);
-      }
+    update({ docChanged, viewportChanged, startState, state, transactions, changes }: ViewUpdate): void {
+      const isParsed = transactions.some(({ effects }) => effects.some(effect => effect.is(viewParsed)));
+      if (!docChanged && !viewportChanged && !isParsed && treeOf(startState) === treeOf(state)) return;
+      this.decorations = this.decorations.map(changes);
+      this._colour();
     }
 
     destroy(): void {
       clearTimeout(this._timer);
     }
 
-    private _colour(view: EditorView): void {
+    private _colour(): void {
       clearTimeout(this._timer);
-      if (!view.state.facet(partParser)) this.decorations = colours(view);
-      else this._timer = window.setTimeout(() => view.dispatch({ effects: colourNow.of(null) }), rest);
+      const { state, visibleRanges } = this._view;
+      const growing = state.facet(growingTree);
+      if (!growing || growing.length >= endOf(visibleRanges))
+        this.decorations = colours(growing?.tree ?? syntaxTree(state), visibleRanges);
+      if (growing) this._growIn(rest);
+    }
+
+    private _growIn(time: number): void {
+      this._timer = window.setTimeout(() => this._grow(), time);
+    }
+
+    /** As far as the view first, then to the end of the text, so that it has its colours wherever somebody jumps. */
+    private _grow(): void {
+      const { state, visibleRanges } = this._view;
+      const growing = state.facet(growingTree)!;
+      const end = endOf(visibleRanges);
+      if (growing.length < end) {
+        if (growing.grow(end, slice)) this._view.dispatch({ effects: viewParsed.of(null) });
+        else this._growIn(0);
+      } else if (!growing.grow(state.doc.length, slice)) this._growIn(slice);
     }
   },
   { decorations: plugin => plugin.decorations },
 );
 
-function colours({ state, visibleRanges }: EditorView): DecorationSet {
+/** Another one after a change of the text or of its language. */
+function treeOf(state: EditorState): Tree | GrowingTree {
+  return state.facet(growingTree) ?? syntaxTree(state);
+}
+
+type Ranges = EditorView['visibleRanges'];
+
+function endOf(ranges: Ranges): number {
+  return ranges.at(-1)?.to ?? 0;
+}
+
+function colours(tree: Tree, ranges: Ranges): DecorationSet {
   const builder = new RangeSetBuilder<Decoration>();
-  for (const range of visibleRanges) {
-    for (const { from, to, classes } of spansOf(state, range.from, range.to))
+  for (const range of ranges) {
+    for (const { from, to, classes } of styledSpans(tree, range.from, range.to))
       if (isColoured(classes)) builder.add(from, to, markOf(classes));
   }
   return builder.finish();
