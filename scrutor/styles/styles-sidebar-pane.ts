@@ -1,9 +1,10 @@
 import type { CSSRule } from '../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
+import type { MatchedStyles } from '../css/records/matched-styles.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
 import { mostAttempts } from '../foundation/ask-again.ts';
 import { EditQueue, longestWait } from '../foundation/edit-queue.ts';
-import { briefWait } from '../foundation/in-time.ts';
+import { briefWait, inTime } from '../foundation/in-time.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { TextRange } from '../foundation/text/text-range.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
@@ -69,10 +70,13 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private readonly _pacer: RebuildPacer;
   private readonly _hover = new NavigationHover(this.element);
   private readonly _rebuilds = new EditQueue(longestRebuildWait);
+  private readonly _orders = new EditQueue(longestRebuildWait);
   /** As they were at the last rebuild. */
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
+  /** How often a sheet has got a text from here. */
+  private _textReplacements = 0;
   /** In a row, with the selected element's rules. */
   private _lostReplies = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
@@ -168,6 +172,11 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this._pacer.request();
   }
 
+  requestOrder(): void {
+    const { node } = this;
+    if (node) this._orders.preview(done => this._fetchOrder(node, done));
+  }
+
   followEdit(rule: CSSRule | undefined, before: TextRange | undefined, after: TextRange | undefined): void {
     if (rule?.id && before && after) this._sections.followEdit(rule.id.styleSheetId, before, after);
   }
@@ -239,6 +248,21 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       const isLost = !show && fetch === this._latestFetch && node === this.node;
       if (isLost && ++this._lostReplies < mostAttempts) this._pacer.request();
     }, longestWait);
+  }
+
+  private _fetchOrder(node: DOMNode, done: () => void): void {
+    const replacements = this._textReplacements;
+    const take = (matched: MatchedStyles | null) => {
+      done();
+      if (node !== this.node || !this.showsSelectedNode) return;
+      if (!matched) this._pacer.request();
+      // The rules may go by other ids by now, or will have changed once the button is released.
+      else if (replacements !== this._textReplacements || this._presses.isButtonDown)
+        this._presses.afterClick(() => this.requestOrder());
+      else this._sections.reorder(matched);
+    };
+    const reply = inTime(take, () => take(null));
+    Velsor.cssModel.getMatchedStylesAsync(node.id, true, true, reply);
   }
 
   private _show(styles: NodeStyles | null, computedStyle: CSSStyleDeclaration | null): void {
@@ -334,6 +358,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     for (const type of ['StyleSheetRemoved', 'MediaQueryResultChanged'] as const)
       cssModel.addEventListener(type, () => this._stylesChanged(false));
     // A file's text is sent by an extension, or after another program's save, also while a field is open here.
+    cssModel.addEventListener('StyleSheetTextReplaced', () => this._textReplacements++);
     for (const type of ['StyleSheetChangedByPage', 'StyleSheetTextReplaced'] as const) {
       cssModel.addEventListener(type, ({ data: styleSheetId }) => {
         this._sections.markOutdated(styleSheetId);

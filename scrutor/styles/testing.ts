@@ -1,7 +1,7 @@
 import '../ui/theme.css';
 import '../ui/icons.css';
 import type { MetadataEntry } from '../css/css-metadata.ts';
-import type { RulePayload, StylePayload } from '../css/records/payloads.ts';
+import type { RuleMatchPayload, RulePayload, StylePayload } from '../css/records/payloads.ts';
 import {
   addStyleSheet,
   computedPayload,
@@ -22,10 +22,13 @@ import { StylesSidebarPane } from './styles-sidebar-pane.ts';
 interface Block {
   selector: string;
   declarations: string[];
+  /** By a command since the last `select`. Until the next it matches only what it says. */
+  isSelectorSet?: boolean;
 }
 
 /** What any of the commands may carry. */
 interface Params {
+  nodeId: number;
   styleId: { ordinal: number };
   ruleId: { ordinal: number };
   propertyIndex: number;
@@ -42,7 +45,7 @@ const supportedProperties: MetadataEntry[] = [
 
 /**
  * The two panes over a page whose paragraph is selected. The given rules match whatever is selected, the first one
- * the strongest, and edits apply to them. The backend answers only in `answerAll`, and refuses what holds a "?"; a value
+ * the strongest but for new ones, and edits apply to them. The backend answers only in `answerAll`, and refuses what holds a "?"; a value
  * with a "~" does not parse.
  */
 export class PaneFixture {
@@ -59,12 +62,15 @@ export class PaneFixture {
   readonly replies: Record<string, object | string> = {};
   /** The inline style first. */
   private readonly _blocks: Block[];
+  /** From the strongest on. */
+  private readonly _cascade: Block[];
 
   constructor(...rules: string[]) {
     this._blocks = ['{}', ...rules].map(text => {
       const [selector, body] = text.split('{');
       return { selector, declarations: declarationsOf(body) };
     });
+    this._cascade = this._blocks.slice(1);
     startStyleSheetMapping();
     loadPage(this.backend, TestPage.url, [sheetURL]);
     addStyleSheet(this.backend);
@@ -91,6 +97,7 @@ export class PaneFixture {
   }
 
   select(selector: string): void {
+    for (const block of this._blocks) block.isSelectorSet = false;
     this.pane.update(this.page.node(selector), true);
     this.answerAll();
   }
@@ -108,8 +115,17 @@ export class PaneFixture {
   /** The page puts a rule before all others, so that the places of those change. */
   insertRule(text: string): void {
     const [selector, body] = text.split('{');
-    this._blocks.splice(1, 0, { selector, declarations: declarationsOf(body) });
+    const block = { selector, declarations: declarationsOf(body) };
+    this._blocks.splice(1, 0, block);
+    this._cascade.unshift(block);
     this.backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
+  }
+
+  /** From the next answer on all other rules are stronger. */
+  weaken(ordinal: number): void {
+    const block = this._blocks[ordinal];
+    this._cascade.splice(this._cascade.indexOf(block), 1);
+    this._cascade.push(block);
   }
 
   /** Also the commands that the answers cause. */
@@ -165,11 +181,7 @@ export class PaneFixture {
       case 'CSS.getInlineStylesForNode':
         return { inlineStyle: this._style(0) };
       case 'CSS.getMatchedStylesForNode':
-        return {
-          matchedCSSRules: this._rules()
-            .reverse()
-            .map(rule => ({ rule, matchingSelectors: [0] })),
-        };
+        return { matchedCSSRules: this._matches(params.nodeId).reverse() };
       case 'CSS.getStyleSheet':
         return { styleSheet: { rules: this._rules() } };
       case 'CSS.getComputedStyleForNode':
@@ -183,15 +195,26 @@ export class PaneFixture {
         return this._changed({ style: this._style(styleId.ordinal) });
       }
       case 'CSS.setRuleSelector':
-        this._blocks[ruleId.ordinal].selector = selector;
+        Object.assign(this._blocks[ruleId.ordinal], { selector, isSelectorSet: true });
         return this._changed({ rule: this._rule(ruleId.ordinal) });
       case 'CSS.addRule':
-        return this._changed({ rule: this._rule(this._blocks.push({ selector, declarations: [] }) - 1) });
+        this._cascade.unshift({ selector, declarations: [], isSelectorSet: true });
+        return this._changed({ rule: this._rule(this._blocks.push(this._cascade[0]) - 1) });
       case 'DOM.querySelectorAll':
-        return { nodeIds: [...this.page.source.querySelectorAll(selector)].map(node => this.page.id(node)) };
+        return { nodeIds: this._idsOf(selector) };
       default:
         return { text: '' };
     }
+  }
+
+  private _idsOf(selector: string): number[] {
+    return [...this.page.source.querySelectorAll(selector)].map(node => this.page.id(node));
+  }
+
+  private _matches(nodeId: number): RuleMatchPayload[] {
+    return this._cascade
+      .filter(({ selector, isSelectorSet }) => !isSelectorSet || this._idsOf(selector).includes(nodeId))
+      .map(block => ({ rule: this._rule(this._blocks.indexOf(block)), matchingSelectors: [0] }));
   }
 
   private _changed(reply: object): object {

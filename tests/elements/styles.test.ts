@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { describe, expect, onTestFinished } from 'vitest';
 import { mainStyles } from '../../phone/recording/home-page/styles.ts';
@@ -136,6 +137,69 @@ describe('the Styles pane', () => {
     expect(await styles.pane.locator(':focus').count()).toBe(0);
     await page.keyboard.press('ControlOrMeta+z');
     await styles.row('main .sale', 'top').waitFor({ state: 'detached' });
+  });
+
+  test('has the order and the marks of the page after a changed selector and a new rule, while the next field is open', async ({
+    phone,
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    const answer = phone.answer.bind(phone);
+    let last: Promise<unknown> = Promise.resolve();
+    phone.answer = (window, command) => {
+      const reply = last.then(() => setTimeout(40)).then(() => answer(window, command));
+      last = reply;
+      return reply;
+    };
+    const outline = () =>
+      styles.pane.locator('.styles-section').evaluateAll(sections =>
+        sections.map(section => {
+          const lost = [...section.querySelectorAll('.overloaded .gravik-css-property')];
+          const names = lost.map(({ textContent }) => textContent);
+          const isFaded = section.matches('.no-affect') ? ' (faded)' : '';
+          return `${section.querySelector('.selector')?.textContent}${isFaded}: ${names}`;
+        }),
+      );
+
+    await styles.rule('.card').locator('.selector').click();
+    await page.keyboard.type('#products .card');
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Tab');
+    await styles.fill('value', '14');
+    await expect
+      .poll(async () => (await outline()).slice(1, 4))
+      .toEqual(['#products .card: ', '#products > li: ', '.card.sale: border-radius']);
+    await page.keyboard.type('5px');
+    await page.keyboard.press('Enter');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+
+    await page.getByTitle('New Style Rule').click();
+    await page.keyboard.type('li');
+    await page.keyboard.press('Enter');
+    await styles.fill('name', 'width:1px;');
+    await styles.fill('name', 'to');
+    await expect.poll(async () => (await outline())[5]).toBe('li: width');
+    await page.keyboard.type('p:2px;');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+
+    await styles.rule('body').locator('.selector').click();
+    await page.keyboard.type('html body');
+    await page.keyboard.press('Tab');
+    await styles.fill('name', '');
+    await page.keyboard.press('Escape');
+
+    const shown = await outline();
+    expect(shown).toContain('html body: ');
+    const row = (tag: string) => page.locator('#elements-content li').filter({ hasText: tag }).first();
+    await row('<main>').click({ position: { x: 500, y: 8 } });
+    await styles.rule('.card.sale').waitFor({ state: 'detached' });
+    await row('<li class="card sale">').click({ position: { x: 500, y: 8 } });
+    await expect.poll(outline).toEqual(shown);
+    expect(await styles.row('#products .card', 'width').textContent()).toContain('145px');
+    expect(await styles.row('li', 'top').textContent()).toContain('2px');
   });
 
   test('that still shows the last element opens a new rule when the next one is there, and gives no key to the tree', async ({

@@ -82,6 +82,16 @@ export class CSSRule {
     return this.origin === 'regular';
   }
 
+  /** Which of the rules was this one when its sheet was another: the page may have added or removed some before it. */
+  successorAmong(rules: readonly CSSRule[]): CSSRule | undefined {
+    const headOf = ({ id, selectorText, media }: CSSRule) =>
+      [id?.styleSheetId, selectorText, ...(media ?? []).map(({ text }) => text)].join('\n');
+    const likeness = ({ id, style }: CSSRule) =>
+      (style.cssText === this.style.cssText ? 2 : 0) +
+      (JSON.stringify(id) === JSON.stringify(this.id) ? 1 : 0);
+    return rules.filter(rule => headOf(rule) === headOf(this)).sort((a, b) => likeness(b) - likeness(a))[0];
+  }
+
   header(): CSSStyleSheetHeader | undefined {
     return this.id && Velsor.cssModel.styleSheetHeaderForId(this.id.styleSheetId);
   }

@@ -18,6 +18,8 @@ export interface StyleRuleEntry {
   sourceURL?: string;
   /** The ancestor from which the block is inherited. */
   parentNode?: DOMNode;
+  /** The pseudo element that it is for. Each has a cascade of its own. */
+  pseudoId?: number;
   /** The canonical names for which this block wins; see `markUsedProperties`. */
   usedProperties?: Set<string>;
 }
@@ -29,8 +31,15 @@ export interface NodeStyles extends MatchedStyles {
   attributesStyle: CSSStyleDeclaration | null;
 }
 
-/** The element's own blocks, the strongest first. */
-export function ownEntries(styles: NodeStyles): StyleRuleEntry[] {
+/** The element's own blocks, those of its pseudo elements, then those of its ancestors; each time the strongest first. */
+export function entriesOf(styles: NodeStyles): StyleRuleEntry[] {
+  const ofPseudoElements = styles.pseudoElements.flatMap(({ pseudoId, rules }) =>
+    ruleEntries(rules).map(entry => ({ ...entry, pseudoId })),
+  );
+  return [...ownEntries(styles), ...ofPseudoElements, ...inheritedEntries(styles)];
+}
+
+function ownEntries(styles: NodeStyles): StyleRuleEntry[] {
   const { node, inlineStyle, attributesStyle } = styles;
   const entries = ruleEntries(styles.matchedCSSRules);
   if (attributesStyle) {
@@ -43,8 +52,8 @@ export function ownEntries(styles: NodeStyles): StyleRuleEntry[] {
   return inlineStyle ? [inlineEntry(inlineStyle, 'element.style'), ...entries] : entries;
 }
 
-/** The blocks of the ancestors that hand something down, the nearest ancestor first. */
-export function inheritedEntries({ node, inherited }: NodeStyles): StyleRuleEntry[] {
+/** Only of ancestors that hand something down, the nearest first. */
+function inheritedEntries({ node, inherited }: NodeStyles): StyleRuleEntry[] {
   const entries: StyleRuleEntry[] = [];
   let parentNode = node.parentNode;
   for (const { inlineStyle, matchedCSSRules = [] } of inherited) {
@@ -58,7 +67,7 @@ export function inheritedEntries({ node, inherited }: NodeStyles): StyleRuleEntr
 }
 
 /** The backend lists rules from the weakest on; these entries begin with the strongest. */
-export function ruleEntries(rules: readonly CSSRule[]): StyleRuleEntry[] {
+function ruleEntries(rules: readonly CSSRule[]): StyleRuleEntry[] {
   return rules.map(ruleEntry).reverse();
 }
 

@@ -517,6 +517,24 @@ describe('selectors', () => {
     expect(panes.textsOf('.overloaded')).toEqual(['top: 0;']);
   });
 
+  test('a new order comes while the next field is open, and leaves that as it is', async () => {
+    panes = new PaneFixture('p { top: 0; left: 1px; }', 'div p { top: 1px; }');
+    const marks = () => [panes.textsOf('.selector'), panes.textsOf('.overloaded')];
+    await userEvent.click(panes.all('.selector')[0]);
+    panes.weaken(1);
+    await userEvent.keyboard('body p{Tab}');
+    while (!panes.field) panes.answerNext();
+    await userEvent.keyboard('{Tab}2');
+    const { activeElement } = document;
+    const caret = () => window.getSelection()!.focusOffset;
+    expect([marks(), panes.field, caret()]).toEqual([[['body p', 'div p'], ['top: 1px;']], 'top: [2];', 1]);
+    panes.answerAll();
+    expect([marks(), panes.field, caret()]).toEqual([[['div p', 'body p'], ['top: 2;']], 'top: [2];', 1]);
+    expect(document.activeElement).toBe(activeElement);
+    await type('px{Tab}', '{Tab}3px{Enter}');
+    expect([panes.declarations(1), panes.declarations(2)]).toEqual(['top: 2px; left: 3px;', 'top: 1px;']);
+  });
+
   test('one that waits for the styles of its element is given up by a press elsewhere', async () => {
     panes = new PaneFixture('p { top: 0; }');
     for (const [press, field] of [

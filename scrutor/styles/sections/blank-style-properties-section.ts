@@ -43,6 +43,7 @@ export class BlankStylePropertiesSection extends StylePropertiesSection {
       this.makeNormal(rule);
       this._moveEditorFromSelector(nextMove);
       endChange();
+      this.pane.requestOrder();
     };
     const refuse = () => {
       this.editingSelectorCancelled();

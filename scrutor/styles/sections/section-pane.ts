@@ -27,6 +27,11 @@ export interface SectionPane {
   _refreshUpdate(editedSection?: StylePropertiesSection, forceFetch?: boolean, callback?: () => void): void;
   /** Has the styles read anew as soon as nothing is being edited, and all sections made from them. */
   requestRebuild(): void;
+  /**
+   * To be called when a rule is new or has another selector: the page alone knows its place among the others, which the
+   * sections then take. Those that are being edited, or apply no more, stay.
+   */
+  requestOrder(): void;
   /** To be called when an edit has made the text of `before` that of `after`, with the edited rule as it was. */
   followEdit(rule: CSSRule | undefined, before: TextRange | undefined, after: TextRange | undefined): void;
   removeSection(section: StylePropertiesSection): void;

@@ -41,7 +41,7 @@ export class StylePropertiesSection extends PropertiesSection {
   private _mediaElements: HTMLElement[] = [];
   /** Where the selector stood when the links were made. */
   private _linkedPlace: TextRange | undefined;
-  /** Whose inline style it is, if it is one. */
+  /** Whose rule or inline style it is: the selected element, or an ancestor. */
   private readonly _node: DOMNode | undefined;
   private _willCauseCancelEditing = false;
   private _changesUnderWay = 0;
@@ -173,7 +173,7 @@ export class StylePropertiesSection extends PropertiesSection {
     } else {
       this.isOutdated = false;
       CSSStyleSheet.createForId(rule.id.styleSheetId, sheet => {
-        const present = sheet?.successorOf(rule);
+        const present = sheet && rule.successorAmong(sheet.rules);
         if (present) this._takeMovedRule(present, rule);
         else this.isOutdated = true;
         callback(present?.style ?? null);
@@ -198,6 +198,25 @@ export class StylePropertiesSection extends PropertiesSection {
     style.parentRule = this.rule;
     this.styleRule.style = style;
     if (this.rule) this.rule.style = style;
+  }
+
+  /** Which of these blocks, as the page has them by now, is the one that the section shows. */
+  findEntry(entries: readonly StyleRuleEntry[]): StyleRuleEntry | undefined {
+    const { rule, selectorText } = this.styleRule;
+    if (!rule) return entries.find(entry => !entry.rule && entry.selectorText === selectorText);
+    if (!this.isOutdated)
+      return entries.find(entry => JSON.stringify(entry.rule?.id) === JSON.stringify(rule.id));
+    const present = rule.successorAmong(entries.flatMap(entry => entry.rule ?? []));
+    return present && entries.find(entry => entry.rule === present);
+  }
+
+  /**
+   * For a section that goes on while those around it are made anew: the page has told that it applies to the element, and
+   * by which selectors. The declarations stay as they are, since the user is at work on them.
+   */
+  takeMatches({ rule }: StyleRuleEntry): void {
+    if (this.rule && rule) this.rule.matchingSelectors = rule.matchingSelectors;
+    this.markNoAffect(false);
   }
 
   /** True for a declaration of an ancestor that does *not* reach the element. */
@@ -227,7 +246,7 @@ export class StylePropertiesSection extends PropertiesSection {
     return this.rule?.selectors[0]?.range;
   }
 
-  private _drawLinks(): void {
+  _drawLinks(): void {
     const { linkifier } = this.pane;
     this._linkedPlace = this._place;
     this._selectorRefElement.replaceChildren(this._createRuleOriginNode(linkifier));
@@ -408,14 +427,14 @@ export class StylePropertiesSection extends PropertiesSection {
       this._takeRule(rule);
       this.pane._refreshUpdate();
       finish();
+      this.pane.requestOrder();
     };
     this.keepKeysForMove(direction, () => {
       nextMove = '';
     });
     this.readStyle(style => {
       const presentId = style && this.rule?.id;
-      if (presentId)
-        Velsor.cssModel.setRuleSelector(presentId, this.pane.node?.id ?? 0, newText, accept, finish);
+      if (presentId) Velsor.cssModel.setRuleSelector(presentId, this._node?.id ?? 0, newText, accept, finish);
       else finish();
     });
   }
@@ -428,9 +447,13 @@ export class StylePropertiesSection extends PropertiesSection {
     this.pane.followEdit(this.rule, rangeOfSelectors(this.rule), rangeOfSelectors(rule));
     const { media } = this.styleRule;
     this.styleRule = { ...this.styleRule, ...ruleEntry(rule), media: rule.media ?? media };
-    this.noAffect = !rule.matchingSelectors?.length;
-    this.element.classList.toggle('no-affect', this.noAffect);
+    this.markNoAffect(!rule.matchingSelectors?.length);
     this._drawLinks();
+  }
+
+  markNoAffect(noAffect: boolean): void {
+    this.noAffect = noAffect;
+    this.element.classList.toggle('no-affect', noAffect);
   }
 
   // Moving through the pane with the keyboard
