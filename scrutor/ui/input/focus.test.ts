@@ -50,6 +50,19 @@ test('an element that goes away hands the focus back', () => {
   expect([document.activeElement, currentFocusElement()]).toEqual([document.body, undefined]);
 });
 
+test('who gives the focus back far from there leaves the view where it is', () => {
+  const list = createChild(box, 'div');
+  list.style.cssText = 'height: 50px; overflow: auto';
+  const [top, bottom] = [createChild(list, 'input'), createChild(list, 'input')];
+  bottom.style.marginTop = '500px';
+  for (const field of [top, bottom]) field.focus();
+  const { scrollTop } = list;
+  expect(scrollTop).toBeGreaterThan(0);
+  restoreFocusFromElement(bottom);
+  expect([document.activeElement, list.scrollTop]).toEqual([top, scrollTop]);
+  list.remove();
+});
+
 test.for<[string, (field: HTMLInputElement) => void]>([
   ['hidden', field => field.classList.add('hidden')],
   ['disabled', field => (field.disabled = true)],

@@ -57,6 +57,10 @@ export function isUserElsewhere(): boolean {
  * and the element lies outside it, and while the user is elsewhere.
  */
 export function setCurrentFocusElement(element: HTMLElement | undefined): void {
+  moveFocus(element, Boolean(element && keepsPlace(element)));
+}
+
+function moveFocus(element: HTMLElement | undefined, preventScroll: boolean): void {
   if (element && (!isAllowed(element) || isUserElsewhere())) return;
   if (document.activeElement !== element) keepCaret();
   noteFrameWithFocus();
@@ -71,7 +75,7 @@ export function setCurrentFocusElement(element: HTMLElement | undefined): void {
     return;
   }
   const hadFocus = before.current.element === element && document.activeElement === element;
-  element.focus({ preventScroll: keepsPlace(element) });
+  element.focus({ preventScroll });
   // Not every element can take the focus, which then is still where it was.
   if (current.element === element && document.activeElement !== element) ({ current, former } = before);
   if (document.activeElement === element && !hadFocus) bringCaretBack(element);
@@ -145,7 +149,8 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   const places = former.filter(place => !isIn(element, place));
   const origin = (isButton(element) ? lastList(places) : places.pop()) ?? nowhere;
   const goal = origin.element && canTakeFocus(origin.element) ? origin : nowhere;
-  setCurrentFocusElement(goal.element);
+  // The user may be on the way to the next field, far from where the first was opened.
+  moveFocus(goal.element, true);
   // What has come over it meanwhile will give the focus back to it.
   if (isIn(element, current)) current = goal;
   // As if the element had never been there.
