@@ -2,7 +2,7 @@ import { View } from '../../ui/view/view.ts';
 import type { DataGrid } from './data-grid.ts';
 
 /** Shows the grid in a box of its own, in place of the one before. */
-export function showGrid(grid: View, width = 600, height = 216): void {
+export function showGrid(grid: View, width = 600, height = 222): void {
   document.body.replaceChildren();
   const root = new View();
   root.markAsRoot();
