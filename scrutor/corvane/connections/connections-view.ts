@@ -70,7 +70,10 @@ export class ConnectionsView extends PhoneListView<ConnectionEntry> {
     const { statecode, namespaces } = connection;
     if (columnId === 'state') {
       cell.textContent = stateFromCode(statecode).name;
-    } else if (columnId === 'process' && Array.isArray(namespaces) && namespaces.length) {
+    } else if (columnId === 'process') {
+      // Nothing else shows that a name is longer than its two lines, which end at the right.
+      cell.title = cell.textContent;
+      if (!Array.isArray(namespaces) || !namespaces.length) return;
       cell.append(' ...');
       cell.title = namespaces.map(name => `${textOf(name)} \u2758 `).join('');
     }
@@ -84,23 +87,24 @@ function breakBetweenParts(cell: HTMLElement): void {
 }
 
 function createColumns(): PhoneListColumn<ConnectionEntry>[] {
-  const column = (id: string, title: string, field: keyof ConnectionEntry, align?: 'right') => ({
-    id,
-    title,
-    field,
-    align,
-    sortable: true,
-    weight: 6,
-  });
+  const column = (
+    id: string,
+    title: string,
+    field: keyof ConnectionEntry,
+    wholeText: string,
+    align?: 'right',
+  ) => ({ id, title, field, align, wholeTexts: [wholeText], sortable: true, weight: 6 });
+  const address = '192.168.100.100';
+  const port = '65535';
   return [
-    column('protocol', UIString('Protocol'), 'type'),
-    column('state', UIString('State'), 'statecode'),
-    column('laddress', UIString('Local Address'), 'laddress'),
-    column('lport', UIString('Local Port'), 'lport'),
-    column('raddress', UIString('Remote Address'), 'raddress'),
-    column('rport', UIString('Remote Port'), 'rport'),
-    column('rhost', UIString('Remote Host'), 'rhost'),
-    column('uid', UIString('Uid'), 'uid', 'right'),
-    column('process', UIString('Process'), 'namespace', 'right'),
+    column('protocol', UIString('Protocol'), 'type', 'tcp6'),
+    column('state', UIString('State'), 'statecode', 'ESTABLISHED'),
+    column('laddress', UIString('Local Address'), 'laddress', address),
+    column('lport', UIString('Local Port'), 'lport', port),
+    column('raddress', UIString('Remote Address'), 'raddress', address),
+    column('rport', UIString('Remote Port'), 'rport', port),
+    column('rhost', UIString('Remote Host'), 'rhost', 'shop.test'),
+    column('uid', UIString('Uid'), 'uid', '99999', 'right'),
+    column('process', UIString('Process'), 'namespace', 'com.example.shop', 'right'),
   ];
 }

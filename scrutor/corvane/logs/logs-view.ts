@@ -116,19 +116,20 @@ export class LogsView extends PhoneListView<LogEntry> {
 }
 
 function createColumns(): PhoneListColumn<LogEntry>[] {
-  const column = (field: keyof LogEntry, title: string, weight: number) => ({
+  const column = (field: keyof LogEntry, title: string, weight: number, wholeText: string) => ({
     id: field,
     title,
     field,
+    wholeTexts: [wholeText],
     sortable: true,
     weight,
   });
   return [
-    column('level', UIString('Level'), 1),
-    column('time', UIString('Time'), 3),
-    column('pid', UIString('Pid'), 3),
-    column('tid', UIString('Tid'), 3),
-    column('tag', UIString('Tag'), 3),
-    column('text', UIString('Text'), 6),
+    column('level', UIString('Level'), 1, UIString('Level')),
+    column('time', UIString('Time'), 3, '12-31 23:59:59.999'),
+    column('pid', UIString('Pid'), 3, '99999'),
+    column('tid', UIString('Tid'), 3, '99999'),
+    column('tag', UIString('Tag'), 3, 'Activity'),
+    column('text', UIString('Text'), 6, 'Activity'),
   ];
 }

@@ -13,16 +13,12 @@ import { DataGrid } from '../table/data-grid.ts';
 const largeRowHeight = 41;
 const smallRowHeight = 21;
 
-/** On either side of a cell's text, in pixels; a narrow window leaves the texts more room. */
-export const cellPadding = 8;
-
 /** A grid with the looks of the proxy's lists. Its column weights are stored under the name. */
 export function createLogGrid(name: string, columns: ColumnDescriptor[]): DataGrid {
   const grid = new DataGrid(columns);
   grid.setName(name);
   grid.resizeMethod = DataGrid.ResizeMethod.Last;
   grid.element.classList.add('network-log-grid');
-  grid.element.style.setProperty('--cell-padding', `${cellPadding}px`);
   return grid;
 }
 

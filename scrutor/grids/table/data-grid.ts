@@ -89,7 +89,7 @@ export class DataGrid extends View<DataGridEvents> {
   /** What the rows were last sorted by. */
   private _comparator: unknown;
   private _reverseMode = false;
-  private readonly _widths = new ColumnWidths(this);
+  private readonly _widths: ColumnWidths;
   private readonly _filler: HTMLTableRowElement;
   private readonly _window: RowWindow;
 
@@ -121,11 +121,15 @@ export class DataGrid extends View<DataGridEvents> {
         element: createChild(headerColumns, 'col'),
         dataElement: createChild(dataColumns, 'col'),
         headerCell: createHeaderCell(headerRow, identifier, descriptor),
+        fillerCell: createChild(this._filler, 'td', `${identifier}-column`),
+        pixels: 0,
+        textPixels: 0,
+        leastPixels: 0,
       });
       for (const { style } of [column.element, column.dataElement]) style.width = descriptor.width ?? '';
       this.columns.set(identifier, column);
       this.columnsArray.push(column);
-      registerCell(createChild(this._filler, 'td', `${identifier}-column`), identifier);
+      registerCell(column.fillerCell, identifier);
     });
     for (const group of [headerColumns, dataColumns]) createChild(group, 'col', 'corner');
     createChild(headerRow, 'th', 'corner');
@@ -133,6 +137,7 @@ export class DataGrid extends View<DataGridEvents> {
 
     this.disclosureColumnIdentifier = this.columnsArray.find(column => column.disclosure)?.identifier;
     this._window = new RowWindow(this, this.scrollContainer, this.dataTableBody, this._filler);
+    this._widths = new ColumnWidths(this);
     this.setRootNode(this._rootNode);
     const sorted = this.columnsArray.find(column => column.sort);
     if (sorted) this.markColumnAsSortedBy(sorted.identifier, sorted.sort!);
@@ -461,10 +466,7 @@ export class DataGrid extends View<DataGridEvents> {
     column.hidden = !visible;
     this.element.classList.toggle(`hide-${columnIdentifier}-column`, !visible);
     for (const element of [column.element, column.dataElement]) element.style.display = visible ? '' : 'none';
-    column.headerCell.hidden = !visible;
-    for (const cell of this._filler.cells) {
-      if (columnOf(cell) === columnIdentifier) cell.hidden = !visible;
-    }
+    column.headerCell.hidden = column.fillerCell.hidden = !visible;
     this._window.redraw();
   }
 
@@ -478,10 +480,14 @@ export class DataGrid extends View<DataGridEvents> {
   }
 
   override onResize(): void {
-    this._window.measure();
-    this._window.write();
-    this._widths.gridResized();
     this.updateWidths();
+    this.viewResized();
+    this._window.write();
+  }
+
+  /** For the columns: the rows have another height to be seen in. */
+  viewResized(): void {
+    this._window.measure();
   }
 
   override elementsToRestoreScrollPositionsFor(): Element[] {

@@ -6,7 +6,10 @@ import { editFirstCell } from './editing/cell-editing.ts';
 import { isCreationRow } from './editing/creation-node.ts';
 
 /** Those with which a browser scrolls what has the focus. */
-const scrollingKeys = new Set(['ArrowUp', 'ArrowDown', 'PageUp', 'PageDown', 'Home', 'End', ' ']);
+const scrollingKeys = new Set([
+  ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'],
+  ...['PageUp', 'PageDown', 'Home', 'End', ' '],
+]);
 
 /** Moves the selection, opens and closes rows, edits and deletes. What it does not handle goes on. */
 export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {

@@ -1,6 +1,12 @@
 import type { DataGrid } from './data-grid.ts';
 import { DataGridNode } from './data-grid-node.ts';
 
+/** What of a text, or of a column's title, is in view in any window. */
+const lettersToKeep = 8;
+
+/** More than a number takes that was calculated with; what is longer is a text of digits. */
+const digitsToKeep = 24;
+
 /**
  * Fills a grid with values that are given row after row, and lets it sort itself. Its columns are known by
  * their positions.
@@ -23,6 +29,10 @@ export function replaceSortableValues(grid: DataGrid, values: unknown[]): void {
 
 function appendValues(grid: DataGrid, values: unknown[], known = new Map<string, DataGridNode>()): void {
   const columnCount = grid.columnsArray.length;
+  grid.columnsArray.forEach((column, index) => {
+    const texts = values.filter((_, place) => place % columnCount === index).map(textOf);
+    column.wholeTexts = [column.title!.slice(0, lettersToKeep), textToKeep(texts)];
+  });
   for (let start = 0; start < values.length; start += columnCount) {
     const entries = values.slice(start, start + columnCount).map((value, index) => [String(index), value]);
     const data = Object.fromEntries(entries);
@@ -34,16 +44,22 @@ function appendValues(grid: DataGrid, values: unknown[], known = new Map<string,
   }
 }
 
+/** Numbers are whole, since a part of one looks like another. */
+function textToKeep(texts: string[]): string {
+  const longest = texts.reduce((a, b) => (b.length > a.length ? b : a), '');
+  return longest.slice(0, texts.every(isNumber) ? digitsToKeep : lettersToKeep);
+}
+
+function textOf(value: unknown): string {
+  return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
+}
+
 function sortByColumn(grid: DataGrid): void {
   const identifier = grid.sortColumnIdentifier;
   if (identifier === undefined) return;
-  const textOf = ({ data }: DataGridNode): string => {
-    const value = data[identifier];
-    return value instanceof Node ? (value.textContent ?? '') : String(value ?? '');
-  };
   const sign = grid.isSortOrderAscending() ? 1 : -1;
   const rows = [...grid.rootNode.children];
-  const texts = new Map(rows.map(row => [row, textOf(row)]));
+  const texts = new Map(rows.map(row => [row, textOf(row.data[identifier])]));
   const isNumeric = [...texts.values()].every(isNumber);
   rows.sort((a, b) => {
     const left = texts.get(a)!;

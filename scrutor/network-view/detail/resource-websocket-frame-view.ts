@@ -43,8 +43,8 @@ export class ResourceWebSocketFrameView extends RequestView {
     this._dataGrid = new DataGrid(
       [
         { id: 'data', title: UIString('Data'), weight: 64, longText: true, maxTextLength },
-        { id: 'length', title: UIString('Length'), weight: 14, align: 'right' },
-        { id: 'time', title: UIString('Time'), weight: 22 },
+        { id: 'length', title: UIString('Length'), weight: 14, align: 'right', wholeTexts: ['9999999'] },
+        { id: 'time', title: UIString('Time'), weight: 22, wholeTexts: [timeText(lastSecond)] },
       ],
       undefined,
       undefined,
@@ -108,13 +108,20 @@ export class ResourceWebSocketFrameView extends RequestView {
   }
 }
 
+/** Of a day: no time takes more room. */
+const lastSecond = new Date(2000, 0, 1, 23, 59, 59).getTime() / 1000;
+
+function timeText(time: number): string {
+  return new Date(time * 1000).toLocaleTimeString();
+}
+
 class FrameRow extends DataGridNode {
   /** What the row says, in full length. */
   readonly message: string;
 
   constructor(frame: Entry) {
     const { message, length, kind } = describe(frame);
-    const time = frame.time > 0 ? new Date(frame.time * 1000).toLocaleTimeString() : '';
+    const time = frame.time > 0 ? timeText(frame.time) : '';
     super({ data: message, length: String(length), time });
     this.message = message;
     if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);

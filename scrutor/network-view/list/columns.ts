@@ -1,10 +1,9 @@
 import { createChild } from '../../foundation/page/elements.ts';
 import type { Setting } from '../../foundation/settings/settings.ts';
-import { cellPadding } from '../../grids/log/log-grid.ts';
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { requestColumns } from './request-columns.ts';
-import { textWidth } from './rows/text-width.ts';
 
 /** By column id, whether the column is shown. Name and waterfall cannot be switched off. */
 export type ColumnsVisibility = Record<string, boolean>;
@@ -29,17 +28,21 @@ export function createColumns(timelineHeader: Node): ColumnDescriptor[] {
   const columns = [...requestColumns.values()].map(
     (column): ColumnDescriptor => ({
       weight: 6,
+      wholeTexts: ['username'],
       ...column,
-      minWidth: column.widestTexts && leastWidth(column.widestTexts),
       titleDOMFragment: column.subtitle ? headerFragment(column.title, column.subtitle) : undefined,
       sortable: column.comparator !== undefined,
     }),
   );
-  return [...columns, { id: 'timeline', titleDOMFragment: timelineHeader, weight: 40, sort: 'ascending' }];
-}
-
-function leastWidth(texts: string[]): number {
-  return Math.ceil(Math.max(...texts.map(textWidth))) + 2 * cellPadding + 1;
+  const timeline: ColumnDescriptor = {
+    id: 'timeline',
+    titleDOMFragment: timelineHeader,
+    weight: 40,
+    // The longest order, and a time beside it.
+    wholeTexts: [`${UIString('Response Time')} 10.00 s`],
+    sort: 'ascending',
+  };
+  return [...columns, timeline];
 }
 
 function headerFragment(title: string, subtitle: string): DocumentFragment {

@@ -4,13 +4,7 @@ import { type Setting, settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../foundation/velsor-object.ts';
-import {
-  announceSort,
-  cellPadding,
-  createLogGrid,
-  EndWatch,
-  setLargeRows,
-} from '../../grids/log/log-grid.ts';
+import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids/log/log-grid.ts';
 import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { sliceDuration } from '../../host/slices.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
@@ -52,9 +46,6 @@ export interface NetworkLogViewEvents {
   SearchIndexUpdated: number;
 }
 
-/** Left of a name, in pixels, where its icon is. */
-const nameIndent = 36;
-
 /**
  * The list of the traffic, newest last. It lives as long as the window.
  *
@@ -74,8 +65,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   _allowRequestSelection = false;
   /** Every listed request in the order of its start, those that are filtered out too. */
   _requests: NetworkRequest[] = [];
-  /** By column, the pixels that a cell has for its text. */
-  readonly cellWidths = new Map<string, number>();
   private readonly _rowsInPage = new Set<NetworkDataGridNode>();
   /** By the requests' places in `_requests`. */
   private _rows: NetworkDataGridNode[] = [];
@@ -143,7 +132,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
 
   private _showGrid(): void {
     const grid = this._dataGrid;
-    grid.element.style.setProperty('--name-indent', `${nameIndent}px`);
     grid.emptyText = () => this._emptyText();
     grid.show(this.element);
     grid.addEventListener('SortingChanged', this._sortItems, this);
@@ -412,10 +400,6 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _columnsResized(): void {
-    for (const { identifier, headerCell } of this._dataGrid.visibleColumns()) {
-      const indent = identifier === 'name' ? nameIndent : cellPadding;
-      this.cellWidths.set(identifier, headerCell.offsetWidth - indent - cellPadding);
-    }
     for (const row of this._rowsInPage) row.refreshRequest();
     this._scale.placeRuler();
     this._updateTimeRuler();

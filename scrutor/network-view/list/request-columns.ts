@@ -1,4 +1,4 @@
-import { bytesToString, secondsToString } from '../../foundation/text/numbers.ts';
+import { secondsToString } from '../../foundation/text/numbers.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ColumnDescriptor } from '../../grids/table/columns/columns.ts';
 import {
@@ -30,8 +30,6 @@ export interface RequestColumn extends ColumnDescriptor {
   title: string;
   /** Names the second line of the cells, which large rows have. */
   subtitle?: string;
-  /** What takes the most room of the texts that the column always shows whole. */
-  widestTexts?: string[];
   /** Whether the column is shown until the user decides. Without it, the column cannot be switched off. */
   isShown?: boolean;
   write: CellWriter;
@@ -52,7 +50,7 @@ const columns: RequestColumn[] = [
   {
     id: 'method',
     title: UIString('Method'),
-    widestTexts: ['POST'],
+    wholeTexts: ['DELETE'],
     isShown: true,
     write: (cell, { request }) => writeText(cell, request.requestMethod ?? ''),
     comparator: by(request => request.requestMethod),
@@ -61,7 +59,7 @@ const columns: RequestColumn[] = [
     id: 'status',
     title: UIString('Status'),
     subtitle: UIString('Text'),
-    widestTexts: ['404'],
+    wholeTexts: ['401 (failed)'],
     isShown: true,
     write: writeStatus,
     comparator: by(statusKey),
@@ -83,6 +81,7 @@ const columns: RequestColumn[] = [
   {
     id: 'type',
     title: UIString('Type'),
+    wholeTexts: ['application/json'],
     isShown: true,
     write: writeType,
     comparator: by(typeText),
@@ -91,6 +90,7 @@ const columns: RequestColumn[] = [
     id: 'initiator',
     title: UIString('Initiator'),
     weight: 10,
+    wholeTexts: [UIString('Initiator')],
     isShown: true,
     write: (cell, row) => row.replaceLinkifier(writeInitiator(cell, row.request)),
     comparator: InitiatorComparator,
@@ -116,7 +116,7 @@ const columns: RequestColumn[] = [
     title: UIString('Size'),
     subtitle: UIString('Content'),
     align: 'right',
-    widestTexts: [bytesToString(1023 * 2 ** 20)],
+    wholeTexts: [UIString('(from cache)')],
     isShown: true,
     write: writeSize,
     comparator: SizeComparator,
@@ -126,7 +126,10 @@ const columns: RequestColumn[] = [
     title: UIString('Time'),
     subtitle: UIString('Latency'),
     align: 'right',
-    widestTexts: [0.999, 59.99, 59.9 * 60, 23.9 * 3600].map(time => secondsToString(time)),
+    wholeTexts: [
+      UIString('Pending'),
+      ...[0.999, 59.99, 59.9 * 60, 23.9 * 3600].map(time => secondsToString(time)),
+    ],
     isShown: true,
     write: writeTime,
     comparator: byDuration(),

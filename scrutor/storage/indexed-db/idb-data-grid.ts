@@ -13,7 +13,7 @@ import type { Entry, Index, ObjectStore } from '../model/indexed-db-model.ts';
 /** All its rows are in the page, so that each can grow with the object that is opened in it. */
 export function createEntriesGrid(objectStore: ObjectStore, index: Index | undefined): DataGrid {
   const columns: ColumnDescriptor[] = [
-    { id: 'number', title: UIString('#'), width: '50px' },
+    { id: 'number', title: UIString('#'), width: '50px', wholeTexts: ['99999'] },
     keyColumn('key', UIString('Key'), (index ?? objectStore).keyPath),
     ...(index ? [keyColumn('primaryKey', UIString('Primary key'), objectStore.keyPath)] : []),
     { id: 'value', title: UIString('Value') },

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { DataGrid } from '../data-grid.ts';
 import { DataGridNode } from '../data-grid-node.ts';
-import { showGrid } from '../testing.ts';
+import { replaceSortableValues } from '../sortable-data-grid.ts';
+import { nextFrame, showGrid } from '../testing.ts';
 import { percentagesOf } from './column-widths.ts';
 import type { ResizeMethod } from './columns.ts';
 
@@ -60,33 +61,85 @@ test('a column begins with its own width, the others share the rest', () => {
   expect(widthsOf(grid)).toEqual([100, 150, 150]);
 });
 
-test('a column keeps its least width, and the last one gives the room', () => {
+test('a column keeps its least width, and the widest one gives the room', () => {
   const setting = settings.createSetting('dataGrid-least-widths-test-columnWeights', {});
   setting.set({});
   const show = (width: number) => {
     const grid = new DataGrid([
       { id: 'a', weight: 30 },
-      { id: 'b', weight: 10, minWidth: 60 },
+      { id: 'b', weight: 10, wholeTexts: ['12', '1234567890'] },
       { id: 'c', weight: 60 },
     ]);
     grid.resizeMethod = 'last';
     grid.setName('least-widths-test');
     showGrid(grid, width);
     // Rows that are out of view must not make room for columns of their own.
-    for (let row = 0; row < 200; ++row) grid.rootNode.appendChild(new DataGridNode({ a: row }));
+    for (let row = 0; row < 200; ++row)
+      grid.rootNode.appendChild(new DataGridNode({ a: row, b: 1234567890 }));
     grid.writePage();
     return grid;
   };
-  expect(widthsOf(show(1000))).toEqual([300, 100, 586]);
-  const grid = show(400);
-  expect(widthsOf(grid)).toEqual([120, 60, 206]);
-  const { cells } = grid.dataTableBody.querySelector<HTMLTableRowElement>('.revealed')!;
-  expect([...cells].map(cell => cell.offsetWidth)).toEqual([120, 60, 206, 14]);
+  expect(widthsOf(show(1014))).toEqual([300, 100, 600]);
+  const grid = show(414);
+  const row = grid.dataTableBody.querySelector<HTMLTableRowElement>('.revealed')!;
+  const text = row.cells[1].firstElementChild!;
+  expect(text.scrollWidth).toBe(text.clientWidth);
+  const least = row.cells[1].offsetWidth;
+  expect(widthsOf(grid)).toEqual([120, least, 280 - least]);
+  expect([...row.cells].map(cell => cell.offsetWidth)).toEqual([120, least, 280 - least, 14]);
   drag(grid, 1, -30);
-  drag(grid, 0, 40);
-  expect(widthsOf(grid)).toEqual([160, 60, 166]);
-  expect(widthsOf(show(400))).toEqual([160, 60, 166]);
+  drag(grid, 0, 80);
+  expect(widthsOf(grid)).toEqual([200, least, 200 - least]);
+  expect(widthsOf(show(414))).toEqual([200, least, 200 - least]);
   setting.set({});
+});
+
+test('numbers are whole, other texts as far as there is room', () => {
+  const values = [7, 'a long name that gives the room', '99.5', 1_234_567_890, 'x', ''];
+  const grid = DataGrid.createSortableDataGrid(['id', 'name', 'price'], values)!;
+  showGrid(grid, 250);
+  grid.autoSizeColumns(5);
+  const isWhole = ({ clientWidth, scrollWidth }: Element) => scrollWidth <= clientWidth;
+  const { cells } = grid.dataTableBody.querySelectorAll<HTMLTableRowElement>('.revealed')[1];
+  expect([...cells].slice(0, 3).map(cell => isWhole(cell.firstElementChild!))).toEqual([true, true, true]);
+  expect(grid.scrollContainer.scrollWidth).toBeLessThanOrEqual(250);
+
+  // What the user has dragged holds against data that are read again.
+  drag(grid, 1, 20);
+  const widths = widthsOf(grid);
+  replaceSortableValues(grid, [1, 'a much longer name than all that were there before', 2]);
+  grid.autoSizeColumns(5);
+  expect(widthsOf(grid)).toEqual(widths);
+});
+
+test('a table whose columns need more room than there is scrolls sideways, with its header', async () => {
+  const names = Array.from({ length: 12 }, (_, index) => `column ${index}`);
+  const grid = DataGrid.createSortableDataGrid(
+    names,
+    names.map(() => 1_234_567_890),
+  )!;
+  showGrid(grid, 400);
+  grid.autoSizeColumns(5);
+  const { scrollContainer: scroller, columnsArray } = grid;
+  const { headerCell, fillerCell } = columnsArray.at(-1)!;
+  expect(headerCell.offsetWidth).toBeGreaterThan(70);
+  scroller.scrollLeft = scroller.scrollWidth;
+  await nextFrame();
+  const edgesOf = (element: Element) => {
+    const { left, right } = element.getBoundingClientRect();
+    return [left, right].map(Math.round);
+  };
+  const [left, right] = edgesOf(headerCell);
+  expect(edgesOf(fillerCell)).toEqual([left, right]);
+  expect(right).toBeLessThanOrEqual(400);
+  expect(edgesOf(grid.resizers.at(-1)!)[0]).toBe(left - 3);
+
+  // No neighbour has anything to give.
+  const width = columnsArray[10].headerCell.offsetWidth;
+  drag(grid, 10, 50);
+  expect(columnsArray[10].headerCell.offsetWidth).toBe(width + 50);
+  showGrid(grid, 2000);
+  expect(edgesOf(headerCell)[1]).toBe(2000 - 14);
 });
 
 test('a named grid remembers its weights', () => {

@@ -5,6 +5,7 @@ import { installDragHandle } from '../../../ui/input/dragging.ts';
 import type { DataGrid } from '../data-grid.ts';
 import type { DataGridNode } from '../data-grid-node.ts';
 import type { Column, ResizeMethod } from './columns.ts';
+import { textWidthIn } from './text-width.ts';
 
 type ColumnWeights = Record<string, number>;
 
@@ -20,50 +21,43 @@ export interface ColumnResizer extends HTMLElement {
 /** What each of the two columns beside a dragged border keeps at least, in pixels. */
 const ColumnResizePadding = 24;
 
+/** Of the empty column at the end, which the scroll bar lies over. */
+const cornerWidth = 14;
+
 /**
- * The widths of a grid's columns. They live as percentages on the column elements of both tables, so the
- * tables agree and follow the grid's width without being measured.
+ * The widths of a grid's columns. They follow the weights as far as every column has room for the texts that it always
+ * shows whole. A grid without that much room scrolls sideways.
+ *
+ * They live as percentages on the column elements of both tables, so the tables agree.
  */
 export class ColumnWidths {
   resizeMethod: ResizeMethod = 'nearest';
   readonly resizers: ColumnResizer[] = [];
-  private _isMeasured = false;
-  /** Whether a border may have moved away from its resizer. */
-  private _areResizersStale = true;
+  /** Whether something but the grid's width has changed since the last layout. */
+  private _isStale = true;
+  private _gridWidth = 0;
+  /** The columns take more room than there is. */
+  private _isWide = false;
+  /** The user has chosen widths, so that the data no longer decide on them. */
+  private _isDragged = false;
+  /** Of columns that the user has dragged in a table that scrolls sideways. */
+  private readonly _ownLeasts = new Map<Column, number>();
   private _weights: Setting<ColumnWeights> | undefined;
 
-  constructor(private readonly _grid: DataGrid) {}
+  constructor(private readonly _grid: DataGrid) {
+    const { element, scrollContainer } = _grid;
+    scrollContainer.addEventListener('scroll', () => {
+      if (this._isWide) element.style.setProperty('--scrolled-by', `${scrollContainer.scrollLeft}px`);
+    });
+  }
 
   private get _columns(): Column[] {
     return this._grid.columnsArray;
   }
 
-  /** Whether the last column takes what the others leave, whatever its weight. */
-  private get _hasLeastWidths(): boolean {
-    return this._columns.some(({ minWidth }) => minWidth);
-  }
-
-  /** The grid may have another width now. */
-  gridResized(): void {
-    this._areResizersStale = true;
-  }
-
   update(): void {
-    this._measure();
-    this._placeResizers();
+    this._layOut();
     this._grid.dispatchEventToListeners('ColumnsResized');
-  }
-
-  /** Turns the widths that the browser has laid out into percentages, once. */
-  private _measure(): void {
-    if (this._isMeasured || this._hasLeastWidths || !this._grid.element.offsetWidth) return;
-    const tableWidth = this._grid.dataTable.offsetWidth;
-    const widths = this._columns.map(column => column.headerCell.offsetWidth);
-    this._columns.forEach((column, index) => {
-      setColumnWidth(column, (100 * widths[index]) / tableWidth);
-    });
-    this._isMeasured = true;
-    this._areResizersStale = true;
   }
 
   setName(name: string): void {
@@ -84,29 +78,13 @@ export class ColumnWidths {
   }
 
   applyWeights(): void {
-    const sum = this._sumOfWeights();
-    if (!sum) return;
-    for (const column of this._columns) {
-      setColumnWidth(column, column.hidden ? 0 : (100 * (column.weight ?? 0)) / sum);
-    }
-    this._freeLastColumn();
-    this._areResizersStale = true;
-    this._placeResizers();
-    this._grid.dispatchEventToListeners('ColumnsResized');
-  }
-
-  private _sumOfWeights(): number {
-    return this._columns.reduce((sum, { hidden, weight = 0 }) => (hidden ? sum : sum + weight), 0);
-  }
-
-  private _freeLastColumn(): void {
-    const last = this._columns.at(-1)!;
-    if (!this._hasLeastWidths || last.hidden) return;
-    last.element.style.width = last.dataElement.style.width = '';
+    this._isStale = true;
+    this.update();
   }
 
   /** Widths in proportion to the longest texts, down to `maxDescentLevel` levels below the top one. */
   autoSize(minPercent?: number, maxPercent?: number, maxDescentLevel = 0): void {
+    if (this._isDragged) return;
     const columns = this._columns;
     const lengths = columns.map(column => column.title?.length ?? 0);
     const visit = (rows: DataGridNode[], levelsLeft: number) => {
@@ -121,33 +99,67 @@ export class ColumnWidths {
     visit(this._grid.rootNode.children, maxDescentLevel);
     const percentages = percentagesOf(lengths, minPercent, maxPercent);
     columns.forEach((column, index) => {
-      column.element.style.width = `${percentages[index]}%`;
+      column.weight = percentages[index];
     });
-    this._isMeasured = false;
-    this.update();
+    this.applyWeights();
+  }
+
+  /** Gives every visible column its pixels. What it reads, it reads before it writes. */
+  private _layOut(): void {
+    const { element } = this._grid;
+    const gridWidth = element.clientWidth;
+    if (!gridWidth || (gridWidth === this._gridWidth && !this._isStale)) return;
+    const columns = this._grid.visibleColumns();
+    // Without weights, the first layout is the browser's own.
+    for (const column of columns) column.weight ??= column.headerCell.offsetWidth;
+    const paddings = columns.map(({ fillerCell }) => getComputedStyle(fillerCell)).map(paddingOf);
+    columns.forEach((column, index) => {
+      column.leastPixels = this._ownLeasts.get(column) ?? leastWidth(column, paddings[index]);
+    });
+    const room = gridWidth - (element.classList.contains('inline') ? 0 : cornerWidth);
+    const widths = fitWidths(columns, room);
+    columns.forEach((column, index) => {
+      column.pixels = widths[index];
+      column.textPixels = widths[index] - paddings[index];
+    });
+    this._gridWidth = gridWidth;
+    this._isStale = false;
+    this._write(gridWidth - room);
+  }
+
+  private _write(corner: number): void {
+    const { element, dataTable, headerTableBody } = this._grid;
+    const columns = this._grid.visibleColumns();
+    const tableWidth = columns.reduce((sum, { pixels }) => sum + pixels, corner);
+    const isWide = tableWidth > this._gridWidth + 1;
+    for (const { style } of [dataTable, headerTableBody.parentElement!])
+      style.width = isWide ? `${tableWidth}px` : '';
+    for (const { element: header, dataElement, pixels } of columns)
+      header.style.width = dataElement.style.width = `${(100 * pixels) / tableWidth}%`;
+    this._placeResizers();
+    if (isWide === this._isWide) return;
+    this._isWide = isWide;
+    element.classList.toggle('wide', isWide);
+    // The scroll bar below the rows takes some of the view's height.
+    this._grid.viewResized();
   }
 
   /** Puts each resizer on the right border of its column. */
   private _placeResizers(): void {
-    if (!this._areResizersStale || !this._grid.element.offsetWidth) return;
-    this._areResizersStale = false;
     const columns = this._columns;
-    const widths = columns.map(column => column.headerCell.offsetWidth);
     let previous: ColumnResizer | undefined;
     let left = 0;
     for (let index = 0; index < columns.length - 1; ++index) {
       this.resizers[index] ??= this._createResizer();
       const resizer = this.resizers[index];
       const isHidden = columns[index].hidden ?? false;
-      left += widths[index];
       resizer.hidden = isHidden;
       if (isHidden) {
-        // Columns without width: their border is that of the column before them.
-        if (previous) moveResizer(previous, left);
         resizer.leftNeighboringColumnIndex = 0;
         resizer.rightNeighboringColumnIndex = 0;
         continue;
       }
+      left += columns[index].pixels;
       moveResizer(resizer, left);
       resizer.leftNeighboringColumnIndex = index;
       if (previous) previous.rightNeighboringColumnIndex = index;
@@ -177,58 +189,93 @@ export class ColumnWidths {
   }
 
   private _drag(resizer: ColumnResizer, event: PointerEvent): void {
+    const { element, scrollContainer } = this._grid;
+    const scrolledBy = this._isWide ? scrollContainer.scrollLeft : 0;
+    const pointer = event.clientX - element.getBoundingClientRect().left + scrolledBy;
     const columns = this._columns;
-    const tableWidth = this._grid.dataTable.offsetWidth;
-    const pointer = event.clientX - this._grid.element.getBoundingClientRect().left;
-    const widths = columns.map(column => column.headerCell.offsetWidth);
-
-    let leftIndex = resizer.leftNeighboringColumnIndex;
-    let rightIndex = resizer.rightNeighboringColumnIndex;
-    let leftEdge = widths.slice(0, leftIndex).reduce((sum, width) => sum + width, 0);
-    if (this.resizeMethod === 'last') {
-      rightIndex = columns.length - 1;
-    } else if (this.resizeMethod === 'first') {
-      leftEdge += widths[leftIndex] - widths[0];
-      leftIndex = 0;
+    let left = columns[resizer.leftNeighboringColumnIndex];
+    let right = columns[resizer.rightNeighboringColumnIndex];
+    let leftEdge = resizer.position - left.pixels;
+    event.preventDefault();
+    this._isDragged = true;
+    if (this._isWide) {
+      // Beside columns that have nothing to give, one grows with its table.
+      this._ownLeasts.set(left, Math.max(pointer - leftEdge, ColumnResizePadding));
+      this.applyWeights();
+      return;
     }
-    const span = widths[leftIndex] + widths[rightIndex];
-    const rightEdge = leftEdge + span;
-    const left = columns[leftIndex];
-    const right = columns[rightIndex];
-    const [leftLeast, rightLeast] = [left, right].map(({ minWidth = 0 }) =>
-      Math.max(minWidth, ColumnResizePadding),
+    if (this.resizeMethod === 'last') {
+      right = columns.at(-1)!;
+    } else if (this.resizeMethod === 'first') {
+      leftEdge += left.pixels - columns[0].pixels;
+      left = columns[0];
+    }
+    const span = left.pixels + right.pixels;
+    const [leftLeast, rightLeast] = [left, right].map(({ leastPixels }) =>
+      Math.max(leastPixels, ColumnResizePadding),
     );
     if (span < leftLeast + rightLeast) return;
+    left.pixels = constrain(pointer - leftEdge, leftLeast, span - rightLeast);
+    right.pixels = span - left.pixels;
+    this._keepWidths();
+    this.applyWeights();
+  }
 
-    const border = constrain(pointer, leftEdge + leftLeast, rightEdge - rightLeast);
-    setColumnWidth(left, (100 * (border - leftEdge)) / tableWidth);
-    setColumnWidth(right, (100 * (rightEdge - border)) / tableWidth);
-    this._freeLastColumn();
-    if (left.weight !== undefined && right.weight !== undefined) {
-      const sum = left.weight + right.weight;
-      // With least widths, the two are not as wide as their weights say.
-      const weightOfPixel = this._hasLeastWidths ? this._sumOfWeights() / tableWidth : sum / span;
-      left.weight = (border - leftEdge) * weightOfPixel;
-      right.weight = sum - left.weight;
-    }
-    this._areResizersStale = true;
-    this._placeResizers();
-    event.preventDefault();
-    this._grid.dispatchEventToListeners('ColumnsResized');
+  /** All widths are the user's now, as they are seen. */
+  private _keepWidths(): void {
+    const columns = this._grid.visibleColumns();
+    const weightOfPixel = sumOf(columns, 'weight') / sumOf(columns, 'pixels');
+    for (const column of columns) column.weight = column.pixels * weightOfPixel;
   }
 }
-
 function moveResizer(resizer: ColumnResizer, position: number): void {
   if (resizer.position === position) return;
   resizer.position = position;
   resizer.style.left = `${position}px`;
 }
 
-function setColumnWidth({ element, dataElement, minWidth }: Column, percent: number): void {
-  // The grid is a container, so that its share can be compared with pixels: a column takes no percentage there.
-  const width = minWidth && percent ? `max(${percent}cqw, ${minWidth}px)` : `${percent}%`;
-  element.style.width = width;
-  dataElement.style.width = width;
+function paddingOf({ paddingLeft, paddingRight, borderRightWidth }: CSSStyleDeclaration): number {
+  return [paddingLeft, paddingRight, borderRightWidth].reduce(
+    (sum, width) => sum + Number.parseFloat(width),
+    0,
+  );
+}
+
+/** With room for each of the texts that the column always shows whole. */
+function leastWidth({ wholeTexts = [], headerCell, fillerCell }: Column, padding: number): number {
+  if (!wholeTexts.length) return 0;
+  // Some of them may be titles.
+  const fonts = [headerCell, fillerCell].map(cell => getComputedStyle(cell).font);
+  const widths = fonts.flatMap(font => wholeTexts.map(text => textWidthIn(font, text)));
+  return Math.ceil(Math.max(...widths)) + 1 + padding;
+}
+
+/**
+ * Shares the room by the weights. What columns need beyond their share comes from the widest ones; if all of them
+ * together need more than there is, each has its least width.
+ */
+export function fitWidths(columns: Pick<Column, 'weight' | 'leastPixels'>[], room: number): number[] {
+  const least = sumOf(columns, 'leastPixels');
+  const weights = sumOf(columns, 'weight');
+  if (least >= room || !weights) return columns.map(({ leastPixels }) => leastPixels);
+  const wanted = columns.map(({ weight = 0, leastPixels }) =>
+    Math.max(leastPixels, (room * weight) / weights),
+  );
+  const widthsBelow = (limit: number) =>
+    wanted.map((width, index) => Math.max(columns[index].leastPixels, Math.min(width, limit)));
+  let low = 0;
+  let high = room;
+  // Halved until less than a hundredth of a pixel is left.
+  while (high - low > 0.01) {
+    const limit = (low + high) / 2;
+    if (widthsBelow(limit).reduce((sum, width) => sum + width, 0) > room) high = limit;
+    else low = limit;
+  }
+  return widthsBelow(low);
+}
+
+function sumOf<Key extends string>(records: Partial<Record<Key, number>>[], key: Key): number {
+  return records.reduce((sum, record) => sum + (record[key] ?? 0), 0);
 }
 
 /** Shares of 100 % in proportion to the measures, in whole points and within the bounds that are given. */

@@ -18,8 +18,8 @@ export interface ColumnDescriptor {
   width?: string;
   /** Relative share of the grid's width: every column has one, or none has. */
   weight?: number;
-  /** In pixels, for a column with a weight: it never gets narrower, and the last column gives the room. */
-  minWidth?: number;
+  /** Texts of the length that the column has room for in any window, such as its longest number. */
+  wholeTexts?: readonly string[];
   /** The column of the triangles that open and close rows. */
   disclosure?: boolean;
   editable?: boolean;
@@ -40,4 +40,12 @@ export interface Column extends ColumnDescriptor {
   /** Carries the same width in the data table. */
   dataElement: HTMLTableColElement;
   headerCell: HTMLTableCellElement;
+  /** Empty, in the looks of the column's other cells. */
+  fillerCell: HTMLTableCellElement;
+  /** The width that the column was last given; 0 before the grid has been shown. */
+  pixels: number;
+  /** What of it a cell has for its text. */
+  textPixels: number;
+  /** What the column has at least. */
+  leastPixels: number;
 }

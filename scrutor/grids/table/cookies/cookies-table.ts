@@ -185,14 +185,22 @@ export class CookiesTable extends View {
 
 function createColumns(isExpandable: boolean): ColumnDescriptor[] {
   const columns: ColumnDescriptor[] = [
-    { id: 'name', title: UIString('Name'), disclosure: isExpandable, sort: 'ascending', weight: 18 },
-    { id: 'value', title: UIString('Value'), weight: 26 },
-    { id: 'domain', title: UIString('Domain'), weight: 10 },
-    { id: 'path', title: UIString('Path'), weight: 8 },
-    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 21 },
-    { id: 'size', title: UIString('Size'), align: 'right', weight: 10 },
-    { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7 },
-    { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8 },
+    {
+      id: 'name',
+      title: UIString('Name'),
+      disclosure: isExpandable,
+      sort: 'ascending',
+      weight: 18,
+      // In a folder, the indentation and the triangle take as much as four letters.
+      wholeTexts: [isExpandable ? '    username' : 'username'],
+    },
+    { id: 'value', title: UIString('Value'), weight: 26, wholeTexts: ['12345678'] },
+    { id: 'domain', title: UIString('Domain'), weight: 10, wholeTexts: ['shop.test'] },
+    { id: 'path', title: UIString('Path'), weight: 8, wholeTexts: ['/api'] },
+    { id: 'expires', title: UIString('Expires / Max-Age'), weight: 21, wholeTexts: [UIString('Session')] },
+    { id: 'size', title: UIString('Size'), align: 'right', weight: 10, wholeTexts: ['4096'] },
+    { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7, wholeTexts: ['HTTP'] },
+    { id: 'secure', title: UIString('Secure'), align: 'center', weight: 8, wholeTexts: ['Secure'] },
   ];
   return columns.map(column => ({ ...column, sortable: true, longText: true }));
 }

@@ -1,13 +1,13 @@
 import { createChild, createElementWithClass, enableStyleClass } from '../../../foundation/page/elements.ts';
 import { bytesToString, secondsToString } from '../../../foundation/text/numbers.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
+import { textWidth } from '../../../grids/table/columns/text-width.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { Linkifier } from '../../../ui/link/linkifier.ts';
 import { linkifyRequestAsNode, linkifyResourceAsNode, type ResourceLink } from '../../../ui/link/links.ts';
 import { wholeTextOf } from '../../../ui/text/whole-text.ts';
 import { showPreview } from './image-previews.ts';
 import type { NetworkDataGridNode } from './network-data-grid-node.ts';
-import { textWidth } from './text-width.ts';
 
 /** Writes what a column shows of a row's request, over what the cell showed before. */
 export type CellWriter = (cell: HTMLElement, row: NetworkDataGridNode) => void;
@@ -142,7 +142,7 @@ export function typeText(request: NetworkRequest): string {
 export function writeType(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   const type = typeText(request);
   if (!cell.firstChild) {
-    const line = createChild(cell, 'bdi');
+    const line = createChild(cell, 'span');
     for (let part = 0; part < 2; part++) createChild(line, 'span').append('');
   }
   const [first, second] = cell.firstChild!.childNodes;

@@ -119,7 +119,7 @@ export class NetworkDataGridNode extends DataGridNode {
       if (!column) continue;
       const content = cell.firstElementChild as HTMLElement;
       column.write(content, this);
-      markShort(content, this._parentView.cellWidths.get(column.id) ?? 0);
+      markShort(content, this.dataGrid!.columns.get(column.id)!.textPixels);
     }
     element.classList.add('network-item');
     enableStyleClass(element, 'network-error-row', request.failed || request.hasErrorStatusCode);

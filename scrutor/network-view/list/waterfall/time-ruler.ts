@@ -1,8 +1,8 @@
 import { createChild, createElementWithClass, enableStyleClass } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
+import { textWidth } from '../../../grids/table/columns/text-width.ts';
 import type { DataGrid } from '../../../grids/table/data-grid.ts';
 import { TimelineGrid } from '../../../grids/time/timeline-grid.ts';
-import { textWidth } from '../rows/text-width.ts';
 import type { NetworkTimeCalculator } from './calculators.ts';
 
 /** When the events of the inspected page's load happened, in seconds; -1 while that is not known. */
@@ -29,11 +29,11 @@ export class TimeRuler {
 
   /** Follows the column after the grid's columns have changed. */
   place(): void {
-    const { columnsArray, resizers } = this._dataGrid;
-    const border = resizers.find(
-      ({ rightNeighboringColumnIndex: index }) => columnsArray[index]?.identifier === 'timeline',
-    );
-    if (border) this._timelineGrid.element.style.left = `${border.position}px`;
+    const columns = this._dataGrid.visibleColumns();
+    const left = columns.slice(0, -1).reduce((sum, { pixels }) => sum + pixels, 0);
+    const { style } = this._timelineGrid.element;
+    style.left = `${left}px`;
+    style.width = `${columns.at(-1)!.pixels}px`;
   }
 
   update(calculator: NetworkTimeCalculator, { loadTime, domContentLoadedTime }: PageEventTimes): void {
