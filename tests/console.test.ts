@@ -33,6 +33,22 @@ describe('console', () => {
     await drawer.getByText('The proxy listens on').waitFor();
   });
 
+  test('an expression that never ends leaves the window alive', async ({ phone, open }) => {
+    const page = await open();
+    await phone.command('Network.canClearBrowserCookies');
+    await openTab(page, 'console');
+    phone.push({
+      method: 'Network.corvaneConsoleMessages',
+      params: { messages: ['pear', 'aab', 'a'.repeat(2000)] },
+    });
+    await page.getByTitle('Filter', { exact: true }).click();
+    await page.getByLabel('Regex').check();
+    await page.getByPlaceholder('Filter').fill('(a+)+b');
+    await page.getByText('1 message is shown because the expression takes too long for it.').waitFor();
+    await page.getByText('aab', { exact: true }).waitFor();
+    expect(await page.getByText('pear').count()).toBe(0);
+  });
+
   test('keeps older messages in view while the user comes and goes', async ({ phone, open }) => {
     const page = await open();
     await openTab(page, 'console');

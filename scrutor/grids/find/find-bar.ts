@@ -117,7 +117,9 @@ export class FindBar {
 
   /** The same query is looked for in something else. */
   searchAgain(): void {
-    if (this._currentQuery) this._performSearch(true, false);
+    if (!this._currentQuery) return;
+    this.enableNavigation(false);
+    this._performSearch(true, false);
   }
 
   /** As when the user has typed. */
@@ -195,7 +197,6 @@ export class FindBar {
     provider.currentQuery = query;
     // How many there are is not known until the provider answers.
     this._matchesElement.textContent = '';
-    this.enableNavigation(false);
     provider.performSearch(query, shouldJump);
   }
 

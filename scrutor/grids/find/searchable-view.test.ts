@@ -102,6 +102,22 @@ test('finds as one types, steps through the matches, and gives the focus back', 
   expect(counter()).toBe('');
 });
 
+test('a search that answers late shows no count until then, and one that was given up says so', async () => {
+  bar.setCanReplace(true);
+  await userEvent.keyboard('{F3}one');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Replace' }));
+  provider.performSearch = () => {};
+  // The button must not leave the keyboard to nobody while it is pressed.
+  await userEvent.dblClick(page.getByRole('button', { name: 'Replace', exact: true }));
+  expect([counter(), document.activeElement?.tagName]).toEqual(['', 'INPUT']);
+  bar.updateSearchMatchesCount(2, false);
+  expect(counter()).toBe('2 matches (unfinished)');
+  bar.updateCurrentMatchIndex(0);
+  expect(counter()).toBe('1 of 2 (unfinished)');
+  bar.updateSearchMatchesCount(2);
+  expect(counter()).toBe('2 matches');
+});
+
 test('closing from elsewhere leaves the focus there', async () => {
   await userEvent.keyboard('{F3}');
   const other = document.createElement('input');
