@@ -1,10 +1,9 @@
-import './request-content-view.css';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { missingCodeText } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { type CodeView, codeViewPiece } from '../../source-view/code-view.ts';
-import { EmptyView, refusalView } from '../../ui/view/empty-view.ts';
+import { awaitedView, EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestView } from './request-view.ts';
 import type { SearchedRow } from './search/searched-rows.ts';
@@ -85,8 +84,7 @@ export class RequestContentView extends RequestView {
   }
 
   private _createWaitingView(): EmptyView {
-    const view = new EmptyView(UIString('The response is still on its way.'));
-    view.element.classList.add('response-on-its-way');
+    const view = awaitedView(UIString('The response is still on its way.'));
     view.setDefaultFocusedElement(this.element);
     return view;
   }

@@ -2,7 +2,7 @@ import './font-view.css';
 import { createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { encodedBytes } from '../../network/body/body.ts';
-import { refusalView } from '../../ui/view/empty-view.ts';
+import { awaitedView, refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** Room for the view's padding and a scroll bar, in px. */
@@ -52,7 +52,10 @@ export class FontView extends ResourceView {
     this._isRequested = true;
     this.detachChildViews();
     this.element.classList.add('font-view');
+    const awaited = awaitedView();
+    awaited.show(this.element);
     this.resource.requestContent(async (_content, refusal) => {
+      awaited.detach();
       if (refusal) {
         // The next look asks again.
         this._isRequested = false;

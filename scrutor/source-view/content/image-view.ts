@@ -9,7 +9,7 @@ import { contentSize } from '../../network/body/body.ts';
 import { dataURLOf } from '../../network/body/data-url.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { refusalView } from '../../ui/view/empty-view.ts';
+import { awaitedView, refusalView } from '../../ui/view/empty-view.ts';
 import { ResourceView } from './resource-view.ts';
 
 /** A picture and what is known about it. */
@@ -52,7 +52,10 @@ export class ImageView extends ResourceView {
       if (refusal) refusalView(refusal).show(this.element);
       else this._showText(UIString('This request has no preview available.'));
     });
+    const awaited = awaitedView();
+    awaited.show(this.element);
     this.resource.populateImageSource(image, reason => {
+      awaited.detach();
       refusal = reason;
     });
   }

@@ -75,6 +75,27 @@ test('a refused text says why, and is asked for again at the next look and by a 
   expect([frame.textEditor.isShowing(), frame.textEditor.text()]).toEqual([true, 'a foo']);
 });
 
+test('a text that is late says so, and nothing flashes up before one that comes soon', async () => {
+  const answers: ContentCallback[] = [];
+  const provider = new TextProvider();
+  provider.requestContent = callback => answers.push(callback);
+  const frame = new SourceFrame(provider);
+  frame.show(root.element);
+  frame.focus();
+  const note = frame.element.querySelector<HTMLElement>('.awaited-view')!;
+  expect(note.textContent).toBe('The content is still on its way.');
+  expect(getComputedStyle(note).visibility).toBe('hidden');
+  await expect.poll(() => getComputedStyle(note).visibility).toBe('visible');
+  frame.detach();
+  frame.show(root.element);
+  expect(frame.element.querySelectorAll('.awaited-view')).toHaveLength(1);
+  frame.focus();
+  answers[0]('a text');
+  expect(frame.element.querySelector('.awaited-view')).toBeNull();
+  expect(frame.textEditor.text()).toBe('a text');
+  expect(frame.element.contains(document.activeElement)).toBe(true);
+});
+
 test('a text that has not come for long is asked for again, and a second answer changes nothing', () => {
   const answers: ContentCallback[] = [];
   const provider = new TextProvider();

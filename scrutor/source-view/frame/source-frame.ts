@@ -11,7 +11,7 @@ import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboa
 import { type ShortcutHandler, Shortcuts } from '../../ui/input/shortcuts.ts';
 import { linkifyURLAsNode } from '../../ui/link/links.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
-import { type EmptyView, refusalView } from '../../ui/view/empty-view.ts';
+import { awaitedView, type EmptyView, refusalView } from '../../ui/view/empty-view.ts';
 import { View } from '../../ui/view/view.ts';
 import { ComponentTextEditor } from '../editor/component-text-editor.ts';
 import type { TextEditor, TextEditorDelegate } from '../editor/text-editor.ts';
@@ -65,6 +65,8 @@ export class SourceFrame extends View<SourceFrameEvents> {
   private _editorAttached = false;
   /** There while the text cannot be had; the editor would show an empty one. */
   private _refusalView: EmptyView | undefined;
+  /** There while the text is awaited: the editor below is empty. */
+  private _awaitedView: EmptyView | undefined;
 
   private _positionToHighlight: Position | undefined;
   private _lineToReveal: number | undefined;
@@ -102,7 +104,9 @@ export class SourceFrame extends View<SourceFrameEvents> {
 
   override wasShown(): void {
     this._ensureContentLoaded();
-    if (!this._refusalView) this._showEditor();
+    if (this._refusalView) return;
+    this._showEditor();
+    if (!this._loaded && this._askedAt !== undefined) this._showAwaited();
   }
 
   private _showEditor(): void {
@@ -155,7 +159,18 @@ export class SourceFrame extends View<SourceFrameEvents> {
     });
   }
 
+  private _showAwaited(): void {
+    this._awaitedView ??= awaitedView();
+    this._awaitedView.show(this.element);
+  }
+
+  private _endWaiting(): void {
+    this._awaitedView?.detach();
+    this._awaitedView = undefined;
+  }
+
   private _showRefusal(refusal: string): void {
+    this._endWaiting();
     this._askedAt = undefined;
     this._editorAttached = false;
     this._textEditor.detach();
@@ -247,6 +262,7 @@ export class SourceFrame extends View<SourceFrameEvents> {
    * the frame stays empty, and asks again when it is next shown or searched.
    */
   setContent(content: string | null): void {
+    this._endWaiting();
     if (content === null && !this._loaded) {
       this._askedAt = undefined;
       this._runDelayedSearch();

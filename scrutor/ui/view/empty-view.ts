@@ -60,6 +60,13 @@ export class EmptyView extends View {
   }
 }
 
+/** Lies over the place of content that has yet to come. Clicks and keys go to what is below. */
+export function awaitedView(text = UIString('The content is still on its way.')): EmptyView {
+  const view = new EmptyView(text);
+  view.element.classList.add('awaited-view');
+  return view;
+}
+
 /** Stands in for content that was refused, or is no text. Who shows it asks again at the next look. */
 export function refusalView(reason: string): EmptyView {
   if (isBinaryNotice(reason)) return new EmptyView(reason);
