@@ -15,7 +15,10 @@ export class ProfileSearch implements Searchable {
   performSearch(query: string, shouldJump: boolean): void {
     this.searchCanceled();
     const view = this._shownView();
-    if (!canSearch(view)) return;
+    if (!canSearch(view)) {
+      this.view.updateSearchMatchesCount(0);
+      return;
+    }
     this._searchedView = view;
     view.currentQuery = query;
     view.performSearch(query, (_view, count) => {

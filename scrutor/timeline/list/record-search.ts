@@ -72,7 +72,11 @@ export class RecordSearch implements Searchable {
   }
 
   private _updateSearchHighlight(select: boolean, shouldJump: boolean): void {
-    if (this._filters.hasText || !this._searchRegExp) return;
+    if (!this._searchRegExp) return;
+    if (this._filters.hasText) {
+      this.view.updateSearchMatchesCount(0);
+      return;
+    }
     if (!this._searchResults) this._updateSearchResults(this._searchRegExp, shouldJump);
     this._highlightSelectedSearchResult(select);
   }
