@@ -48,6 +48,7 @@ const nothing: SearchTarget = {
   jumpToNextSearchResult: () => {},
   jumpToPreviousSearchResult: () => {},
   searchCanceled: () => {},
+  isAwaited: () => true,
 };
 
 /**
@@ -69,6 +70,8 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   private _searchTarget: SearchTarget;
   /** What the list was searched for last. */
   private _queryOfList = '';
+  /** The user has typed before there was anything to search, and has yet to be led to the first match. */
+  private _owesJump = false;
 
   constructor() {
     super('network');
@@ -197,6 +200,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
 
   private _closeVisibleRequest(): void {
     if (this._searchTarget !== this._networkLogView) this._searchTarget = nothing;
+    this._owesJump = false;
     this._viewInDetails?.detach();
     this._viewInDetails = undefined;
     this._requestInDetails = undefined;
@@ -276,7 +280,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
     // Who comes back from an exchange goes on at the match that led there.
     if (target === list) this._queryOfList = query;
     else if (query !== this._queryOfList) list.searchCanceled();
-    target.performSearch(query, shouldJump);
+    const jumps = shouldJump || this._owesJump;
+    this._owesJump = jumps && Boolean(target.isAwaited?.());
+    target.performSearch(query, jumps);
   }
 
   /** The user looks for what they have before them: the current tab of an exchange, or else the list. */
@@ -286,8 +292,8 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   private _searchWhatIsShown(): void {
-    if (this._shownTarget() === this._searchTarget) this._searchTarget.searchedTextChanged?.();
-    else this._searchableView.searchAgain();
+    if (this._owesJump || this._shownTarget() !== this._searchTarget) this._searchableView.searchAgain();
+    else this._searchTarget.searchedTextChanged?.();
   }
 
   jumpToNextSearchResult(): void {
@@ -299,6 +305,7 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   searchCanceled(): void {
+    this._owesJump = false;
     this._searchTarget.searchCanceled();
     this._networkLogView.searchCanceled();
   }

@@ -47,6 +47,10 @@ export class RowSearch implements SearchTarget {
     else this._look();
   }
 
+  isAwaited(): boolean {
+    return !this._listRows();
+  }
+
   searchedTextChanged(): void {
     this._look();
   }
@@ -106,7 +110,7 @@ export class RowSearch implements SearchTarget {
     this._current = match;
     this._findBar.updateCurrentMatchIndex(match.index);
     match.row.show(element => {
-      if (this._current === match) this._mark(element, match);
+      if (this._isCurrent(match)) this._mark(element, match);
     });
   }
 

@@ -4,6 +4,8 @@ export interface SearchTarget {
   jumpToNextSearchResult(): void;
   jumpToPreviousSearchResult(): void;
   searchCanceled(): void;
+  /** Whether it is not known yet what there is to be searched. */
+  isAwaited?(): boolean;
   /** What is searched has changed: the current match stays the current one, as far as it is still there. */
   searchedTextChanged?(): void;
 }
