@@ -256,9 +256,14 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._update(request);
   }
 
+  /** An error ends a WebSocket, and one without a handshake has never been open. */
   webSocketClosed(requestId: unknown, timestamp: unknown): void {
     const request = this._inflightRequest(requestId);
-    if (request) this._finish(request, timestamp);
+    if (!request) return;
+    const error = request.frames.findLast(frame => 'errorMessage' in frame);
+    request.failed = Boolean(error) || !request.statusCode;
+    request.localizedFailDescription = error?.errorMessage;
+    this._finish(request, timestamp);
   }
 
   /** Lines that the phone has for the console. */

@@ -185,6 +185,25 @@ test('a WebSocket is one request from its creation to its close', () => {
   expect(events).toEqual(['RequestStarted s', ...Array(5).fill('RequestUpdated s'), 'RequestFinished s']);
 });
 
+test('a WebSocket that was ended by an error, or never opened, has failed', () => {
+  const cases: [status: number | undefined, errorMessage: string | undefined, failure: string | undefined][] =
+    [
+      [101, undefined, undefined],
+      [101, 'too long', '(failed) too long'],
+      [undefined, 'no such host', '(failed) no such host'],
+      [undefined, undefined, '(failed)'],
+    ];
+  for (const [status, errorMessage, failure] of cases) {
+    const socket = { requestId: 's', timestamp: 1 };
+    backend.report('Network.webSocketCreated', { ...socket, url: 'ws://h/' });
+    if (status)
+      backend.report('Network.webSocketHandshakeResponseReceived', { ...socket, response: { status } });
+    if (errorMessage) backend.report('Network.webSocketFrameError', { ...socket, errorMessage });
+    backend.report('Network.webSocketClosed', socket);
+    expect(last().failure).toBe(failure);
+  }
+});
+
 test('content that does not suit its use is noted in the console, and so are the lines of the phone', () => {
   const cases: [type: string, mimeType: string, status: number, noted: boolean][] = [
     ['Script', 'text/plain', 200, true],
