@@ -3,6 +3,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import { startModels } from '../../network/testing.ts';
 import { NetworkItemView } from './network-item-view.ts';
+import type { RequestView } from './request-view.ts';
 import { requestWith, showAlone } from './testing.ts';
 
 beforeEach(() => {
@@ -28,4 +29,25 @@ test('opens on the tab that the user chose last, as far as the request has it', 
   expect(view.selectedTabId).toBe('frames');
   expect(showAlone(new NetworkItemView(requestWith())).selectedTabId).toBe('headers');
   expect(settings.resourceViewTab.get()).toBe('frames');
+});
+
+test('tells whenever there is something else to read in the shown tab', () => {
+  const request = requestWith({ finished: false });
+  const read = () =>
+    Array.from((view.visibleView as RequestView).searchedRows() ?? [], row => row.text).join('\n');
+  let announced = '';
+  const view = new NetworkItemView(request, () => (announced = read()));
+  showAlone(view);
+  const header = (name: string, value: string) => [{ name, value }];
+  for (const [tab, change, text] of [
+    ['headers', () => request.setRequestHeaders(header('X-Trace', 'sent')), 'sent'],
+    ['cookies', () => request.setRequestHeaders(header('Cookie', 'sid=abc')), 'abc'],
+    ['cookies', () => (request.responseHeaders = header('Set-Cookie', 'theme=dark')), 'dark'],
+    ['timing', () => (request.finished = true), 'no detailed timing info.'],
+  ] as const) {
+    view.selectTab(tab);
+    expect(read()).not.toContain(text);
+    change();
+    expect(announced).toContain(text);
+  }
 });

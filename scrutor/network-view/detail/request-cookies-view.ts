@@ -13,14 +13,9 @@ export class RequestCookiesView extends RequestView {
   private _shown: (Cookie[] | undefined)[] = [];
 
   override wasShown(): void {
-    this.request.addEventListener('RequestHeadersChanged', this._refreshCookies, this);
-    this.request.addEventListener('ResponseHeadersChanged', this._refreshCookies, this);
+    this._follow('RequestHeadersChanged', this._refreshCookies);
+    this._follow('ResponseHeadersChanged', this._refreshCookies);
     this._refreshCookies();
-  }
-
-  override willHide(): void {
-    this.request.removeEventListener('RequestHeadersChanged', this._refreshCookies, this);
-    this.request.removeEventListener('ResponseHeadersChanged', this._refreshCookies, this);
   }
 
   override searchedRows(): Iterable<SearchedRow> | undefined {

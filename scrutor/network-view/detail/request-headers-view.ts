@@ -52,19 +52,13 @@ export class RequestHeadersView extends RequestView {
   }
 
   override wasShown(): void {
-    this.request.addEventListener('RequestHeadersChanged', this._refreshRequestHeaders, this);
-    this.request.addEventListener('ResponseHeadersChanged', this._refreshResponse, this);
-    this.request.addEventListener('FinishedLoading', this._refreshHTTPInformation, this);
+    this._follow('RequestHeadersChanged', this._refreshRequestHeaders);
+    this._follow('ResponseHeadersChanged', this._refreshResponse);
+    this._follow('FinishedLoading', this._refreshHTTPInformation);
     this._refreshURL();
     this._refreshQueryString();
     this._refreshRequestHeaders();
     this._refreshResponse();
-  }
-
-  override willHide(): void {
-    this.request.removeEventListener('RequestHeadersChanged', this._refreshRequestHeaders, this);
-    this.request.removeEventListener('ResponseHeadersChanged', this._refreshResponse, this);
-    this.request.removeEventListener('FinishedLoading', this._refreshHTTPInformation, this);
   }
 
   override *searchedRows(): Generator<SearchedRow> {
@@ -83,7 +77,6 @@ export class RequestHeadersView extends RequestView {
   private _refreshResponse(): void {
     this._refreshResponseHeaders();
     this._refreshHTTPInformation();
-    this.dispatchEventToListeners('TextChanged');
   }
 
   private _refreshHTTPInformation(): void {

@@ -25,14 +25,9 @@ export class RequestTimingView extends RequestView {
   private _emptyView: EmptyView | undefined;
 
   override wasShown(): void {
-    this.request.addEventListener('TimingChanged', this._refresh, this);
-    this.request.addEventListener('FinishedLoading', this._refresh, this);
+    this._follow('TimingChanged', this._refresh);
+    this._follow('FinishedLoading', this._refresh);
     this._refresh();
-  }
-
-  override willHide(): void {
-    this.request.removeEventListener('TimingChanged', this._refresh, this);
-    this.request.removeEventListener('FinishedLoading', this._refresh, this);
   }
 
   private _refresh(): void {
