@@ -41,14 +41,15 @@ test('a row says what went over the socket', () => {
     cells[0].textContent,
     cells[1].textContent,
     /row-(\w+)/.exec(className)?.[1],
+    getComputedStyle(cells[0].firstElementChild!, '::before').content,
   ]);
   expect(texts).toEqual([
-    ['too long', '8', 'error'],
-    [' (Opcode 3)', '1', 'opcode'],
-    ['Binary Frame (Opcode 2)', '4', 'opcode'],
-    ['Ping Frame (Opcode 9, mask)', '0', 'opcode'],
-    ['<i>hi</i>', '9', undefined],
-    ['hello', '5', 'outcoming'],
+    ['too long', '8', 'error', 'none'],
+    [' (Opcode 3)', '1', 'opcode', '"↓ "'],
+    ['Binary Frame (Opcode 2)', '4', 'opcode', '"↓ "'],
+    ['Ping Frame (Opcode 9, mask)', '0', 'opcode', '"↑ "'],
+    ['<i>hi</i>', '9', undefined, '"↓ "'],
+    ['hello', '5', 'outcoming', '"↑ "'],
   ]);
 });
 

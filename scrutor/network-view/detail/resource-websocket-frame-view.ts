@@ -125,6 +125,8 @@ class FrameRow extends DataGridNode {
     super({ data: message, length: String(length), time });
     this.message = message;
     if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);
+    if (!('errorMessage' in frame))
+      this.setRowClass(frame.sent ? 'websocket-frame-sent' : 'websocket-frame-received', true);
   }
 }
 
