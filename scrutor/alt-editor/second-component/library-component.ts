@@ -22,6 +22,7 @@ import { languageOf } from '../../source-view/editor/language/languages.ts';
 import { syntax } from '../../source-view/editor/language/syntax.ts';
 import { ClassMarker } from '../../source-view/editor/marks/line-values.ts';
 import { hasLine, offsetOf, rangeOf } from '../../source-view/editor/positions.ts';
+import { wantsLessMotion } from '../../ui/view/style-animation.ts';
 import type { ComponentChange, ComponentListener, SecondComponent, SyntaxMode } from './second-component.ts';
 
 type RowMark = [row: number, className: string];
@@ -87,8 +88,9 @@ export class LibraryComponent implements SecondComponent {
       return;
     }
     const { top, height } = view.lineBlockAt(position);
+    const behavior = wantsLessMotion() ? 'instant' : 'smooth';
     const above = center ? (viewHeight - height) / 2 : 0;
-    view.scrollDOM.scrollTo({ top: view.documentPadding.top + top - above, behavior: 'smooth' });
+    view.scrollDOM.scrollTo({ top: view.documentPadding.top + top - above, behavior });
   }
 
   setText(text: string): void {

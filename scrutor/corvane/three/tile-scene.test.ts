@@ -15,6 +15,7 @@ beforeEach(() => {
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
 });
 
 function add(count: number): number[] {
@@ -95,4 +96,19 @@ test('a scene that is not on screen asks for no frames, and is up to date when i
   scene.start();
   vi.advanceTimersByTime(20);
   expect(positions()).toEqual([[-1540, 1100, 0]]);
+});
+
+test('who wants less motion finds every tile in its place at once', () => {
+  vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: true } as MediaQueryList);
+  scene.start();
+  scene.placeTiles(add(2));
+  vi.advanceTimersToNextFrame();
+  expect(positions()).toEqual([
+    [-1540, 1100, 0],
+    [-1380, 1100, 0],
+  ]);
+  scene.arrange('Sphere');
+  for (let i = 0; i < 2; i++) scene.placeTiles(add(1));
+  vi.advanceTimersToNextFrame();
+  expect(countOnSphere()).toBe(4);
 });

@@ -2,6 +2,7 @@ import { Easing, Group, Tween } from '@tweenjs/tween.js';
 import { Object3D, PerspectiveCamera, Scene, Vector3 } from 'three';
 import { TrackballControls } from 'three/addons/controls/TrackballControls.js';
 import { CSS3DObject, CSS3DRenderer } from 'three/addons/renderers/CSS3DRenderer.js';
+import { wantsLessMotion } from '../../ui/view/style-animation.ts';
 import { type LayoutName, placeOf } from './layouts.ts';
 
 /** Milliseconds that a tile flies at least. Some take up to twice as long. */
@@ -54,6 +55,8 @@ export class TileScene {
     _container.append(domElement);
     this._control = new TrackballControls(this._camera, domElement);
     this._control.rotateSpeed = 0.5;
+    // Else the scene turns on for a while after a drag.
+    this._control.staticMoving = wantsLessMotion();
     // It listens to the whole window, where people type these letters.
     this._control.keys = ['', '', ''];
     this._control.addEventListener('change', () => this._redraw());
@@ -129,10 +132,22 @@ export class TileScene {
   }
 
   private _transform(places: Iterable<number>, onEnd?: () => void): void {
+    if (wantsLessMotion()) {
+      for (const place of places) this._putInPlace(place);
+      this._redraw();
+      onEnd?.();
+      return;
+    }
     for (const place of places) this._sendToPlace(place);
     // Outlasts all flights, so that their ends are drawn too.
     this._tween({}, {}, 2 * flightTime, onEnd).onUpdate(() => this._redraw());
     this._requestFrame();
+  }
+
+  private _putInPlace(place: number): void {
+    const { position, rotation } = this._targetOf(place);
+    this._tileObjects[place].position.copy(position);
+    this._tileObjects[place].rotation.copy(rotation);
   }
 
   private _sendToPlace(place: number): void {

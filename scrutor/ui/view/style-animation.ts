@@ -13,6 +13,11 @@ export interface AnimationController {
   forceComplete(): void;
 }
 
+/** Whether the user has asked the system for less motion: then nothing flies, slides or turns. */
+export function wantsLessMotion(): boolean {
+  return matchMedia('(prefers-reduced-motion: reduce)').matches;
+}
+
 /** Moves styles evenly over `duration` ms. `callback` runs after every frame, with true after the last. */
 export function animateStyle(
   animations: StyleAnimation[],
@@ -20,6 +25,7 @@ export function animateStyle(
   callback?: (finished: boolean) => void,
 ): AnimationController {
   const startTime = Date.now();
+  const time = wantsLessMotion() ? 0 : duration;
   let completed = false;
 
   for (const animation of animations) {
@@ -32,12 +38,12 @@ export function animateStyle(
 
   function onFrame(): void {
     if (completed) return;
-    draw(Date.now() - startTime >= duration);
+    draw(Date.now() - startTime >= time);
     if (!completed) requestAnimationFrame(onFrame);
   }
 
   function draw(isLast: boolean): void {
-    const progress = isLast ? 1 : (Date.now() - startTime) / duration;
+    const progress = isLast ? 1 : (Date.now() - startTime) / time;
     for (const { element, start, end } of animations)
       setStyles(element, end, name =>
         isLast ? end[name] : start![name] + (end[name] - start![name]) * progress,
