@@ -73,18 +73,44 @@ test('tabs without room are in a list beside the others', async ({ open }) => {
   expect(await list.locator('option').allTextContents()).not.toContain('Logs');
 });
 
-test('icons and bars outlast a palette that is forced on pages', async ({ phone, open }) => {
+test('a palette that is forced on pages gives grounds, texts and selections; icons and bars outlast it', async ({
+  phone,
+  open,
+}) => {
   const page = await open();
   await phone.show(script);
-  const bar = page.locator('.network-item', { hasText: 'app.js' }).locator('.network-graph-bar').first();
+  const row = page.locator('.network-item', { hasText: 'app.js' });
+  const bar = row.locator('.network-graph-bar').first();
   await bar.waitFor();
-  const look = async () => ({
-    icon: (await page.getByTitle('Filter', { exact: true }).screenshot()).toString('base64'),
-    bar: await bar.evaluate(element => getComputedStyle(element).backgroundColor),
+  const barColor = () => bar.evaluate(element => getComputedStyle(element).backgroundColor);
+  const before = await barColor();
+  await page.emulateMedia({ forcedColors: 'active', colorScheme: 'dark' });
+  expect(await barColor()).toBe(before);
+  const button = page.getByTitle('Filter', { exact: true });
+  const withIcon = await button.screenshot();
+  await button.locator('.glyph').evaluateAll(icons => {
+    for (const icon of icons) icon.style.visibility = 'hidden';
   });
-  const before = await look();
-  await page.emulateMedia({ forcedColors: 'active' });
-  expect(await look()).toEqual(before);
+  expect(withIcon.equals(await button.screenshot())).toBe(false);
+
+  await row.locator('.name-column').click();
+  await page.locator('.network-item.selected').waitFor();
+  const colors = await page.evaluate(() => {
+    const probe = document.body.appendChild(document.createElement('p'));
+    const lookOf = (element: Element) => {
+      const { color, backgroundColor } = getComputedStyle(element);
+      return [color, backgroundColor];
+    };
+    const system = (color: string, backgroundColor: string) => {
+      Object.assign(probe.style, { color, backgroundColor });
+      return lookOf(probe);
+    };
+    return {
+      seen: [document.body, document.querySelector('.network-item.selected td')!].map(lookOf),
+      system: [system('CanvasText', 'Canvas'), system('HighlightText', 'Highlight')],
+    };
+  });
+  expect(colors.seen).toEqual(colors.system);
 });
 
 test('a finger drags what the mouse can drag', async ({ open }) => {

@@ -400,6 +400,10 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
   }
 
   private _columnsResized(): void {
+    const columns = this._dataGrid.visibleColumns();
+    const next = columns[columns.findIndex(({ identifier }) => identifier === 'status') + 1];
+    const room = next?.identifier === 'type' ? next.pixels : 0;
+    this._dataGrid.element.style.setProperty('--room-beside-status', `${room}px`);
     for (const row of this._rowsInPage) row.refreshRequest();
     this._scale.placeRuler();
     this._updateTimeRuler();

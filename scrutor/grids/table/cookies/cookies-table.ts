@@ -183,6 +183,7 @@ export class CookiesTable extends View {
   }
 }
 
+/** Their least widths fit beside the list of requests in a window of 700 px. */
 function createColumns(isExpandable: boolean): ColumnDescriptor[] {
   const columns: ColumnDescriptor[] = [
     {
@@ -192,11 +193,11 @@ function createColumns(isExpandable: boolean): ColumnDescriptor[] {
       sort: 'ascending',
       weight: 18,
       // In a folder, the indentation and the triangle take as much as four letters.
-      wholeTexts: [isExpandable ? '    username' : 'username'],
+      wholeTexts: [isExpandable ? '    username' : 'session-id'],
     },
-    { id: 'value', title: UIString('Value'), weight: 26, wholeTexts: ['12345678'] },
-    { id: 'domain', title: UIString('Domain'), weight: 10, wholeTexts: ['shop.test'] },
-    { id: 'path', title: UIString('Path'), weight: 8, wholeTexts: ['/api'] },
+    { id: 'value', title: UIString('Value'), weight: 26, wholeTexts: ['123456'] },
+    { id: 'domain', title: UIString('Domain'), weight: 10, wholeTexts: [UIString('N/A')] },
+    { id: 'path', title: UIString('Path'), weight: 8, wholeTexts: ['/'] },
     { id: 'expires', title: UIString('Expires / Max-Age'), weight: 21, wholeTexts: [UIString('Session')] },
     { id: 'size', title: UIString('Size'), align: 'right', weight: 10, wholeTexts: ['4096'] },
     { id: 'httpOnly', title: UIString('HTTP'), align: 'center', weight: 7, wholeTexts: ['HTTP'] },

@@ -104,6 +104,7 @@ function writeLine(line: Text, text: string, match: RegExpExecArray | null | und
 export function writeStatus(cell: HTMLElement, { request }: NetworkDataGridNode): void {
   enableStyleClass(cell, 'network-cached-status', request.cached);
   const { failedState, statusCode, statusText = '' } = request;
+  enableStyleClass(cell, 'network-long-reason', failedState !== undefined && !typeText(request));
   if (failedState) {
     const state = statusCode ? `${statusCode} ${failedState}` : failedState;
     const description = request.localizedFailDescription;
