@@ -270,6 +270,21 @@ test('those of the pretty text outlast a load of the page, also three on one pla
   await expect.poll(stored).toEqual([1, 2, 3, 4].map(line => `deobfuscated:${url}:${line}`));
 });
 
+test('the page stops on pretty lines that this window has not shown, also after another build', async () => {
+  settings.breakpoints.set([
+    { sourceFileId: `deobfuscated:${url}`, lineNumber: 1, condition: '', enabled: true },
+  ]);
+  backend = startDebugger({ keepStored: true });
+  file = loadScript(backend, '1', url, text);
+  await expect.poll(requests).toMatchObject([{ lineNumber: 0, columnNumber: 4 }]);
+  acceptBreakpoint(backend, '1');
+
+  reloadPage(backend);
+  file = loadScript(backend, '2', url, 'first();b();');
+  await expect.poll(() => requests().at(-1)).toMatchObject({ lineNumber: 0, columnNumber: 8 });
+  expect(stored()).toEqual([`deobfuscated:${url}:1`]);
+});
+
 test.for(['seen', 'not asked for yet'])(
   'a breakpoint is set at its line when others change a script without a tab, whose text was %s',
   known => {

@@ -43,10 +43,15 @@ export class FileBreakpoints {
     this._followScriptFile(file.scriptFile());
     this._update();
     // What another program makes of a folder's file can only be followed from the text before.
-    if (this._formerText === undefined && (isSnippet(file) || !file.project().canSetFileContent())) return;
+    const isFollowed = this._formerText !== undefined || (!isSnippet(file) && file.project().canSetFileContent());
+    if (!isFollowed && !this._hasPrettyLines()) return;
     file.requestContent(() => {
       const [before, text] = [this._formerText, file.plainContent()];
-      if (this.uiSourceCode !== file || before === undefined || text === null) return;
+      if (this.uiSourceCode !== file || text === null) return;
+      if (before === undefined) {
+        this._countInPrettyText();
+        return;
+      }
       this._formerText = undefined;
       this._manager.changeTogether(() => {
         this._follow(before, text, undefined, true);
@@ -225,14 +230,19 @@ export class FileBreakpoints {
     this._updateLocations();
   }
 
+  private _hasPrettyLines(): boolean {
+    return [...this.breakpoints].some(breakpoint => breakpoint.isOfPrettyText);
+  }
+
   /** That is not shown, but its lines are what is stored. */
   private _countInPrettyText(): void {
     const file = this.uiSourceCode!;
     const text = file.plainContent();
-    if (text === null || file.formatted()) return;
-    if (![...this.breakpoints].some(breakpoint => breakpoint.isOfPrettyText)) return;
+    if (text === null || file.formatted() || !this._hasPrettyLines()) return;
     this._prettyPrint(text, mapping => {
-      if (file.plainContent() === text) this._take(mapping);
+      if (file.plainContent() !== text || file.formatted()) return;
+      this._take(mapping);
+      this._update();
     });
   }
 
@@ -244,6 +254,7 @@ export class FileBreakpoints {
       const change = new ChangedText(before, this.uiSourceCode!.plainContent() ?? before);
       this._manager.changeTogether(() => {
         for (const breakpoint of unseen) {
+          if (breakpoint._position) continue;
           const position = change.newPosition(mapping.formattedToOriginal(breakpoint.lineNumber()));
           if (position) breakpoint._moveTo(position);
           else breakpoint._leave();
@@ -256,11 +267,13 @@ export class FileBreakpoints {
 
   private _prettyPrint(text: string, take: (mapping: FormatterSourceMapping) => void): void {
     const file = this.uiSourceCode!;
+    const format = () =>
+      Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), text, (_, mapping) => {
+        if (this.uiSourceCode === file) take(mapping);
+      });
     // It comes with the Sources panel.
-    const formatter = Velsor.createFormatter?.(file.contentType());
-    formatter?.formatContent(file.highlighterType(), text, (_, mapping) => {
-      if (this.uiSourceCode === file) take(mapping);
-    });
+    if (Velsor.createFormatter) format();
+    else Velsor.scrutorView?.withPanel('sources', format);
   }
 
   private _take(mapping: FormatterSourceMapping): void {
