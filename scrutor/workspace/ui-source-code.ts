@@ -341,13 +341,14 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (stored === null) {
       const text = this.presentText();
       this.setFormatted(false);
-      this._commit('', text ?? '');
+      this._commit('', { remainingCopy: text ?? '' });
       this.setWorkingCopy(text ?? '');
       return;
     }
     if (stored === this._lastAcceptedContent) return;
     if (stored === this.plainContent()) this._lastAcceptedContent = undefined;
-    else if (!this.isDirty() || window.confirm(UIString(reloadQuestion))) this._commit(stored);
+    else if (!this.isDirty() || window.confirm(UIString(reloadQuestion)))
+      this._commit(stored, { isByOthers: true });
     else this._lastAcceptedContent = stored;
   }
 
@@ -599,7 +600,10 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   /** With a working copy that stays, the file has lost its text, and nobody has edited it. */
-  private _commit(content: string, remainingCopy?: string): void {
+  private _commit(
+    content: string,
+    { remainingCopy, isByOthers }: { remainingCopy?: string; isByOthers?: boolean } = {},
+  ): void {
     this._lastAcceptedContent = undefined;
     this._workingCopy = remainingCopy;
     this._hasCommittedChanges = true;
@@ -618,18 +622,23 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._isSavedWithFileManager = false;
       this._textBeingSaved = undefined;
     }
-    this._replaceText(content, before => {
+    const announce = (before: string | null) => {
       this._scriptFile?.textCommitted(before);
       this.dispatchEventToListeners('WorkingCopyCommitted');
-    });
+    };
+    this._replaceText(content, announce, isByOthers);
     if (isSavedElsewhere) this._saveWithFileManager(content, false);
   }
 
-  private _replaceText(content: string | null, announce?: (before: string | null) => void): void {
+  private _replaceText(
+    content: string | null,
+    announce?: (before: string | null) => void,
+    isByOthers = false,
+  ): void {
     const before = this.plainContent();
-    const isTakenBack = !announce || this.isDirty();
+    const mayReturn = !announce || this.isDirty() || isByOthers;
     this._fileText().replace(content, () => {
-      const change = { uiSourceCode: this, before, isTakenBack };
+      const change = { uiSourceCode: this, before, mayReturn };
       this._project.workspace.dispatchEventToListeners('SavedTextChanged', change);
       announce?.(before);
     });

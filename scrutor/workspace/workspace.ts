@@ -19,9 +19,10 @@ export interface WorkspaceEvents {
   UISourceCodeRemoved: UISourceCode;
   /**
    * Its committed text is another one, whoever has changed it. The file's own listeners hear of it next. `before` is null
-   * when nobody had asked for that text; when it `isTakenBack`, it stays as the unsaved one.
+   * when nobody had asked for that text. It `mayReturn` when it stays as the unsaved one, and when another program has
+   * written the file, which may have come only half way.
    */
-  SavedTextChanged: { uiSourceCode: UISourceCode; before: string | null; isTakenBack: boolean };
+  SavedTextChanged: { uiSourceCode: UISourceCode; before: string | null; mayReturn: boolean };
   UISourceCodeContentCommitted: { uiSourceCode: UISourceCode; content: string };
   /** Its files are still listed. They leave without `UISourceCodeRemoved`. */
   ProjectWillReset: Project;

@@ -270,8 +270,13 @@ test("breakpoints in a mapped source stay at their code through another program'
   expect(await stored()).toMatchObject(
     Object.values(code).map((condition, index) => ({ condition, lineNumber: linesIn(text)[index] - 1 })),
   );
-  await save(() => source);
-  await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
+  // A program may write in two steps.
+  for (const halfWritten of ['', source.slice(0, 100)]) {
+    await save(() => halfWritten);
+    await expect.poll(() => desk.marks()).toEqual([]);
+    await save(() => source);
+    await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
+  }
 
   // Behind another tab, they are where the next page has to stop.
   await desk.openFile('widget.js');

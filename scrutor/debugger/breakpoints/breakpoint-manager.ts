@@ -70,12 +70,12 @@ export class BreakpointManager extends VelsorObject<BreakpointManagerEvents> {
     workspace.addEventListener('ProjectWillReset', ({ data }) =>
       this._filesLeft(file => file.project() === data),
     );
-    workspace.addEventListener('SavedTextChanged', ({ data: { uiSourceCode, before, isTakenBack } }) => {
+    workspace.addEventListener('SavedTextChanged', ({ data: { uiSourceCode, before, mayReturn } }) => {
       const file = this._fileOf(uiSourceCode);
       if (!file) return;
       this.changeTogether(() => {
         const marks = this._marksIn(uiSourceCode, uiSourceCode.plainContent() ?? '');
-        file.savedTextChanged(before, marks, isTakenBack);
+        file.savedTextChanged(before, marks, mayReturn);
         // Editors have yet to hear of the text.
         this._changedFiles.delete(uiSourceCode);
       });

@@ -43,7 +43,8 @@ export class FileBreakpoints {
     this._followScriptFile(file.scriptFile());
     this._update();
     // What another program makes of a folder's file can only be followed from the text before.
-    const isFollowed = this._formerText !== undefined || (!isSnippet(file) && file.project().canSetFileContent());
+    const isFollowed =
+      this._formerText !== undefined || (!isSnippet(file) && file.project().canSetFileContent());
     if (!isFollowed && !this._hasPrettyLines()) return;
     file.requestContent(() => {
       const [before, text] = [this._formerText, file.plainContent()];
@@ -79,8 +80,8 @@ export class FileBreakpoints {
   }
 
   /**
-   * `marks` where an editor has the new text. With `keepsDrafts` the one before goes on as unsaved text, or may come back
-   * as such.
+   * `marks` where an editor has the new text. With `keepsDrafts` the one before goes on as unsaved text, or may come
+   * back.
    */
   savedTextChanged(before: string | null, marks: MarkedLines | undefined, keepsDrafts: boolean): void {
     const file = this.uiSourceCode!;
@@ -267,13 +268,16 @@ export class FileBreakpoints {
 
   private _prettyPrint(text: string, take: (mapping: FormatterSourceMapping) => void): void {
     const file = this.uiSourceCode!;
-    const format = () =>
-      Velsor.createFormatter(file.contentType()).formatContent(file.highlighterType(), text, (_, mapping) => {
+    const formatter = Velsor.createFormatter?.(file.contentType());
+    if (formatter)
+      formatter.formatContent(file.highlighterType(), text, (_, mapping) => {
         if (this.uiSourceCode === file) take(mapping);
       });
     // It comes with the Sources panel.
-    if (Velsor.createFormatter) format();
-    else Velsor.scrutorView?.withPanel('sources', format);
+    else
+      Velsor.scrutorView?.withPanel('sources', () => {
+        if (this.uiSourceCode === file) this._prettyPrint(text, take);
+      });
   }
 
   private _take(mapping: FormatterSourceMapping): void {

@@ -121,6 +121,10 @@ test('the caret follows the focus, except into fields', async () => {
   setCurrentFocusElement(other);
   setCurrentFocusElement(row);
   expect(getSelection()!.anchorOffset).toBe(3);
+  getSelection()!.setBaseAndExtent(row.firstChild!, 3, row.firstChild!, 1);
+  setCurrentFocusElement(other);
+  setCurrentFocusElement(row);
+  expect(String(getSelection())).toBe('ow');
 
   // In these cases the focus follows the selection.
   setCurrentFocusElement(other);

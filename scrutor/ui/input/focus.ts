@@ -29,8 +29,8 @@ let former: Place[] = [];
 /** More than a screen has controls, so that even after tabbing through all of them the way back is known. */
 const maxFormer = 200;
 
-/** Where the caret is in an editable element, or was when that lost the focus. */
-const carets = new WeakMap<Element, [Node, number]>();
+/** What is selected in an editable element, or was when that lost the focus; as a rule only the caret's place. */
+const selections = new WeakMap<Element, [Node, number, Node, number]>();
 
 /** The focus stays inside the last of these. */
 const boundaries: Element[] = [];
@@ -202,8 +202,9 @@ export function dropFocusOf(element: Element): void {
 export function keepCaret(): void {
   const { activeElement: element } = document;
   if (!(element instanceof HTMLElement) || !element.isContentEditable || element.role === 'textbox') return;
-  const { anchorNode, anchorOffset } = window.getSelection()!;
-  if (anchorNode && isInsertionCaretInside(element)) carets.set(element, [anchorNode, anchorOffset]);
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = window.getSelection()!;
+  if (anchorNode && focusNode && element.contains(anchorNode) && element.contains(focusNode))
+    selections.set(element, [anchorNode, anchorOffset, focusNode, focusOffset]);
 }
 
 /**
@@ -211,13 +212,16 @@ export function keepCaret(): void {
  * and so is a selection.
  */
 function bringCaretBack(element: HTMLElement): void {
-  const [node, offset] = carets.get(element) ?? [];
+  const kept = selections.get(element);
   const selection = window.getSelection()!;
   const start = selectionLeftOffset(element);
   const isOnPurpose = start !== undefined && (start > 0 || !selection.isCollapsed || hasJustDropped());
-  if (!node || !element.isContentEditable || isOnPurpose || !element.contains(node)) return;
-  const length = node instanceof Text ? node.length : node.childNodes.length;
-  selection.collapse(node, Math.min(offset!, length));
+  if (!kept || !element.isContentEditable || isOnPurpose) return;
+  const [anchor, anchorOffset, end, endOffset] = kept;
+  if (!element.contains(anchor) || !element.contains(end)) return;
+  const within = (node: Node, offset: number) =>
+    Math.min(offset, node instanceof Text ? node.length : node.childNodes.length);
+  selection.setBaseAndExtent(anchor, within(anchor, anchorOffset), end, within(end, endOffset));
 }
 
 /** Until the boundary is removed, only elements inside it can be given the focus. */
