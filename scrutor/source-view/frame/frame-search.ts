@@ -46,7 +46,8 @@ export class FrameSearch {
   ): void {
     this._cancelSearch?.();
     this._cancelSearch = undefined;
-    this._results = [];
+    // The editor has the list, too, and there may be hundreds of thousands.
+    this._results.length = 0;
     this._isComplete = true;
     this._currentIndex = -1;
     this._currentMatchChanged = currentMatchChanged;
