@@ -61,11 +61,19 @@ export class CPUProfileView extends View implements ProfileView {
       id: 'self',
       title: UIString('Self'),
       width: '15%',
+      wholeTexts: ['99999.9 ms'],
       align: 'right',
       sortable: true,
       sort: 'descending',
     },
-    { id: 'total', title: UIString('Total'), width: '15%', align: 'right', sortable: true },
+    {
+      id: 'total',
+      title: UIString('Total'),
+      width: '15%',
+      wholeTexts: ['99999.9 ms'],
+      align: 'right',
+      sortable: true,
+    },
     { id: 'function', title: UIString('Function'), disclosure: true, sortable: true },
   ]);
   /** The one in the grid; none until a tree has been chosen. */

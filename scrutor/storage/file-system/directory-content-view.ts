@@ -17,10 +17,24 @@ export class DirectoryContentView extends DataGrid {
   constructor() {
     const column = { sortable: true, longText: true };
     super([
-      { id: 'name', title: UIString('Name'), sort: 'ascending', weight: 18, ...column },
+      {
+        id: 'name',
+        title: UIString('Name'),
+        sort: 'ascending',
+        weight: 18,
+        wholeTexts: ['notes.md'],
+        ...column,
+      },
       { id: 'url', title: UIString('URL'), weight: 31, ...column },
       { id: 'type', title: UIString('Type'), weight: 15, ...column },
-      { id: 'size', title: UIString('Size'), align: 'right', weight: 9, ...column },
+      {
+        id: 'size',
+        title: UIString('Size'),
+        align: 'right',
+        weight: 9,
+        wholeTexts: [bytesToString(1023 * 1024)],
+        ...column,
+      },
       { id: 'time', title: UIString('Modification Time'), weight: 27, ...column },
     ]);
     this.rowHeight = readingRowHeight;

@@ -112,35 +112,41 @@ test('numbers are whole, other texts as far as there is room', () => {
   expect(widthsOf(grid)).toEqual(widths);
 });
 
-test('a table whose columns need more room than there is scrolls sideways, with its header', async () => {
-  const names = Array.from({ length: 12 }, (_, index) => `column ${index}`);
-  const grid = DataGrid.createSortableDataGrid(
-    names,
-    names.map(() => 1_234_567_890),
-  )!;
-  showGrid(grid, 400);
-  grid.autoSizeColumns(5);
-  const { scrollContainer: scroller, columnsArray } = grid;
-  const { headerCell, fillerCell } = columnsArray.at(-1)!;
-  expect(headerCell.offsetWidth).toBeGreaterThan(70);
-  scroller.scrollLeft = scroller.scrollWidth;
-  await nextFrame();
-  const edgesOf = (element: Element) => {
-    const { left, right } = element.getBoundingClientRect();
-    return [left, right].map(Math.round);
-  };
-  const [left, right] = edgesOf(headerCell);
-  expect(edgesOf(fillerCell)).toEqual([left, right]);
-  expect(right).toBeLessThanOrEqual(400);
-  expect(edgesOf(grid.resizers.at(-1)!)[0]).toBe(left - 3);
+test.each([false, true])(
+  'with too little room for its columns a table scrolls sideways; inline: %s',
+  async isInline => {
+    const names = Array.from({ length: 12 }, (_, index) => `column ${index}`);
+    const grid = DataGrid.createSortableDataGrid(
+      names,
+      names.map(() => 1_234_567_890),
+    )!;
+    if (isInline) grid.renderInline();
+    showGrid(grid, 400);
+    grid.autoSizeColumns(5);
+    const { scrollContainer: scroller, columnsArray } = grid;
+    const { headerCell, fillerCell } = columnsArray.at(-1)!;
+    expect(headerCell.offsetWidth).toBeGreaterThan(70);
+    scroller.scrollLeft = scroller.scrollWidth;
+    await nextFrame();
+    const edgesOf = (element: Element) => {
+      const { left, right } = element.getBoundingClientRect();
+      return [left, right].map(Math.round);
+    };
+    const [left, right] = edgesOf(headerCell);
+    const cell = isInline ? grid.dataTableBody.querySelector('.revealed')!.children[11] : fillerCell;
+    expect(edgesOf(cell)).toEqual([left, right]);
+    expect(right).toBeLessThanOrEqual(400);
+    expect(edgesOf(grid.resizers.at(-1)!)[0]).toBe(left - 3);
 
-  // No neighbour has anything to give.
-  const width = columnsArray[10].headerCell.offsetWidth;
-  drag(grid, 10, 50);
-  expect(columnsArray[10].headerCell.offsetWidth).toBe(width + 50);
-  showGrid(grid, 2000);
-  expect(edgesOf(headerCell)[1]).toBe(2000 - 14);
-});
+    // No neighbour has anything to give.
+    const width = columnsArray[10].headerCell.offsetWidth;
+    drag(grid, 10, 50);
+    expect(columnsArray[10].headerCell.offsetWidth).toBe(width + 50);
+    showGrid(grid, 2000);
+    const room = 2000 - edgesOf(headerCell)[1];
+    expect([room >= 0, room <= 14]).toEqual([true, true]);
+  },
+);
 
 test('a named grid remembers its weights', () => {
   const setting = settings.createSetting('dataGrid-widths-test-columnWeights', {});

@@ -11,7 +11,7 @@ import { CallRow, isDrawingRow } from './call-row.ts';
  */
 export class CallLog {
   readonly grid = new DataGrid([
-    { title: '#', width: '9%', align: 'right' },
+    { title: '#', width: '9%', wholeTexts: ['99999'], align: 'right' },
     { title: UIString('Call'), disclosure: true },
     { title: UIString('Location'), width: '22%', align: 'right' },
   ]);
