@@ -1,4 +1,5 @@
-import { performSearchInContent } from '../../scrutor/network/content-provider.ts';
+import { createSearchRegex } from '../../scrutor/foundation/text/search-expression.ts';
+import { linesOf } from '../../scrutor/foundation/text/text.ts';
 
 interface Search {
   query: string;
@@ -8,5 +9,9 @@ interface Search {
 
 /** The reply to a search in one text: the lines that match. */
 export function searchIn(text: string, { query, caseSensitive = false, isRegex = false }: Search): object {
-  return { result: performSearchInContent(text, query, caseSensitive, isRegex) };
+  const regex = createSearchRegex(query, caseSensitive, isRegex);
+  const result = linesOf(text).flatMap((lineContent, lineNumber) =>
+    lineContent.search(regex) < 0 ? [] : { lineNumber, lineContent },
+  );
+  return { result };
 }
