@@ -16,8 +16,8 @@ const smallRowHeight = 21;
 /** A grid with the looks of the proxy's lists. Its column weights are stored under the name. */
 export function createLogGrid(name: string, columns: ColumnDescriptor[]): DataGrid {
   const grid = new DataGrid(columns);
-  grid.setName(name);
   grid.resizeMethod = DataGrid.ResizeMethod.Last;
+  grid.setName(name);
   grid.element.classList.add('network-log-grid');
   return grid;
 }

@@ -38,8 +38,7 @@ export function createColumns(timelineHeader: Node): ColumnDescriptor[] {
     id: 'timeline',
     titleDOMFragment: timelineHeader,
     weight: 40,
-    // The longest order, and a time beside it.
-    wholeTexts: [`${UIString('Response Time')} 10.00 s`],
+    wholeTexts: [`${UIString('Timeline')} 10 s`],
     sort: 'ascending',
   };
   return [...columns, timeline];

@@ -88,9 +88,11 @@ test('a column keeps its least width, and the widest one gives the room', () => 
   expect(widthsOf(grid)).toEqual([120, least, 280 - least]);
   expect([...row.cells].map(cell => cell.offsetWidth)).toEqual([120, least, 280 - least, 14]);
   drag(grid, 1, -30);
+  // What the user has widened gives no room, though it is the widest then.
   drag(grid, 0, 80);
   expect(widthsOf(grid)).toEqual([200, least, 200 - least]);
   expect(widthsOf(show(414))).toEqual([200, least, 200 - least]);
+  expect(widthsOf(show(1014)).slice(0, 2)).toEqual([500, 100]);
   setting.set({});
 });
 

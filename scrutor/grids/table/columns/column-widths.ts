@@ -68,7 +68,11 @@ export class ColumnWidths {
   loadWeights(): void {
     if (!this._weights) return;
     const stored = new Map(Object.entries(this._weights.get()));
-    for (const column of this._columns) column.weight = stored.get(column.identifier) || column.weight;
+    for (const column of this._columns) {
+      const weight = stored.get(column.identifier) || column.weight;
+      if (weight !== column.weight) this._own(column);
+      column.weight = weight;
+    }
     this.applyWeights();
   }
 
@@ -215,19 +219,30 @@ export class ColumnWidths {
       Math.max(leastPixels, ColumnResizePadding),
     );
     if (span < leftLeast + rightLeast) return;
-    left.pixels = constrain(pointer - leftEdge, leftLeast, span - rightLeast);
+    const width = constrain(pointer - leftEdge, leftLeast, span - rightLeast);
+    if (width === left.pixels) return;
+    const visible = this._grid.visibleColumns();
+    const weightOfPixel = sumOf(visible, 'weight') / sumOf(visible, 'pixels');
+    left.pixels = width;
     right.pixels = span - left.pixels;
-    this._keepWidths();
+    if (this.resizeMethod === 'last') {
+      // The last column takes what is left, also of another window. No weight at all would mean that none is known.
+      const sum = left.weight! + right.weight!;
+      left.weight = left.pixels * weightOfPixel;
+      right.weight = Math.max(sum - left.weight, weightOfPixel);
+      this._own(left);
+    } else {
+      for (const column of visible) column.weight = column.pixels * weightOfPixel;
+    }
     this.applyWeights();
   }
 
-  /** All widths are the user's now, as they are seen. */
-  private _keepWidths(): void {
-    const columns = this._grid.visibleColumns();
-    const weightOfPixel = sumOf(columns, 'weight') / sumOf(columns, 'pixels');
-    for (const column of columns) column.weight = column.pixels * weightOfPixel;
+  /** The user has given the column its width. Where the last column takes what is left, that one's is nobody's. */
+  private _own(column: Column): void {
+    column.isOwn = this.resizeMethod !== 'last' || column !== this._columns.at(-1);
   }
 }
+
 function moveResizer(resizer: ColumnResizer, position: number): void {
   if (resizer.position === position) return;
   resizer.position = position;
@@ -251,31 +266,42 @@ function leastWidth({ wholeTexts = [], headerCell, fillerCell }: Column, padding
 }
 
 /**
- * Shares the room by the weights. What columns need beyond their share comes from the widest ones; if all of them
- * together need more than there is, each has its least width.
+ * Shares the room by the weights. What columns need beyond their share comes from the widest ones, and from those that
+ * have their widths from the user only when nothing else is left. If all columns together need more than there is,
+ * each has its least width.
  */
-export function fitWidths(columns: Pick<Column, 'weight' | 'leastPixels'>[], room: number): number[] {
-  const least = sumOf(columns, 'leastPixels');
+export function fitWidths(
+  columns: Pick<Column, 'weight' | 'leastPixels' | 'isOwn'>[],
+  room: number,
+): number[] {
   const weights = sumOf(columns, 'weight');
-  if (least >= room || !weights) return columns.map(({ leastPixels }) => leastPixels);
-  const wanted = columns.map(({ weight = 0, leastPixels }) =>
-    Math.max(leastPixels, (room * weight) / weights),
-  );
-  const widthsBelow = (limit: number) =>
-    wanted.map((width, index) => Math.max(columns[index].leastPixels, Math.min(width, limit)));
-  let low = 0;
-  let high = room;
-  // Halved until less than a hundredth of a pixel is left.
-  while (high - low > 0.01) {
-    const limit = (low + high) / 2;
-    if (widthsBelow(limit).reduce((sum, width) => sum + width, 0) > room) high = limit;
-    else low = limit;
+  const leasts = columns.map(({ leastPixels }) => leastPixels);
+  if (!weights || totalOf(leasts) >= room) return leasts;
+  let widths = columns.map(({ weight = 0 }, index) => Math.max(leasts[index], (room * weight) / weights));
+  for (const areOwn of [false, true]) {
+    const cut = (limit: number) =>
+      widths.map((width, index) =>
+        Boolean(columns[index].isOwn) === areOwn ? Math.max(leasts[index], Math.min(width, limit)) : width,
+      );
+    let low = 0;
+    let high = room;
+    // Halved until less than a hundredth of a pixel is left.
+    while (high - low > 0.01) {
+      const limit = (low + high) / 2;
+      if (totalOf(cut(limit)) > room) high = limit;
+      else low = limit;
+    }
+    widths = cut(low);
   }
-  return widthsBelow(low);
+  return widths;
+}
+
+function totalOf(numbers: number[]): number {
+  return numbers.reduce((total, number) => total + number, 0);
 }
 
 function sumOf<Key extends string>(records: Partial<Record<Key, number>>[], key: Key): number {
-  return records.reduce((sum, record) => sum + (record[key] ?? 0), 0);
+  return totalOf(records.map(record => record[key] ?? 0));
 }
 
 /** Shares of 100 % in proportion to the measures, in whole points and within the bounds that are given. */

@@ -48,4 +48,6 @@ export interface Column extends ColumnDescriptor {
   textPixels: number;
   /** What the column has at least. */
   leastPixels: number;
+  /** The user has chosen the width. */
+  isOwn?: boolean;
 }
