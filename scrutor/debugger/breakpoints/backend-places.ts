@@ -23,6 +23,8 @@ export class BackendPlaces {
   private readonly _places = new Map<string, Place>();
   private readonly _placeOf = new Map<PlaceOwner, Place>();
   private readonly _unsettled = new Set<Place>();
+  /** The key of the place that had the id first. It names no other one, however late it is heard. */
+  private readonly _keyForId = new Map<string, string>();
 
   constructor(private readonly _model: DebuggerModel) {
     _model.addEventListener('BreakpointResolved', ({ data: { breakpointId, location } }) => {
@@ -150,8 +152,10 @@ export class BackendPlaces {
     place.request = undefined;
     place.isAsked = false;
     const isWanted = !place.isRenewed && place.condition === place.wantedCondition();
-    if (id) place.id = place.lastId = id;
-    else place.condition = undefined;
+    if (id) {
+      place.id = place.lastId = id;
+      this._keyForId.set(id, place.key);
+    } else place.condition = undefined;
     if (!isWanted) {
       this._settle(place);
       return;
@@ -176,9 +180,11 @@ export class BackendPlaces {
     if (known) return known;
     const { scriptId, lineNumber, columnNumber } = location;
     const url = this._model.scriptForId(scriptId)?.sourceURL;
+    const formerKey = this._keyForId.get(id);
     const asked = places.filter(
       place =>
         place.isAsked &&
+        (formerKey ?? place.key) === place.key &&
         (url ? place.url === url : place.scriptId === scriptId) &&
         place.isBefore(lineNumber, columnNumber),
     );

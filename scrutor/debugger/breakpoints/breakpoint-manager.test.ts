@@ -324,6 +324,16 @@ test('one whose reply was lost is removed by the name that a pause or a new scri
   }
 });
 
+test('a pause at a breakpoint that was removed a moment ago does not take the next one along', () => {
+  const former = set(1);
+  const formerId = acceptBreakpoint(backend, '1');
+  former.remove();
+  set(0);
+  pause(backend, [callFrame('1', 1)], { hitBreakpoints: [formerId] });
+  acceptBreakpoint(backend, '1');
+  expect([removals(), shown()]).toEqual([[formerId], ['app.js:0:0']]);
+});
+
 describe('in the source of a bundle', () => {
   const source = 'http://shop.test/app.ts';
   const bundle = 'http://shop.test/bundle.js';
