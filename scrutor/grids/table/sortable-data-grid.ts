@@ -29,10 +29,7 @@ export function replaceSortableValues(grid: DataGrid, values: unknown[]): void {
 
 function appendValues(grid: DataGrid, values: unknown[], known = new Map<string, DataGridNode>()): void {
   const columnCount = grid.columnsArray.length;
-  grid.columnsArray.forEach((column, index) => {
-    const texts = values.filter((_, place) => place % columnCount === index).map(textOf);
-    column.wholeTexts = [column.title!.slice(0, lettersToKeep), textToKeep(texts)];
-  });
+  keepNumbersWhole(grid, values);
   for (let start = 0; start < values.length; start += columnCount) {
     const entries = values.slice(start, start + columnCount).map((value, index) => [String(index), value]);
     const data = Object.fromEntries(entries);
@@ -44,10 +41,20 @@ function appendValues(grid: DataGrid, values: unknown[], known = new Map<string,
   }
 }
 
-/** Numbers are whole, since a part of one looks like another. */
-function textToKeep(texts: string[]): string {
-  const longest = texts.reduce((a, b) => (b.length > a.length ? b : a), '');
-  return longest.slice(0, texts.every(isNumber) ? digitsToKeep : lettersToKeep);
+/** In any window, since a part of a number looks like another one. Of other texts the start is enough. */
+function keepNumbersWhole({ columnsArray }: DataGrid, values: unknown[]): void {
+  const longest = columnsArray.map(() => '');
+  const areNumbers = columnsArray.map(() => true);
+  values.forEach((value, place) => {
+    const index = place % columnsArray.length;
+    const text = textOf(value);
+    if (text.length > longest[index].length) longest[index] = text;
+    if (typeof value !== 'number') areNumbers[index] &&= isNumber(text);
+  });
+  columnsArray.forEach((column, index) => {
+    const text = longest[index].slice(0, areNumbers[index] ? digitsToKeep : lettersToKeep);
+    column.wholeTexts = [column.title!.slice(0, lettersToKeep), text];
+  });
 }
 
 function textOf(value: unknown): string {
