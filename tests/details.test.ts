@@ -165,4 +165,21 @@ describe('the details of a request', () => {
         .toBe('1 of 1');
     }
   });
+
+  test('await no answer from a phone that has gone', async ({ phone, open }) => {
+    const window = await open();
+    await phone.command('Network.canClearBrowserCookies');
+    const request = { url: 'http://api.test/stalled', method: 'GET', headers: {} };
+    const response = { status: 200, headers: {}, mimeType: 'application/json' };
+    const told = { requestId: 's', timestamp: 1 };
+    phone.push({ method: 'Network.requestWillBeSent', params: { ...told, request } });
+    phone.push({ method: 'Network.responseReceived', params: { ...told, type: 'XHR', response } });
+    await rowOf(window, 'stalled').click();
+    await openTab(window, 'Response');
+    await details(window).getByText('The response is still on its way.').waitFor();
+    phone.disconnect();
+    await window.locator('.help-window-main').waitFor();
+    await window.keyboard.press('Escape');
+    await details(window).getByText('The content could not be loaded').waitFor();
+  });
 });

@@ -473,7 +473,11 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._content ??= new AskedOnce(
       reply => {
         if (this._finished) this.fetchContent(reply);
-        else this._fetchContentWhenFinished = () => this.fetchContent(reply);
+        else {
+          this._fetchContentWhenFinished = () => this.fetchContent(reply);
+          // Then it never finishes, and whoever waits hears why.
+          ScrutorBackend.whenClosed(() => this._fetchContentWhenFinished?.());
+        }
       },
       () => longestFetch(this.bodySize),
     );
