@@ -557,7 +557,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
 
   private _takeLateAnswer(content: string, storedContent: string | null): void {
     if (storedContent === content && this.presentText() === content) this._commit(content);
-    else this._fileText().replace(storedContent);
+    else this._replaceText(storedContent);
   }
 
   /** Whether there is text that would go with the window: also one that is being written, until that has been answered. */

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -406,6 +406,23 @@ test('a file that gets another name keeps its breakpoints', () => {
     ['cart.js:1:0', 'cart.js:2:0'],
     [1, 2].map(line => `http://shop.test/cart.js:${line}`),
   ]);
+});
+
+test('a save that is answered late takes the breakpoints to their lines', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  set(1);
+  let answer!: (error: string | null) => void;
+  vi.spyOn(file.project(), 'setFileContent').mockImplementation((_file, _text, callback) => {
+    answer = callback;
+  });
+  file.setWorkingCopy(`new();\n${text}`);
+  file.commitWorkingCopy(() => {});
+  vi.advanceTimersByTime(30_000);
+  expect(stored()).toEqual([`${url}:1`]);
+  file.setWorkingCopy(`new();\n${text}\ntyped();`);
+  answer(null);
+  expect(stored()).toEqual([`${url}:2`]);
 });
 
 test('a file that is being edited keeps new breakpoints from the backend', () => {
