@@ -741,9 +741,17 @@ test('the times over a resting pointer say that an exchange is pending, and then
   const response = { status: 200, mimeType: '', headers: {}, timing };
   backend.report('Network.responseReceived', { requestId, timestamp: 2, response });
   await refresh();
-  await userEvent.hover(rows()[0].querySelector('.network-graph-bar:not(.waiting)')!);
+  const bar = rows()[0].querySelector('.network-graph-bar:not(.waiting)')!;
   const lastPhase = () => document.querySelector('.network-timing-table tr:last-child')?.textContent;
-  await expect.poll(lastPhase).toMatch(/^Receiving.*Pending$/);
+  const pointAtBar = async () => {
+    await userEvent.hover(bar);
+    await expect.poll(lastPhase).toMatch(/^Receiving.*Pending$/);
+  };
+  await pointAtBar();
+  await userEvent.unhover(bar);
+  await expect.poll(lastPhase).toBe(undefined);
+  expect(list.requests[0].hasEventListeners('FinishedLoading')).toBe(false);
+  await pointAtBar();
   backend.report('Network.loadingFinished', { requestId, timestamp: 3 });
   expect(lastPhase()).toMatch(/^Receiving.*1\.80/);
 });

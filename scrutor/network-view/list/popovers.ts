@@ -17,6 +17,8 @@ export class RequestPopovers {
   private _isAllowed = true;
   /** The row that the popover belongs to. */
   private _row?: NetworkDataGridNode;
+  /** Ends the updates of the popover that was last filled with times. */
+  private _unfollow?: () => void;
   private readonly _linkifier = new Linkifier();
   private readonly _helper: PopoverHelper<HTMLElement>;
 
@@ -36,13 +38,17 @@ export class RequestPopovers {
           return;
         }
         timingPiece.use(({ RequestTimingView }) => {
-          // Does nothing once the popover has gone.
+          if (popover.disposed) return;
           const show = () => popover.show(RequestTimingView.createTimingTable(request), anchor);
           show();
-          if (!request.finished) request.addEventListener('FinishedLoading', show);
+          request.addEventListener('FinishedLoading', show);
+          this._unfollow = () => request.removeEventListener('FinishedLoading', show);
         });
       },
-      () => this._linkifier.reset(),
+      () => {
+        this._linkifier.reset();
+        this._unfollow?.();
+      },
     );
     this._helper.setTimeout(hoverDelay);
   }
