@@ -9,8 +9,10 @@ import { ExpressionFilter } from './expression-filter.ts';
 import type { ConsoleEntry } from './messages/console-entry.ts';
 
 export interface ConsoleViewFilterEvents {
-  /** After every change of any part, and when more is known about messages. */
+  /** After every change of any part. */
   FilterChanged: undefined;
+  /** The expression has been run over more messages. */
+  VerdictsAdded: undefined;
 }
 
 /** They hold the list together, whatever the filter says. */
@@ -28,7 +30,9 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
 
   private readonly _hiddenURLs = new Set(Object.keys(settings.messageURLFilters.get()));
   private readonly _textFilter = new TextFilterUI(true);
-  private readonly _expressionFilter = new ExpressionFilter(() => this._filterChanged());
+  private readonly _expressionFilter = new ExpressionFilter(() =>
+    this.dispatchEventToListeners('VerdictsAdded'),
+  );
   private readonly _levelFilter = new NamedBitSetFilterUI();
 
   addFilters(filterBar: FilterBar): void {
@@ -74,7 +78,7 @@ export class ConsoleViewFilter extends VelsorObject<ConsoleViewFilterEvents> {
     this._filterChanged();
   }
 
-  /** Undefined until that is known; `FilterChanged` follows then. */
+  /** Undefined until that is known; `VerdictsAdded` follows then. */
   shouldBeVisible(entry: ConsoleEntry): boolean | undefined {
     const { type, url, level } = entry;
     if (alwaysVisible.has(type)) return true;

@@ -1,5 +1,5 @@
 import '../ui/theme.css';
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
@@ -157,6 +157,18 @@ describe('filters', () => {
     );
     await filterBy('(a+');
     expect([rows().length, hiddenNotice()]).toEqual([8, undefined]);
+  });
+
+  test('a new message costs no look at the others, by an expression either', async () => {
+    view.element.querySelector<HTMLElement>('#text-filter-regex')!.click();
+    push(...numbered(1000));
+    await filterBy('^line .*9$');
+    await expect.poll(hiddenNotice).toBe('900 messages are hidden by filters.');
+    const look = vi.spyOn(view.filter, 'shouldBeVisible');
+    push('line 1000', 'line 1009');
+    await expect.poll(() => rows().at(-1)).toBe('line 1009');
+    expect(hiddenNotice()).toBe('901 messages are hidden by filters.');
+    expect(look.mock.calls.length).toBeLessThan(10);
   });
 
   test('by level and address, until all are shown again', async () => {

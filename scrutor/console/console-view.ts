@@ -54,6 +54,10 @@ export class ConsoleView extends View {
   private _visibleRows: ConsoleRow[] = [];
   /** Those that are visible because the filter's expression takes too long for them. */
   private _unsearchedCount = 0;
+  /** Those over which the filter's expression has yet to be run. */
+  private _undecidedRows: ConsoleRow[] = [];
+  /** One of them is visible as it was before, or a later row is: they cannot just join the end. */
+  private _areOthersBehindUndecided = false;
   /** Receives the next message. */
   private _currentGroup: ConsoleGroup | undefined;
   /** Outlasts a clear. */
@@ -73,6 +77,7 @@ export class ConsoleView extends View {
     });
     this.filter.addFilters(filterBar);
     this.filter.addEventListener('FilterChanged', this._filterChanged, this);
+    this.filter.addEventListener('VerdictsAdded', this._showDecidedRows, this);
 
     const { searchableView } = this._search;
     searchableView.show(this.element);
@@ -140,9 +145,18 @@ export class ConsoleView extends View {
       row.ownGroup = new ConsoleGroup(this._currentGroup, type === MessageType.StartGroupCollapsed);
       this._currentGroup = row.ownGroup;
     }
-    const isVisible = this.filter.shouldBeVisible(entry);
-    if (isVisible) this._showRow(row);
-    else if (isVisible === false) this._updateFilterStatus();
+    if (this._accepts(row, false)) this._showRow(row);
+    else if (row !== this._undecidedRows.at(-1)) this._updateFilterStatus();
+  }
+
+  /** What is not known yet stays as it was. */
+  private _accepts(row: ConsoleRow, wasVisible: boolean): boolean {
+    const isAccepted = this.filter.shouldBeVisible(row.entry);
+    if (isAccepted === undefined) this._undecidedRows.push(row);
+    const isVisible = isAccepted ?? wasVisible;
+    if (isVisible && this.filter.isUnsearched(row.entry)) this._unsearchedCount++;
+    if (isVisible && this._undecidedRows.length) this._areOthersBehindUndecided = true;
+    return isVisible;
   }
 
   private _showRow(row: ConsoleRow): void {
@@ -156,15 +170,27 @@ export class ConsoleView extends View {
     this._search.rowAdded(row);
   }
 
-  /** What is not known yet stays as it was. */
   private _filterChanged(): void {
     const wereVisible = new Set(this._visibleRows);
-    this._visibleRows = this._rows.filter(
-      row => this.filter.shouldBeVisible(row.entry) ?? wereVisible.has(row),
-    );
-    this._unsearchedCount = this._visibleRows.filter(({ entry }) => this.filter.isUnsearched(entry)).length;
+    this._forgetFiltering();
+    this._visibleRows = this._rows.filter(row => this._accepts(row, wereVisible.has(row)));
     this._showRows();
     this._search.update();
+    this._updateFilterStatus();
+  }
+
+  private _forgetFiltering(): void {
+    this._unsearchedCount = 0;
+    this._undecidedRows = [];
+    this._areOthersBehindUndecided = false;
+  }
+
+  private _showDecidedRows(): void {
+    if (this._areOthersBehindUndecided) {
+      this._filterChanged();
+      return;
+    }
+    for (const row of this._undecidedRows.splice(0)) if (this._accepts(row, false)) this._showRow(row);
     this._updateFilterStatus();
   }
 
@@ -185,7 +211,7 @@ export class ConsoleView extends View {
   private _cleared(): void {
     this._rows = [];
     this._visibleRows = [];
-    this._unsearchedCount = 0;
+    this._forgetFiltering();
     this._currentGroup = undefined;
     messageLinkifier.reset();
     this._list.setRows([]);

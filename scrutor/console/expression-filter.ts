@@ -2,7 +2,7 @@ import { ExpressionSearch } from '../host/expressions/expression-search.ts';
 import type { ConsoleEntry } from './messages/console-entry.ts';
 
 /** `unsearched` are messages for which the expression takes too long. */
-export type Verdict = 'matches' | 'differs' | 'unsearched';
+type Verdict = 'matches' | 'differs' | 'unsearched';
 
 /** Finds out which messages match the filter's expression. */
 export class ExpressionFilter {
