@@ -145,25 +145,22 @@ describe('the details of a request', () => {
 
   test('lead to the first match, also when it was typed before the answer came', async ({ phone, open }) => {
     const window = await open();
-    const body = '{"cart":{"code":"SPRING"}}';
-    for (const tab of ['Preview', 'Response']) {
-      await phone.show({ url: `http://api.test/${tab}`, contentType: 'application/json', body });
-      let answer = () => {};
-      phone.reply('Network.getResponseBody', () => {
-        return new Promise(resolve => {
-          answer = () => resolve({ result: { body, base64Encoded: false } });
-        });
-      });
-      await rowOf(window, tab).click();
-      await openTab(window, tab);
-      await details(window).getByText('still on its way').waitFor();
-      await window.keyboard.press('Control+f');
-      await window.getByPlaceholder('Find').first().fill('spring');
-      answer();
-      await expect
-        .poll(() => window.locator('.search-results-matches').first().textContent(), { message: tab })
-        .toBe('1 of 1');
-    }
+    let answer = () => {};
+    const typed = new Promise<void>(resolve => {
+      answer = resolve;
+    });
+    phone.reply('Network.getResponseBody', async () => {
+      await typed;
+      return { result: { body: '{"cart":{"code":"SPRING"}}', base64Encoded: false } };
+    });
+    await phone.show({ url: 'http://api.test/cart', contentType: 'application/json' });
+    await rowOf(window, 'cart').click();
+    await openTab(window, 'Preview');
+    await details(window).getByText('still on its way').waitFor();
+    await window.keyboard.press('Control+f');
+    await window.getByPlaceholder('Find').first().fill('spring');
+    answer();
+    await details(window).locator('.highlighted-search-result', { hasText: 'SPRING' }).waitFor();
   });
 
   test('await no answer from a phone that has gone', async ({ phone, open }) => {

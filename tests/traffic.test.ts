@@ -209,9 +209,9 @@ describe('the traffic list', () => {
     // Nobody knows yet whether it is in there.
     expect(await found(window).textContent()).toBe('');
     answer();
-    await expect.poll(() => found(window).textContent()).toBe('2 matches');
-    await window.keyboard.press('Enter');
     await expect.poll(() => found(window).textContent()).toBe('1 of 2');
+    await window.keyboard.press('Enter');
+    await expect.poll(() => found(window).textContent()).toBe('2 of 2');
   });
 
   test('tells which calls led to a request, and goes to where they are', async ({ phone, open }) => {
