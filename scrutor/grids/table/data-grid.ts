@@ -399,12 +399,22 @@ export class DataGrid extends View<DataGridEvents> {
     return undefined;
   }
 
-  /** Selects the row below the selected one, else the row above. The owner removes the deleted row. */
-  changeNodeAfterDeletion(): void {
-    if (!this.selectedNode) return;
+  /**
+   * Selects the row below the selected one, else the row above. The owner removes the deleted row. The returned function
+   * tells whether nobody has selected another one since: if the deletion is refused, `selectAgain` is then due.
+   */
+  changeNodeAfterDeletion(): () => boolean {
+    if (!this.selectedNode) return () => false;
     let next = this.selectableNeighbourOf(this.selectedNode, 1);
     if (!next || isCreationRow(next)) next = this.selectableNeighbourOf(this.selectedNode, -1);
     next?.revealAndSelect();
+    return () => this.selectedNode === next;
+  }
+
+  /** For a row whose deletion was refused. The next key may still be meant for the neighbour, so the user has to see it. */
+  selectAgain(row: DataGridNode | undefined): void {
+    row?.select();
+    if (row?.selected) this.choice.standsIn(row);
   }
 
   /** The row whose element encloses the target, or none. */

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { framePayload, TestPanel } from '../testing.ts';
@@ -122,6 +122,7 @@ test('the keyboard stays at the table, before it has come and after the last coo
 });
 
 test('when the next cookie has gone too, pressing "Delete" again by key deletes nothing', async () => {
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
   const { shown } = showCookies();
   const list = (...names: string[]) => ({ cookies: names.map(name => cookie(name, '.shop.test')) });
   shown.backend.answer('Page.getCookies', list('a', 'b', 'c'));
@@ -133,4 +134,5 @@ test('when the next cookie has gone too, pressing "Delete" again by key deletes 
   shown.backend.answer('Page.getCookies', list('c'));
   await userEvent.keyboard('{Enter} ');
   expect(deleted()).toEqual(['a']);
+  now.mockRestore();
 });

@@ -102,6 +102,8 @@ class Walk {
   hear(): string | undefined {
     const answer = this._answers.shift();
     if (answer) ScrutorBackend.dispatch(JSON.stringify(answer));
+    // Who is told that a cookie could not be deleted finds it selected again.
+    if (answer && 'error' in answer) this._look();
     const back = this.rows.find(({ cells }) => this._deleted.has(cells[0].textContent));
     return back && `${back.cells[0].textContent} is back`;
   }

@@ -206,6 +206,30 @@ test('an item goes with the key that deletes it, before the page has answered, a
   expect([await shown.gridRows(), shown.errorMessages]).toEqual([['a|1', 'b|2', '|'], ['Locked']]);
 });
 
+test('an item whose deletion was refused is selected again, and deleted by whoever has seen that', async () => {
+  const shown = await showItems({ a: '1', b: '2', c: '3' });
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+  shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  shown.panel.element.querySelector<HTMLElement>('.data-grid')!.focus();
+  await userEvent.keyboard('{Delete}');
+  shown.backend.answer('DOMStorage.removeDOMStorageItem', 'Locked');
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: ['a', 'b', 'c'].map(key => [key, '1']) });
+  await shown.gridRows();
+  await userEvent.keyboard('{Delete}');
+  expect(shown.writes()).toEqual([]);
+  now.mockReturnValue(1000);
+  await userEvent.keyboard('{Delete}');
+  expect(shown.writes()).toEqual(['-b']);
+  now.mockRestore();
+});
+
+test('the row for the next new item is empty while the one before is on its way', async () => {
+  const shown = await showItems({});
+  shown.edit(0, 0);
+  await userEvent.keyboard('first{Tab}1{Tab}');
+  expect(document.activeElement!.textContent).toBe('');
+});
+
 test('what was refused is taken back, also when the list cannot be read again, as after the link is lost', async () => {
   const shown = await showItems({ a: '1', b: '2' });
   shown.report('ItemUpdated', 'a', 'one');

@@ -76,9 +76,13 @@ export class DOMStorageItemsView extends StorageTableView implements ItemEdits {
     });
   }
 
-  removeItem(key: string): void {
+  removeItem(key: string, refused: () => void): void {
     this._renames.delete(key);
-    this.domStorage.removeItem(key, this._writing(key));
+    const written = this._writing(key);
+    this.domStorage.removeItem(key, error => {
+      if (error) refused();
+      written(error);
+    });
   }
 
   /** The old key goes first: a storage that is nearly full has no room for the value twice. */

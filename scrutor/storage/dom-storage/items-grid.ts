@@ -9,8 +9,7 @@ import type { UnsentTexts } from './unsent-texts.ts';
 /** What the user has done in the grid. */
 export interface ItemEdits {
   setItem(key: string, value: string, arrived: () => void): void;
-  /** The row stays until the grid is told that the item has gone. */
-  removeItem(key: string): void;
+  removeItem(key: string, refused: () => void): void;
   renameItem(oldKey: string, newKey: string, value: string, arrived: () => void): void;
 }
 
@@ -45,7 +44,7 @@ export class ItemsGrid {
     );
     this._grid.element.classList.add('dom-storage-items');
     this._grid.unsentTexts = {
-      take: (row, columnId, stored) => _unsent.take(columnId, keyOf(row), stored),
+      take: (row, columnId, stored) => this._takeUnsent(row, columnId, stored),
       keep: (row, columnId, stored, text) => _unsent.keep(columnId, keyOf(row), stored, text),
     };
     this._grid.rowHeight = readingRowHeight;
@@ -143,6 +142,15 @@ export class ItemsGrid {
     if (row !== this._grid.editingNode) row.refresh();
   }
 
+  private _takeUnsent(row: DataGridNode, columnId: string, stored: string): string | undefined {
+    const text = this._unsent.take(columnId, keyOf(row), stored);
+    const isListed = text !== undefined && isCreationRow(row) && this._rows.has(text);
+    if (!isListed) return text;
+    // The new item is on its way, in a row of its own.
+    this._unsent.keep(columnId, keyOf(row), stored, text);
+    return undefined;
+  }
+
   private _edited(row: DataGridNode, columnId: string, before: unknown): void {
     const key = keyOf(row);
     const other = this._rows.get(key);
@@ -171,14 +179,20 @@ export class ItemsGrid {
   /** The row goes at once: a second press of the key would meet the neighbour of one that is still there. */
   private _delete(row: DataGridNode): void {
     if (isCreationRow(row)) return;
-    this._edits.removeItem(keyOf(row));
-    if (row.selected) this._grid.changeNodeAfterDeletion();
+    const key = keyOf(row);
+    const isNextSelected = row.selected ? this._grid.changeNodeAfterDeletion() : () => false;
+    const value = storedValueOf(row);
+    this._edits.removeItem(key, () => {
+      if (!isNextSelected()) return;
+      this.itemAdded(key, value);
+      this._grid.selectAgain(this._rows.get(key));
+    });
     // The last item is not waited for, as one is that the page has removed.
     if (row.selected) {
       this._chosenKey = undefined;
       this._isEmptied = true;
     }
-    this.itemRemoved(keyOf(row));
+    this.itemRemoved(key);
   }
 }
 

@@ -141,6 +141,24 @@ test('a refused deletion is told of, also by a phone that was asleep before', ()
   expect(errors).toEqual(['Refused after 0', 'Refused after 10000']);
 });
 
+test('after a refused deletion the same cookie is selected again', () => {
+  Velsor.showErrorMessage = () => {};
+  const cookies = ['a', 'b', 'c'].map(name => createCookie(name));
+  const table = new CookiesTable(false, () => table.setCookies([...cookies]));
+  showGrid(table);
+  table.setCookies([...cookies]);
+  table.doResize();
+  document.querySelectorAll('.revealed td')[9].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  let refuse!: () => void;
+  vi.mocked(Cookie.prototype.remove).mockImplementationOnce(callback => {
+    refuse = () => callback!('Locked');
+  });
+  table.deleteSelected();
+  expect(table.selectedCookie?.name()).toBe('c');
+  refuse();
+  expect(table.selectedCookie?.name()).toBe('b');
+});
+
 test('a new list leaves what is being read in its place, and what is selected there', async () => {
   const names = Array.from({ length: 100 }, (_, index) => `c${index + 100}`);
   const table = new CookiesTable(false, () => {});

@@ -98,7 +98,7 @@ export class CookiesTable extends View {
   }
 
   /** A list that was asked for at once may still hold them, so it is asked for again behind the last answer. */
-  private _remove(cookies: Cookie[]): void {
+  private _remove(cookies: Cookie[], refused?: () => void): void {
     const removals = new CallbackBarrier();
     const refusals = new Set<string>();
     for (const cookie of cookies) {
@@ -119,7 +119,10 @@ export class CookiesTable extends View {
     removals.callWhenDone(() => {
       for (const refusal of refusals) Velsor.showErrorMessage(refusal);
       // The new list may be refused as well.
-      if (refusals.size) this._rebuildTable();
+      if (refusals.size) {
+        this._rebuildTable();
+        refused?.();
+      }
       this._refreshCallback?.();
     });
   }
@@ -160,8 +163,11 @@ export class CookiesTable extends View {
   private _onDeleteCookie(node: DataGridNode): void {
     const cookie = cookieOf(node);
     if (!cookie) return;
-    this._remove([cookie]);
-    if (node.selected) this._dataGrid.changeNodeAfterDeletion();
+    const isNextSelected = node.selected ? this._dataGrid.changeNodeAfterDeletion() : () => false;
+    this._remove([cookie], () => {
+      const rows = this._dataGrid.rootNode.children.flatMap(row => [row, ...row.children]);
+      if (isNextSelected()) this._dataGrid.selectAgain(rows.find(row => cookieOf(row) === cookie));
+    });
     this._rebuildTable();
     this._refreshCallback?.();
   }
