@@ -1,4 +1,5 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
+import { withLineFeeds } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { projectTypes, type WriteCallback } from '../../workspace/project-delegate.ts';
@@ -308,9 +309,8 @@ function withLineEndsOf(ownText: string, text: string): string {
 /** The page may give a text without its byte order mark, and with other line ends. */
 function isSameText(one: string, other: string): boolean {
   const plain = (text: string) =>
-    text
+    withLineFeeds(text)
       .replace(/^\ufeff/, '')
-      .replace(/\r\n?/g, '\n')
       .replace(StyleFile.sourceURLRegex, '');
   return one === other || plain(one) === plain(other);
 }

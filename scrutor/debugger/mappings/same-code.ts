@@ -1,3 +1,5 @@
+import { withLineFeeds } from '../../foundation/text/text.ts';
+
 /** Whether the text is that of the code, which may have more comments for the debugger at its end. */
 export function isSameCode(text: string, code: string): boolean {
   if (!code.startsWith(text)) return false;
@@ -7,8 +9,7 @@ export function isSameCode(text: string, code: string): boolean {
 
 /** Compilers write their own line ends, and leave out what stands around the text. */
 export function withPlainEnds(text: string): string {
-  return text
+  return withLineFeeds(text)
     .replace(/^\uFEFF/, '')
-    .replace(/\r\n?/g, '\n')
     .trimEnd();
 }

@@ -14,6 +14,11 @@ export function linesOf(text: string): string[] {
   return text.split(text.includes('\r') ? lineEnd : '\n');
 }
 
+/** The same lines, each ended by a line feed. */
+export function withLineFeeds(text: string): string {
+  return text.includes('\r') ? text.replace(lineEnd, '\n') : text;
+}
+
 /** The offset of the last character of every line end, then the text's length: one entry a line. */
 export function lineEndings(text: string): number[] {
   const endings = text.includes('\r')

@@ -77,7 +77,6 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
   private _elementListeners = new AbortController();
   /** The element's own, as long as `attachAndStartEditing` has put another in its place. */
   private _oldTabIndex: string | null | undefined;
-  /** While it closes for that reason. */
   private _completeTimeout: number | undefined;
   private _selectionTimeout: number | undefined;
   /** To the questions for completions. */

@@ -157,8 +157,7 @@ export class TimelineGrid {
   }
 }
 
-/** The shortest time of the form 1, 2 or 5 times a power of ten that is wide enough. */
-/** The time between two dividers. */
+/** The time between two dividers: the shortest one of the form 1, 2 or 5 times a power of ten that is wide enough. */
 export function sliceTime(pixelsPerTime: number): number {
   let step = 10 ** Math.ceil(Math.log10(minimumSlice / pixelsPerTime));
   if (step * pixelsPerTime >= 5 * minimumSlice) step /= 5;

@@ -1,5 +1,5 @@
 import { settings } from '../../foundation/settings/settings.ts';
-import { lineEndings, linesOf } from '../../foundation/text/text.ts';
+import { lineEndings, withLineFeeds } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { FormatterSourceMappingImpl } from '../../workspace/formatter-source-mapping.ts';
@@ -23,9 +23,7 @@ let worker: Worker | undefined;
  */
 export class ScriptFormatter implements Formatter {
   formatContent(mimeType: string, content: string, callback: FormattedCallback): void {
-    const text = linesOf(content)
-      .join('\n')
-      .replace(/^\ufeff/, '');
+    const text = withLineFeeds(content).replace(/^\ufeff/, '');
     const params = { mimeType, content: text, indentString: settings.textEditorIndent.get() };
     tasks.push({ params, callback });
     worker ??= startWorker();

@@ -246,7 +246,7 @@ export class StylePropertiesSection extends PropertiesSection {
     return this.rule?.selectors[0]?.range;
   }
 
-  _drawLinks(): void {
+  private _drawLinks(): void {
     const { linkifier } = this.pane;
     this._linkedPlace = this._place;
     this._selectorRefElement.replaceChildren(this._createRuleOriginNode(linkifier));

@@ -1,3 +1,4 @@
+import { linesOf } from '../../foundation/text/text.ts';
 import { endOf, type Place, rowsAround, selectedRange, startOf } from './row-selection.ts';
 import { readRows } from './selected-text.ts';
 
@@ -30,7 +31,7 @@ export function selectedTable(): string | undefined {
 }
 
 function writeLines(cell: Element, text: string): void {
-  text.split(/\r\n?|\n/).forEach((line, index) => {
+  linesOf(text).forEach((line, index) => {
     if (index) {
       const lineBreak = cell.appendChild(document.createElement('br'));
       // Some spreadsheets begin a new row at any other one.

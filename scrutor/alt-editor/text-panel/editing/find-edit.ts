@@ -1,3 +1,4 @@
+import { withLineFeeds } from '../../../foundation/text/text.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import type { TextEditorModel } from '../../model/text-editor-model.ts';
@@ -25,7 +26,7 @@ export function announcedEdit(
   if (inputType === 'insertLineBreak' || inputType === 'insertParagraph') return { range, text: '\n' };
   if (inputType.startsWith('insert')) {
     const text = data ?? dataTransfer?.getData('text/plain');
-    return text ? { range, text: text.replace(/\r\n?/g, '\n') } : undefined;
+    return text ? { range, text: withLineFeeds(text) } : undefined;
   }
   if (!inputType.startsWith('delete')) return undefined;
   if (!range.isEmpty()) return { range, text: '' };

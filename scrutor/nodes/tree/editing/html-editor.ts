@@ -2,6 +2,7 @@ import type { DOMNode } from '../../../dom/dom-node.ts';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { consume } from '../../../foundation/page/events.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
+import { withLineFeeds } from '../../../foundation/text/text.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { EditingConfig, type EditingSession, startEditing } from '../../../ui/input/editing.ts';
 import { keepKeysForNextField } from '../../../ui/input/type-ahead.ts';
@@ -125,5 +126,5 @@ export class HTMLEditor {
 function editableMarkup(node: DOMNode, html: string): string {
   // XML knows none of the entities' names.
   const markup = node.isXMLNode() ? html : markupWithEntities(html, node.parentNode?.nodeName());
-  return markup.replace(/\r\n?/g, '\n');
+  return withLineFeeds(markup);
 }

@@ -1,4 +1,4 @@
-import { linesOf } from '../../../foundation/text/text.ts';
+import { withLineFeeds } from '../../../foundation/text/text.ts';
 import { createTokenizer, type Token } from '../../editor/language/tokenizer.ts';
 import type { FunctionOutline, OutlineChunk, OutlineParams } from './messages.ts';
 
@@ -7,7 +7,7 @@ const chunkSize = 100_000;
 
 /** Lists a script's functions in order. A function without a name of its own has that of what it is assigned to. */
 export function outline({ content }: OutlineParams, post: (message: OutlineChunk) => void): void {
-  const text = linesOf(content ?? '').join('\n');
+  const text = withLineFeeds(content ?? '');
   const total = Math.max(1, Math.ceil(text.length / chunkSize));
   const reader = new OutlineReader();
   let index = 1;
