@@ -31,6 +31,8 @@ describe('console', () => {
 
     await openTab(page, 'network');
     await drawer.getByText('The proxy listens on').waitFor();
+    for (const tab of ['search', 'console']) await drawer.locator(`#tab-${tab}`).click();
+    expect(await focused(page)).toBe('console-prompt');
   });
 
   test('an expression that never ends leaves the window alive', async ({ phone, open }) => {

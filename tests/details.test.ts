@@ -179,4 +179,36 @@ describe('the details of a request', () => {
     await window.keyboard.press('Escape');
     await details(window).getByText('The content could not be loaded').waitFor();
   });
+
+  test('are searched again, with the same query, as soon as another exchange is shown', async ({
+    phone,
+    open,
+  }) => {
+    const window = await open();
+    await phone.show(
+      { url: 'http://api.test/tree', contentType: 'application/json', body: '{"bag":["bag"]}' },
+      {
+        url: 'http://api.test/page',
+        contentType: 'text/html',
+        status: 404,
+        body: '<p>No <b>ba</b>g &quot;7&quot;',
+      },
+      { url: 'http://api.test/text', contentType: 'text/plain', body: 'bag\nbag\nbag' },
+    );
+    await rowOf(window, 'text').click();
+    await openTab(window, 'Preview');
+    await window.keyboard.press('Control+f');
+    await window.keyboard.type('bag');
+    const found = window.locator('.search-results-matches').first();
+    // The second time their bodies are there at once.
+    for (const _ of ['first', 'second'])
+      for (const [name, count] of [
+        ['tree', '2 matches'],
+        ['page', '1 match'],
+        ['text', '3 matches'],
+      ]) {
+        await rowOf(window, name).click();
+        await expect.poll(() => found.textContent(), { message: name }).toBe(count);
+      }
+  });
 });

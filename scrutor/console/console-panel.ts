@@ -17,6 +17,10 @@ class ConsoleViewWrapper extends View {
     this.element.classList.add('fill', 'console-view-wrapper');
   }
 
+  override defaultFocusedElement(): HTMLElement {
+    return Velsor.consoleView.defaultFocusedElement();
+  }
+
   /** The drawer has opened. */
   afterShow(): void {
     Velsor.consoleView.afterShow();

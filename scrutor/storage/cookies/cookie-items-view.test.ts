@@ -1,7 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { installFocusTracking } from '../../ui/input/focus.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
 import { framePayload, TestPanel } from '../testing.ts';
+
+installFocusTracking();
 
 const cookie = (name: string, domain: string) => ({ name, value: '', domain, path: '/', size: 10 });
 const cookies = [cookie('parent', '.shop.test'), cookie('foreign', 'other.test')];

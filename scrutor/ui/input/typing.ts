@@ -2,6 +2,22 @@ import { isBeingEdited } from './editing.ts';
 import { isUserElsewhere, setCurrentFocusElement } from './focus.ts';
 import { isUserActing } from './user-input.ts';
 
+/*
+ * Who gets the keyboard?
+ *
+ * | Situation                                             | Verb    | Function                                    |
+ * | ----------------------------------------------------- | ------- | ------------------------------------------- |
+ * | The user has asked for a place to work in             | give    | `setCurrentFocusElement`, `view.focus()`    |
+ * | A message, a timer or a late answer has shown it      | offer   | `offerFocus`                                |
+ * | It is only to be looked at                            | offer   | `offerFreeFocus`, `keepFocusWhile`          |
+ * | It has taken the place of a text that is being typed  | shelter | `shelterFocus`                              |
+ * | It covers a field that is being typed in              | keep    | `coverFieldsWith`: the field stays open     |
+ * | A field closes without its user                       | drop    | `releaseFocus`, `dropFocusOf`               |
+ * | The user closes a field, a dialog, a drawer, a button | return  | `releaseFocus`, `restoreFocusFromElement`   |
+ *
+ * What is returned goes to where the user was before, and to nobody when that has closed meanwhile.
+ */
+
 /** Where the user has typed or pressed last, if that was a text. */
 let latestText: Node | undefined;
 /** Has the focus in place of a text that has gone. What is typed there was still meant for the text. */

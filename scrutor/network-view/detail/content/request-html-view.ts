@@ -61,8 +61,9 @@ export class RequestHTMLView extends RequestView {
     removeChildren(this.element);
   }
 
-  override searchedRows(): Iterable<SearchedRow> {
-    return blocksIn(this.element.querySelector('iframe')!.contentDocument!.body);
+  override searchedRows(): Iterable<SearchedRow> | undefined {
+    const page = this.element.querySelector('iframe')?.contentDocument;
+    return page ? blocksIn(page.body) : undefined;
   }
 }
 

@@ -61,7 +61,7 @@ export class RequestJSONView extends RequestView {
     this.element.append(this._tree.element);
   }
 
-  override searchedRows(): Iterable<SearchedRow> {
-    return this._tree!.searchedRows();
+  override searchedRows(): Iterable<SearchedRow> | undefined {
+    return this._tree?.searchedRows();
   }
 }
