@@ -274,6 +274,8 @@ test("breakpoints in a mapped source stay at their code through another program'
   for (const halfWritten of ['', source.slice(0, 100)]) {
     await save(() => halfWritten);
     await expect.poll(() => desk.marks()).toEqual([]);
+    // A window that is closed now has lost nothing of a file that is merely empty for a moment.
+    expect(await stored()).toHaveLength(halfWritten ? 0 : 2);
     await save(() => source);
     await expect.poll(() => desk.marks()).toEqual(linesIn(source).map(String));
   }

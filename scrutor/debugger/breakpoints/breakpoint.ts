@@ -55,7 +55,8 @@ export class Breakpoint implements PlaceOwner {
   /** In the text that the file shows now. None while that does not have its line. */
   primaryLine(): number | undefined {
     const file = this.uiSourceCode();
-    if (!file || (this._draft !== undefined && this._draft !== file.workingCopy())) return undefined;
+    if (!file || this._file.isTextAwaited()) return undefined;
+    if (this._draft !== undefined && this._draft !== file.workingCopy()) return undefined;
     if (this.isOfPrettyText === file.showsFormattedText() && !this._isLineOutdated) return this._lineNumber;
     return this._position && file.formatterMapping().originalToFormatted(...this._position)[0];
   }

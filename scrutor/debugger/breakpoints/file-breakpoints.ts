@@ -91,9 +91,14 @@ export class FileBreakpoints {
       this._followOriginal();
       return;
     }
-    this._formerText = undefined;
+    // The file has gone, or another program has only begun to write it.
+    const isAwaited = text === '' && keepsDrafts;
+    this._formerText = isAwaited ? countedIn : undefined;
     // The backend has to wait until it is clear which text the page runs.
-    this._manager.changeTogether(() => this._follow(countedIn, text, marks, keepsDrafts));
+    this._manager.changeTogether(() => {
+      if (isAwaited) this._updateLocations();
+      else this._follow(countedIn, text, marks, keepsDrafts);
+    });
   }
 
   /** Nobody had looked at the text when it was changed. */
@@ -113,12 +118,23 @@ export class FileBreakpoints {
     });
   }
 
+  /** In which the lines are counted. */
+  private _savedText(): string | null {
+    return this._formerText ?? this.uiSourceCode?.plainContent() ?? null;
+  }
+
+  /** Whether the file shows another text than the one in which the lines are counted, which may come again. */
+  isTextAwaited(): boolean {
+    const text = this.uiSourceCode?.workingCopy() ?? null;
+    return this._formerText !== undefined && text !== null && text !== this._formerText;
+  }
+
   /** Where they stand in an unsaved text. */
   linesIn(text: string): Map<Breakpoint, number> {
     const changes = new Map<string, ChangedText>();
     const lines = new Map<Breakpoint, number>();
     for (const breakpoint of this.breakpoints) {
-      const before = breakpoint._draft ?? this.uiSourceCode?.plainContent() ?? text;
+      const before = breakpoint._draft ?? this._savedText() ?? text;
       const change = changes.get(before) ?? new ChangedText(before, text);
       changes.set(before, change);
       const position = breakpoint._position && change.newPosition(breakpoint._position);
@@ -182,7 +198,7 @@ export class FileBreakpoints {
   }
 
   private _positionIn(running: string, position: FormatterLocation): FormatterLocation | undefined {
-    const saved = this.uiSourceCode!.plainContent() ?? running;
+    const saved = this._savedText() ?? running;
     if (!this._toRunningText?.isBetween(saved, running))
       this._toRunningText = new ChangedText(saved, running);
     return this._toRunningText.newPosition(position);
