@@ -93,6 +93,7 @@ function showRow(
     callback(row.listItemElement!);
   } else if (node.children.length > rowsBefore) {
     // Hundreds of rows come in slices.
-    postTask(() => showRow(node, names, callback, node.children.length));
+    const rowsNow = node.children.length;
+    postTask(() => showRow(node, names, callback, rowsNow));
   }
 }
