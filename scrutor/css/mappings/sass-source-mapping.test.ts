@@ -1,5 +1,4 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
-import { sourceMapPiece } from '../../debugger/mappings/source-map-cache.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -14,6 +13,7 @@ import {
 } from '../../workspace/testing.ts';
 import { CSSLocation } from '../records/css-location.ts';
 import { addStyleSheet, editStyleSheet, startCSSModel, startStyleSheetMapping } from '../testing.ts';
+import { sassMappingPiece } from './css-style-sheet-mapping.ts';
 
 const site = 'http://shop.test/';
 const load = 'Network.loadResourceForFrontend';
@@ -22,7 +22,7 @@ const savedAt = Date.UTC(2026, 0, 1);
 let backend: TestBackend;
 let loads = 0;
 
-beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
+beforeAll(() => new Promise<void>(resolve => sassMappingPiece.use(() => resolve())));
 beforeEach(() => {
   vi.useFakeTimers();
   // The mappings of earlier tests still listen to the settings.

@@ -4,7 +4,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
-import { sourceMapPiece } from '../mappings/source-map-cache.ts';
+import { compilerMappingPiece } from '../mappings/debugger-script-mapping.ts';
 import {
   acceptBreakpoint,
   callFrame,
@@ -338,7 +338,7 @@ describe('in the source of a bundle', () => {
   const source = 'http://shop.test/app.ts';
   const bundle = 'http://shop.test/bundle.js';
 
-  beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
+  beforeAll(() => new Promise<void>(resolve => compilerMappingPiece.use(() => resolve())));
 
   /** Its lines come behind so many others. */
   const load = (scriptId: string, linesAbove: number, sourcesContent = text) => {

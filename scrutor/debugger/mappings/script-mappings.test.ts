@@ -19,13 +19,13 @@ import {
   reloadPage,
   startDebugger,
 } from '../testing.ts';
-import { sourceMapPiece } from './source-map-cache.ts';
+import { compilerMappingPiece } from './debugger-script-mapping.ts';
 
 const url = `${pageURL}app.js`;
 
 let backend: TestBackend;
 
-beforeAll(() => new Promise<void>(resolve => sourceMapPiece.use(() => resolve())));
+beforeAll(() => new Promise<void>(resolve => compilerMappingPiece.use(() => resolve())));
 beforeEach(() => {
   backend = startDebugger();
 });

@@ -1,9 +1,5 @@
 import { AskedOnce } from '../../foundation/asked-once.ts';
-import { Piece } from '../../foundation/piece.ts';
-import type { SourceMap } from './source-map.ts';
-
-/** Fetched for the first script or sheet that names a map. */
-export const sourceMapPiece = new Piece(() => import('./source-map.ts'));
+import { SourceMap } from './source-map.ts';
 
 export type SourceMapCallback = (map: SourceMap | null) => void;
 
@@ -16,10 +12,7 @@ export class SourceMapCache {
     let map = this._maps.get(mapURL);
     if (!map) {
       map = new AskedOnce(reply =>
-        sourceMapPiece.use(
-          ({ SourceMap }) => SourceMap.load(mapURL, compiledURL, loaded => reply(null, loaded ?? undefined)),
-          () => reply('No map can be read.'),
-        ),
+        SourceMap.load(mapURL, compiledURL, loaded => reply(null, loaded ?? undefined)),
       );
       this._maps.set(mapURL, map);
     }

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { sourceMapPiece } from '../../../debugger/mappings/source-map-cache.ts';
+import { compilerMappingPiece } from '../../../debugger/mappings/debugger-script-mapping.ts';
 import { acceptBreakpoint, parseScript, reloadPage, startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
@@ -377,7 +377,7 @@ test('after a reload, which ends an edit, a breakpoint of the pretty text is at 
 });
 
 test('a breakpoint that a source map shows in another file goes with its line in the compiled one', async () => {
-  await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));
+  await new Promise<void>(resolve => compilerMappingPiece.use(() => resolve()));
   const backend = startDebugger();
   const url = `http://shop.test/${fileCount++}.js`;
   const file = addFile(url, scriptSource);
@@ -403,7 +403,7 @@ test('a breakpoint that a source map shows in another file goes with its line in
 });
 
 test('a page that is loaded with a newer text than the file shows leaves each breakpoint at its code, once', async () => {
-  await new Promise<void>(resolve => sourceMapPiece.use(() => resolve()));
+  await new Promise<void>(resolve => compilerMappingPiece.use(() => resolve()));
   const backend = startDebugger();
   const url = `http://shop.test/${fileCount++}.ts`;
   const file = addFile(url, scriptSource);
