@@ -1,5 +1,5 @@
 import '../ui/theme.css';
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
@@ -14,11 +14,13 @@ import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { View } from '../ui/view/view.ts';
 import { ConsoleView } from './console-view.ts';
+import { objectTreePiece } from './messages/values.ts';
 
 let backend: TestBackend;
 let page: View;
 let view: ConsoleView;
 
+beforeAll(() => new Promise<void>(resolve => objectTreePiece.use(() => resolve())));
 beforeEach(() => {
   settings.consoleHistory.set([]);
   settings.messageURLFilters.set({});

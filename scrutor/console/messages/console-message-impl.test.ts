@@ -1,12 +1,14 @@
-import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, startModels, type TestBackend } from '../../network/testing.ts';
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { ConsoleCommandResult } from './console-command.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
+import { objectTreePiece } from './values.ts';
 
 let backend: TestBackend;
 
+beforeAll(() => new Promise<void>(resolve => objectTreePiece.use(() => resolve())));
 beforeEach(() => {
   backend = startModels();
   ConsoleMessage.create = (...args) => new ConsoleMessageImpl(...args);
