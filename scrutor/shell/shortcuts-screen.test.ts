@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { createShortcutsTab } from './settings/shortcuts-tab.ts';
 import { ShortcutsScreen } from './shortcuts-screen.ts';
 
 test('sections stand in the order of their first request, each line with its keys', () => {
@@ -13,7 +14,7 @@ test('sections stand in the order of their first request, each line with its key
   screen.section('Console').addAlternateKeys([makeDescriptor(Keys.F1), makeDescriptor('?')], 'Help');
   screen.section('Console').addKey(makeDescriptor('l', Ctrl), 'Clear');
 
-  const { element } = screen.createShortcutsTabView();
+  const { element } = createShortcutsTab(screen.sections());
   const lines = [...element.querySelectorAll('.help-line')].map(line => line.textContent);
   expect(lines).toEqual([
     'Console',

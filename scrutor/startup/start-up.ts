@@ -39,8 +39,8 @@ import { DockController } from '../shell/dock-controller.ts';
 import { InspectElementModeController } from '../shell/inspect-element-mode-controller.ts';
 import type { PanelDescriptor } from '../shell/panel-descriptor.ts';
 import { ScrutorView } from '../shell/scrutor-view.ts';
-import { SettingsController } from '../shell/settings/settings-controller.ts';
-import { settingsPieces } from '../shell/settings/settings-screen.ts';
+import { SettingsController, settingsScreenPiece } from '../shell/settings/settings-controller.ts';
+import { generalTab, workspaceTab } from '../shell/settings/tab-pieces.ts';
 import { ShortcutsScreen } from '../shell/shortcuts-screen.ts';
 import { WorkerManager } from '../shell/worker-manager.ts';
 import { codeViewPiece } from '../source-view/code-view.ts';
@@ -274,7 +274,9 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
       harPiece,
       detailsPiece,
       objectTreePiece,
-      ...settingsPieces,
+      settingsScreenPiece,
+      generalTab,
+      workspaceTab,
       codeViewPiece,
       ...panelPieces,
       ...Object.values(drawerPieces),

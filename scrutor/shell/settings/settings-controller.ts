@@ -1,12 +1,16 @@
+import { missingCodeText, Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
-import { SettingsScreen } from './settings-screen.ts';
+import type { SettingsScreen } from './settings-screen.ts';
 
 declare module '../../foundation/velsor.ts' {
   interface VelsorNamespace {
     settingsController: SettingsController;
   }
 }
+
+export const settingsScreenPiece = new Piece(() => import('./settings-screen.ts'));
 
 /** Owns the settings screen, which is made when it is first shown, and the button that opens it. */
 export class SettingsController {
@@ -23,12 +27,17 @@ export class SettingsController {
 
   /** Without a tab's id the screen shows the tab that it showed last. */
   showSettingsScreen(tabId?: string): void {
-    this._settingsScreen ??= new SettingsScreen(() => {
-      this._statusBarButton.toggled = false;
-    });
-    if (tabId) this._settingsScreen.selectTab(tabId);
-    this._settingsScreen.showModal();
-    this._statusBarButton.toggled = true;
+    settingsScreenPiece.use(
+      ({ SettingsScreen }) => {
+        this._settingsScreen ??= new SettingsScreen(() => {
+          this._statusBarButton.toggled = false;
+        });
+        if (tabId) this._settingsScreen.selectTab(tabId);
+        this._settingsScreen.showModal();
+        this._statusBarButton.toggled = true;
+      },
+      () => Velsor.showErrorMessage(missingCodeText(UIString('The settings could not be loaded.'))),
+    );
   }
 
   /** After the window has changed its size. */

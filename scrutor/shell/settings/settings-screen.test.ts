@@ -8,8 +8,8 @@ import { View } from '../../ui/view/view.ts';
 import { IsolatedFileSystemManager } from '../../workspace/folders/isolated-file-system-manager.ts';
 import type { ScrutorView } from '../scrutor-view.ts';
 import { ShortcutsScreen } from '../shortcuts-screen.ts';
-import { SettingsController } from './settings-controller.ts';
-import { settingsPieces } from './settings-screen.ts';
+import { SettingsController, settingsScreenPiece } from './settings-controller.ts';
+import { generalTab, workspaceTab } from './tab-pieces.ts';
 
 installFocusTracking();
 
@@ -18,7 +18,11 @@ let controller: SettingsController;
 let panelField: HTMLInputElement;
 
 beforeAll(() =>
-  Promise.all(settingsPieces.map(piece => new Promise<unknown>(arrived => piece.use(arrived)))),
+  Promise.all(
+    [settingsScreenPiece, generalTab, workspaceTab].map(
+      piece => new Promise<unknown>(arrived => piece.use(arrived)),
+    ),
+  ),
 );
 
 beforeEach(() => {

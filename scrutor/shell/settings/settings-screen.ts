@@ -1,5 +1,4 @@
 import './settings-screen.css';
-import { Piece } from '../../foundation/piece.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -8,14 +7,9 @@ import { HelpScreen } from '../../ui/dialogs/help-screen.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { View, type ViewFactory } from '../../ui/view/view.ts';
+import { createShortcutsTab } from './shortcuts-tab.ts';
+import { experimentsTab, generalTab, workspaceTab } from './tab-pieces.ts';
 import { integerValidator, regexValidator } from './validators.ts';
-
-const generalTab = new Piece(() => import('./generic-settings-tab.ts'));
-const workspaceTab = new Piece(() => import('./workspace/workspace-settings-tab.ts'));
-const experimentsTab = new Piece(() => import('./experiments-settings-tab.ts'));
-
-/** The tabs that are fetched ahead. */
-export const settingsPieces = [generalTab, workspaceTab];
 
 /** The user's preferences. Its pages are built once; the one shown last is remembered over reloads. */
 export class SettingsScreen extends HelpScreen {
@@ -53,7 +47,7 @@ export class SettingsScreen extends HelpScreen {
         experimentsTab.use(({ ExperimentsSettingsTab }) => arrived(new ExperimentsSettingsTab()), failed),
       );
     }
-    const shortcuts = Velsor.shortcutsScreen.createShortcutsTabView();
+    const shortcuts = createShortcutsTab(Velsor.shortcutsScreen.sections());
     this._tabbedPane.appendTab(Shortcuts, UIString('Shortcuts'), shortcuts);
     this.selectTab(this._lastSelectedTabSetting.get());
     this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);

@@ -6,6 +6,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { NetworkRequest } from '../../network/request/network-request.ts';
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
+import { createShortcutsTab } from '../../shell/settings/shortcuts-tab.ts';
 import { ShortcutsScreen } from '../../shell/shortcuts-screen.ts';
 import { gutterCell, insert } from '../../sources/editor/testing.ts';
 import { rowTitled } from '../../sources/navigator/testing.ts';
@@ -291,7 +292,7 @@ test('the help lists the keys that the panel has', () => {
   start();
   Velsor.shortcutsScreen = new ShortcutsScreen();
   descriptor().registerShortcuts();
-  const help = Velsor.shortcutsScreen.createShortcutsTabView().element.textContent;
+  const help = createShortcutsTab(Velsor.shortcutsScreen.sections()).element.textContent;
   expect(help).toMatch(/F8.*Pause\/Continue.*Toggle comment/);
   expect(help).not.toMatch(/\\|into selection|to watch|CSS unit/);
 });
