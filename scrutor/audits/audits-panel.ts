@@ -1,6 +1,6 @@
 import './audits-panel.css';
 import { UIString } from '../foundation/text/ui-string.ts';
-import { Panel } from '../shell/panel.ts';
+import { TreePanel } from '../shell/tree-panel.ts';
 import { SidebarSectionTreeElement, SidebarTreeElement } from '../ui/tree/sidebar-tree-element.ts';
 import type { View } from '../ui/view/view.ts';
 import type { RunnableCategory } from './audit-category.ts';
@@ -17,7 +17,7 @@ declare module '../shell/scrutor-view.ts' {
 }
 
 /** The launcher, and beside it a list of the finished runs. */
-export class AuditsPanel extends Panel {
+export class AuditsPanel extends TreePanel {
   readonly auditsItemTreeElement = new AuditsSidebarTreeElement(this);
   readonly auditResultsTreeElement = new SidebarSectionTreeElement(UIString('Results'), null, true);
   readonly viewsContainerElement: HTMLElement;

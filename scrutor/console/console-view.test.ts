@@ -14,13 +14,13 @@ import type { ContextMenuDescriptor } from '../ui/menu/menu-choice.ts';
 import { selectedText } from '../ui/text/selected-text.ts';
 import { View } from '../ui/view/view.ts';
 import { ConsoleView } from './console-view.ts';
-import { objectTreePiece } from './messages/values.ts';
+import { treesPiece } from './messages/trees-piece.ts';
 
 let backend: TestBackend;
 let page: View;
 let view: ConsoleView;
 
-beforeAll(() => new Promise<void>(resolve => objectTreePiece.use(() => resolve())));
+beforeAll(() => new Promise<void>(resolve => treesPiece.use(() => resolve())));
 beforeEach(() => {
   settings.consoleHistory.set([]);
   settings.messageURLFilters.set({});

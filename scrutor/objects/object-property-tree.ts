@@ -30,6 +30,7 @@ import {
   showUnreadable,
   takeUnread,
 } from './row-loading.ts';
+import './object-property-tree.css';
 
 type TreeProperty = RemoteObjectProperty<ObjectHandle>;
 

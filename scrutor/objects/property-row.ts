@@ -8,7 +8,6 @@ import type { RemoteObjectProperty } from '../runtime/objects/remote-object-prop
 import { setWholeText } from '../ui/text/whole-text.ts';
 import { createSpansForNodeTitle } from './node-title.ts';
 import './formatted-values.css';
-import './object-property-tree.css';
 
 /** A row of a million characters, as bodies may hold, takes the browser seconds to minutes to lay out. */
 const shownCharacters = 10_000;

@@ -8,7 +8,7 @@ import { createFileSelectorElement } from '../host/files/file-selector.ts';
 import { HeapProfilerAgent, ProfilerAgent } from '../protocol/agents.ts';
 import { ScrutorBackend } from '../protocol/client.ts';
 import { ProfilesPanelDescriptor } from '../shell/descriptors/profiles-panel-descriptor.ts';
-import { Panel } from '../shell/panel.ts';
+import { TreePanel } from '../shell/tree-panel.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { treeElementOf } from '../ui/tree/tree-node.ts';
@@ -34,7 +34,7 @@ const samplingIntervals = { normal: 1000, highResolution: 100 };
  * Records, loads, lists and shows profiles. It knows the kinds only as the `ProfileType`s that it is given; the
  * view area shows one profile, or else the launcher.
  */
-export class ProfilesPanel extends Panel {
+export class ProfilesPanel extends TreePanel {
   readonly recordButton = new StatusBarButton('', 'record-profile-status-bar-item');
   readonly clearResultsButton = new StatusBarButton(UIString('Clear all profiles.'), 'clear-status-bar-item');
   readonly profilesItemTreeElement = new ProfilesSidebarTreeElement(this);

@@ -4,9 +4,9 @@ import { isHandled } from '../foundation/page/events.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
 import { EditingConfig, startEditing } from '../ui/input/editing.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
-import { Panel } from './panel.ts';
+import { TreePanel } from './tree-panel.ts';
 
-class ListPanel extends Panel {
+class ListPanel extends TreePanel {
   readonly bar = new SearchableView(this);
 
   constructor() {

@@ -1,5 +1,4 @@
 import './panel.css';
-import { createChild } from '../foundation/page/elements.ts';
 import { consume } from '../foundation/page/events.ts';
 import { enclosingNodeOrSelfWithClass, isAncestor } from '../foundation/page/nodes.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -7,7 +6,6 @@ import type { EventTable, VelsorEvent } from '../foundation/velsor-object.ts';
 import { SearchableView } from '../grids/find/searchable-view.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
 import { type ShortcutHandler, Shortcuts } from '../ui/input/shortcuts.ts';
-import { TreeOutline } from '../ui/tree/tree-outline.ts';
 import { SidebarPosition, SidebarView } from '../ui/view/sidebar/sidebar-view.ts';
 import { View } from '../ui/view/view.ts';
 
@@ -24,8 +22,6 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
   splitView?: SidebarView;
   sidebarElement?: Element;
   sidebarTreeElement?: HTMLOListElement;
-  /** Its rows find the panel through their `treeOutline`. */
-  sidebarTree?: TreeOutline & { panel: Panel };
 
   /** The name is the panel's identity: its tab, its place in the history and its stored sizes go by it. */
   constructor(private readonly _panelName: string) {
@@ -70,14 +66,6 @@ export class Panel<Events extends EventTable = object> extends View<Events> {
     this.splitView.show(parentElement);
     this.splitView.addEventListener('Resized', this.sidebarResized, this);
     this.sidebarElement = this.splitView.sidebarElement;
-  }
-
-  createSidebarViewWithTree(parentElement?: HTMLElement, position?: SidebarPosition): void {
-    if (this.splitView) return;
-    this.createSidebarView(parentElement, position);
-    this.sidebarTreeElement = createChild(this.sidebarElement!, 'ol', 'sidebar-tree');
-    this.sidebarElement!.classList.add('sidebar');
-    this.sidebarTree = Object.assign(new TreeOutline(this.sidebarTreeElement), { panel: this });
   }
 
   get statusBarItems(): HTMLElement[] {

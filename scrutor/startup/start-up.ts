@@ -1,5 +1,5 @@
 import { ConsoleView } from '../console/console-view.ts';
-import { objectTreePiece } from '../console/messages/values.ts';
+import { treesPiece } from '../console/messages/trees-piece.ts';
 import { CSSMetadata } from '../css/css-metadata.ts';
 import { CSSStyleModel } from '../css/css-style-model.ts';
 import { CSSStyleSheetMapping } from '../css/mappings/css-style-sheet-mapping.ts';
@@ -273,7 +273,7 @@ function showFirstPanel(descriptors: PanelDescriptor[]): void {
       // First, so that a capture can be saved even after the phone has gone.
       harPiece,
       detailsPiece,
-      objectTreePiece,
+      treesPiece,
       settingsScreenPiece,
       generalTab,
       workspaceTab,

@@ -4,11 +4,11 @@ import { mutationsOf, startModels, type TestBackend } from '../../network/testin
 import { ConsoleMessage } from '../../runtime/console/console-message.ts';
 import { ConsoleCommandResult } from './console-command.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
-import { objectTreePiece } from './values.ts';
+import { treesPiece } from './trees-piece.ts';
 
 let backend: TestBackend;
 
-beforeAll(() => new Promise<void>(resolve => objectTreePiece.use(() => resolve())));
+beforeAll(() => new Promise<void>(resolve => treesPiece.use(() => resolve())));
 beforeEach(() => {
   backend = startModels();
   ConsoleMessage.create = (...args) => new ConsoleMessageImpl(...args);

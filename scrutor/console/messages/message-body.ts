@@ -1,23 +1,17 @@
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
-import {
-  type CallFrame,
-  MessageLevel,
-  MessageSource,
-  MessageType,
-} from '../../runtime/console/console-message.ts';
+import { MessageLevel, MessageSource, MessageType } from '../../runtime/console/console-message.ts';
 import {
   isExternalURL,
   linkifyRequestAsNode,
   linkifyStringAsFragmentWithCustomLinkifier,
   linkifyURLAsNode,
 } from '../../ui/link/links.ts';
-import { TreeElement } from '../../ui/tree/tree-element.ts';
-import { TreeOutline } from '../../ui/tree/tree-outline.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
 import { linkClass, linkToFrame, linkToLine, linkToStyleLine } from './message-links.ts';
 import { formatParameters, substitute } from './parameters.ts';
+import { makeExpandable } from './trees-piece.ts';
 
 /** The elements of a message. */
 export interface FormattedMessage {
@@ -121,31 +115,11 @@ function hasVisibleStackTrace({ source, level, type, stackTrace }: ConsoleMessag
   return source === MessageSource.Network || level === MessageLevel.Error || type === MessageType.Trace;
 }
 
-function createStackTrace({ type, stackTrace }: ConsoleMessageImpl, title: HTMLElement): HTMLElement {
+function createStackTrace(message: ConsoleMessageImpl, title: HTMLElement): HTMLElement {
   const list = createElementWithClass('ol', 'outline-disclosure');
-  const root = new TreeElement(title, null, true);
-  root.selectable = false;
-  root.toggleOnClick = true;
-  new TreeOutline(list).appendChild(root);
-  for (const frame of stackTrace!) {
-    const row = createFrameRow(frame);
-    if (row) root.appendChild(row);
-  }
-  if (type === MessageType.Trace) root.expand();
+  createChild(list, 'li').append(title);
+  makeExpandable(title, trees => trees.growStackTrace(list, title, message));
   return list;
-}
-
-/** None for a frame whose script is not known. */
-function createFrameRow(frame: CallFrame): TreeElement | undefined {
-  const link = frame.scriptId ? linkToFrame(frame) : undefined;
-  if (frame.scriptId && !link) return undefined;
-  const content = createElementWithClass('div', 'stacktrace-entry');
-  const name = createChild(content, 'span', 'console-message-text source-code');
-  name.textContent = frame.functionName || UIString('(anonymous function)');
-  if (link) content.append(' ', link);
-  const row = new TreeElement(content);
-  row.selectable = false;
-  return row;
 }
 
 function spanOf(text: string): HTMLElement {

@@ -3,9 +3,9 @@ import { startDOMModel, TestPage } from '../../dom/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { selectedText } from '../../ui/text/selected-text.ts';
 import { ConsoleMessageImpl } from './console-message-impl.ts';
-import { objectTreePiece } from './values.ts';
+import { treesPiece } from './trees-piece.ts';
 
-beforeAll(() => new Promise<void>(resolve => objectTreePiece.use(() => resolve())));
+beforeAll(() => new Promise<void>(resolve => treesPiece.use(() => resolve())));
 
 test('a node is shown as markup once the backend has named it, and as an object if it does not', async () => {
   const backend = startDOMModel();

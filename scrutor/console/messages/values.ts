@@ -1,6 +1,5 @@
 import { inTime } from '../../foundation/in-time.ts';
 import { createChild, createElementWithClass } from '../../foundation/page/elements.ts';
-import { missingCodeText, Piece } from '../../foundation/piece.ts';
 import { trimEnd, trimMiddle } from '../../foundation/text/text.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { appendNodeTree } from '../../nodes/node-tree.ts';
@@ -16,9 +15,7 @@ import type { ObjectPreview, PropertyPreview } from '../../runtime/objects/remot
 import { linkifyStringAsFragment } from '../../ui/link/links.ts';
 import { setWholeText } from '../../ui/text/whole-text.ts';
 import type { ConsoleMessageImpl } from './console-message-impl.ts';
-
-/** An object shows its title until this is there, and its members from then on. */
-export const objectTreePiece = new Piece(() => import('../../objects/object-property-tree.ts'));
+import { makeExpandable } from './trees-piece.ts';
 
 /** Longer arrays are shown as objects: their elements are only read when they are opened. */
 const maxFlatArrayLength = 100;
@@ -85,26 +82,7 @@ function appendObject(
     }
   }
   element.append(title);
-  makeExpandable(title, object);
-}
-
-/** Puts the title on a tree of the object's members. */
-function makeExpandable(title: HTMLElement, object: RemoteObject): void {
-  objectTreePiece.use(
-    ({ ObjectPropertiesSection }) => {
-      title.title = '';
-      const parent = title.parentElement!;
-      const section = new ObjectPropertiesSection(object, title);
-      section.enableContextMenu();
-      const note = createChild(section.titleElement, 'span', 'object-info-state-note');
-      note.title = UIString('Object state below is captured upon first expansion');
-      parent.append(section.element);
-    },
-    () => {
-      title.title = missingCodeText(UIString('What the object holds could not be loaded.'));
-      title.addEventListener('click', () => makeExpandable(title, object), { once: true });
-    },
-  );
+  makeExpandable(title, trees => element.append(trees.createObjectTree(title, object)));
 }
 
 function appendPreview(

@@ -1,7 +1,7 @@
 import './layers-panel.css';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { Panel } from '../../shell/panel.ts';
+import { TreePanel } from '../../shell/tree-panel.ts';
 import { SplitView } from '../../ui/view/split-view.ts';
 import { TabbedPane } from '../../ui/view/tabs/tabbed-pane.ts';
 import { LayerDetailsView } from './layer-details-view.ts';
@@ -15,7 +15,7 @@ import { PaintProfilerView } from './paint-profiler-view.ts';
  * The page's composited layers as a tree and in space. One layer is selected and one hovered, in all views alike,
  * and their nodes are highlighted on the page. The backend reports layers only while the panel is shown.
  */
-export class LayersPanel extends Panel {
+export class LayersPanel extends TreePanel {
   static readonly DetailsViewTabs = { Details: 'details', Profiler: 'profiler' } as const;
 
   private readonly _model = new LayerTreeModel();
