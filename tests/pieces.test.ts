@@ -142,6 +142,55 @@ test('traffic that is saved before the code for it has come is saved with it, an
   expect(names).toHaveLength(2);
 });
 
+test('settings that could not be loaded say so, and open at the next click', async ({ open }) => {
+  const page = await open();
+  let isServed = false;
+  await reloadWith(page, route => (isServed ? route.continue() : route.abort()), 'settings-screen');
+  await page.locator('.panel.network.visible').waitFor();
+  await page.getByTitle('Settings').click();
+  await page.getByText('The settings could not be loaded.').waitFor();
+  isServed = true;
+  await page.getByTitle('Settings').click();
+  await page.getByLabel('Disable cache').waitFor();
+});
+
+test('what is logged before the code of trees has come opens with it, or says that it cannot and has it fetched again', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  let isServed = false;
+  let release = () => {};
+  const released = new Promise<void>(resolve => (release = resolve));
+  const serve = (route: Route) => released.then(() => (isServed ? route.continue() : route.abort()));
+  await reloadWith(page, serve, 'trees');
+  await page.locator('.panel.network.visible').waitFor();
+  await tab(page, 'Console').click();
+  const frame = { functionName: 'checkout', url: 'http://shop.test/a.js', lineNumber: 1, columnNumber: 1 };
+  const bag = { type: 'object', objectId: '1', description: 'Bag' };
+  for (const message of [
+    { source: 'javascript', level: 'error', text: 'broken', stackTrace: [frame] },
+    { source: 'console-api', text: '', parameters: [bag] },
+  ])
+    phone.push({ method: 'Console.messageAdded', params: { message } });
+  phone.reply('Runtime.getProperties', {
+    result: { result: [{ name: 'total', value: { type: 'number', value: 7 } }] },
+  });
+  await page.getByText('Bag').waitFor();
+  release();
+  const unopenable = page.getByTitle('What this holds could not be loaded.');
+  await expect.poll(() => unopenable.count()).toBe(2);
+
+  isServed = true;
+  await page.getByText('broken').click();
+  await page.getByText('Bag').click();
+  await expect.poll(() => unopenable.count()).toBe(0);
+  await page.getByText('broken').click();
+  await page.getByText('Bag').click();
+  await page.getByText('checkout').waitFor();
+  await page.getByText('total').first().waitFor();
+});
+
 test('the first load holds neither the editor, nor the details, nor the panels that come later', () => {
   const dist = new URL('../dist/', import.meta.url);
   const page = readFileSync(new URL('scrutor.html', dist), 'utf8');
