@@ -1,7 +1,5 @@
 import type { Events as ExtensionEvents } from '../extensions/messages.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
-import { inTime } from '../foundation/in-time.ts';
-import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { trimEnd } from '../foundation/text/text.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { UserActionNames, userMetrics } from '../foundation/user-metrics.ts';
@@ -27,6 +25,7 @@ import {
 import { StaticContentProvider } from './providers/static-content-provider.ts';
 import { Revision } from './revisions/revision.ts';
 import type { ScriptFile } from './script-file.ts';
+import { StoredText } from './stored-text.ts';
 
 /** A message of the console at a line of the shown text. */
 export interface PresentationMessage {
@@ -49,24 +48,7 @@ export interface UISourceCodeEvents {
   SourceMappingChanged: undefined;
 }
 
-/** Before a stored text takes the place of an unsaved one that began from another. */
-export const reloadQuestion = 'This file was changed externally. Would you like to reload it?';
-
 const maxDisplayNameLength = 100;
-
-/** What the project holds, as far as is known; null while that has not been loaded. */
-interface StoredText {
-  content: string | null;
-}
-
-interface Write {
-  stored: StoredText;
-  /** The project has not answered for so long that the text counts as unsaved again. */
-  isOverdue?: boolean;
-}
-
-/** In ms. A share may be slow, but a text that is shown as saved should be. */
-const longestWrite = 30_000;
 
 /**
  * One file as the user sees and edits it: its content, the working copy that an editor makes of it, the
@@ -91,6 +73,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   /** Belongs to an extension, not to the page. */
   isContentScript = false;
   private _text?: FileText;
+  private _stored?: StoredText;
   /** Present while the file is dirty: the text, or how to get it from the editor. */
   private _workingCopy?: string | (() => string);
   private _history?: Revision[];
@@ -100,19 +83,10 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _isSavedWithFileManager = false;
   /** Handed to the file manager, which has not answered yet, and not followed by another text. */
   private _textBeingSaved?: string;
-  /** The last write that the project has not answered. Those before it share what the project holds meanwhile. */
-  private _pendingWrite?: Write;
-  private _waitingForWrite?: (() => void)[];
   /** What the user has saved last, until the page has taken it. */
   private _textForPage?: string;
   /** Present while a commit is announced whose caller waits for the page. */
   private _expectAnswer?: () => WriteCallback;
-  /** The user was elsewhere since the stored text was read, and may have changed it there. */
-  private _isTextOld = false;
-  /** Present while that is read again. */
-  private _waitingForText?: (() => void)[];
-  /** A text on the disk that the user chose not to load. */
-  private _lastAcceptedContent?: string;
   private _sourceMapping: SourceMapping | null = null;
   private _scriptFile: ScriptFile | null = null;
   private _liveLocations?: Set<LiveLocation>;
@@ -282,79 +256,36 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
    * user looks at, since it may ask. The callback is not called when the project stores nothing.
    */
   checkContentUpdated(callback?: () => void): void {
-    if (!this._project.canSetFileContent()) return;
-    this.whenWritten(() =>
-      this._readStoredContent(stored => {
-        if (stored !== undefined) this._takeStoredContent(stored);
-        callback?.();
-      }),
-    );
+    if (this._project.canSetFileContent()) this._storedText().checkUpdated(callback);
   }
 
   /** Other programs may have written the file: its text is read again before anybody gets it. */
   markTextOld(): void {
-    if (this.contentLoaded() && this._project.type() === projectTypes.FileSystem) this._isTextOld = true;
+    if (this.contentLoaded() && this._project.type() === projectTypes.FileSystem)
+      this._storedText().markOld();
   }
 
   isTextOld(): boolean {
-    return this._isTextOld;
+    return this._stored?.isOld() ?? false;
   }
 
   /**
    * Calls back at once unless the text is old. That asks nothing: a file with unsaved text, and one that has gone, stay as
-   * they are until the user looks at them. A folder that does not answer keeps nobody from the text that is known.
+   * they are until the user looks at them.
    */
   whenTextIsNew(callback: () => void): void {
-    if (this._waitingForText) this._waitingForText.push(callback);
-    else if (!this._isTextOld || this.isDirty() || this._pendingWrite) callback();
-    else {
-      this._waitingForText = [callback];
-      this._readOldText();
-    }
-  }
-
-  private _readOldText(): void {
-    this._isTextOld = false;
-    const end = () => {
-      const waiting = this._waitingForText ?? [];
-      this._waitingForText = undefined;
-      for (const next of waiting) next();
-    };
-    const answered = inTime(() => (this._isTextOld ? this._readOldText() : end()), end);
-    this._readStoredContent(stored => {
-      if (typeof stored === 'string' && !this.isDirty()) this._takeStoredContent(stored);
-      answered();
-    });
-  }
-
-  /** What was read before a commit says nothing about the text after it, nor does the place that a renamed file has left. */
-  private _readStoredContent(callback: (stored: string | null | undefined) => void): void {
-    const lastRevision = this.history.at(-1);
-    const path = this.path();
-    this._project.requestFileContent(this, stored => {
-      const isCurrent = lastRevision === this.history.at(-1) && path === this.path();
-      callback(isCurrent ? stored : undefined);
-    });
-  }
-
-  private _takeStoredContent(stored: string | null): void {
-    if (stored === null) {
-      const text = this.presentText();
-      this.setFormatted(false);
-      this._commit('', { remainingCopy: text ?? '' });
-      this.setWorkingCopy(text ?? '');
-      return;
-    }
-    if (stored === this._lastAcceptedContent) return;
-    if (stored === this.plainContent()) this._lastAcceptedContent = undefined;
-    else if (!this.isDirty() || window.confirm(UIString(reloadQuestion)))
-      this._commit(stored, { isByOthers: true });
-    else this._lastAcceptedContent = stored;
+    if (this._stored) this._stored.whenNew(callback);
+    else callback();
   }
 
   private _fileText(): FileText {
     this._text ??= new FileText(this);
     return this._text;
+  }
+
+  private _storedText(): StoredText {
+    this._stored ??= new StoredText(this);
+    return this._stored;
   }
 
   // The working copy
@@ -416,7 +347,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     }
     const text = this.workingCopy() ?? '';
     this._textForPage = text;
-    this._commitAndWrite(text, callback);
+    this._storedText().write(text, callback);
     this._recordAction(UserActionNames.FileSaved);
   }
 
@@ -460,7 +391,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   }
 
   addRevision(content: string): void {
-    this._commitAndWrite(content, showWriteError);
+    this._storedText().write(content, showWriteError);
   }
 
   /** For a text that the page has changed by itself. That is no edit, so there is nothing to save or to revert. */
@@ -482,7 +413,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   revertAndClearHistory(callback: (uiSourceCode: UISourceCode) => void): void {
     this.requestUneditedContent(content => {
       if (content === null) return;
-      this._commitAndWrite(content, error => {
+      this._storedText().write(content, error => {
         showWriteError(error);
         if (error) return;
         this._clearRevisionHistory();
@@ -525,86 +456,22 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     });
   }
 
-  private _commitAndWrite(content: string, callback: WriteCallback): void {
-    const stored = this._pendingWrite?.stored ?? { content: this.plainContent() };
-    const write: Write = { stored };
-    this._pendingWrite = write;
-    this._commit(content);
-    const silence = new SilenceTimer(() => this._missAnswer(write, content));
-    this._writeUnlessChanged(content, stored, silence, error => {
-      silence.stop();
-      if (!error) stored.content = content;
-      if (this._pendingWrite === write) {
-        this._pendingWrite = undefined;
-        if (write.isOverdue) this._takeLateAnswer(content, stored.content);
-        else if (error) this._takeBackCommit(content, stored.content);
-      }
-      callback(error || null);
-      if (this._pendingWrite) return;
-      const waiting = this._waitingForWrite ?? [];
-      this._waitingForWrite = undefined;
-      for (const next of waiting) next();
-    });
-  }
-
-  private _missAnswer(write: Write, content: string): void {
-    if (this._pendingWrite !== write) return;
-    write.isOverdue = true;
-    this._takeBackCommit(content, write.stored.content);
-    const message = '%s has not been saved yet: its folder does not answer.';
-    Velsor.showErrorMessage(UIString(message, this._name));
-  }
-
-  private _takeLateAnswer(content: string, storedContent: string | null): void {
-    if (storedContent === content && this.presentText() === content) this._commit(content);
-    else this._replaceText(storedContent);
-  }
-
   /** Whether there is text that would go with the window: also one that is being written, until that has been answered. */
   isUnsaved(): boolean {
-    return this.isDirty() || this._pendingWrite !== undefined;
+    return this.isDirty() || (this._stored?.isBeingWritten() ?? false);
   }
 
   /** For what reads the stored text, or takes the file from its place, where a write under way would create it again. */
   whenWritten(callback: () => void): void {
-    if (!this._pendingWrite) callback();
-    else this._waitingForWrite = [...(this._waitingForWrite ?? []), callback];
+    if (this._stored) this._stored.whenWritten(callback);
+    else callback();
   }
 
-  /** Another program may have written a folder's file since it was last looked at. */
-  private _writeUnlessChanged(
-    content: string,
-    known: StoredText,
-    silence: SilenceTimer,
-    callback: WriteCallback,
-  ): void {
-    silence.restart(longestWrite);
-    const setContent = () => {
-      silence.restart(longestWrite);
-      this._project.setFileContent(this, content, callback);
-    };
-    if (this._project.type() !== projectTypes.FileSystem || known.content === null) {
-      setContent();
-      return;
-    }
-    this._project.requestFileContent(this, stored => {
-      const isChanged = stored !== null && stored !== known.content && stored !== content;
-      const question = 'This file was changed externally. Would you like to overwrite it?';
-      if (!isChanged || window.confirm(UIString(question))) {
-        setContent();
-        return;
-      }
-      callback(UIString('%s was not saved: it was changed externally.', this._name));
-      this._lastAcceptedContent = stored;
-    });
-  }
-
-  /** With a working copy that stays, the file has lost its text, and nobody has edited it. */
-  private _commit(
+  /** For the stored text. With a working copy that stays, the file has lost that, and nobody has edited it. */
+  _commit(
     content: string,
     { remainingCopy, isByOthers }: { remainingCopy?: string; isByOthers?: boolean } = {},
   ): void {
-    this._lastAcceptedContent = undefined;
     this._workingCopy = remainingCopy;
     this._hasCommittedChanges = true;
     if (this.history.at(-1)?._text !== content) {
@@ -630,11 +497,8 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (isSavedElsewhere) this._saveWithFileManager(content, false);
   }
 
-  private _replaceText(
-    content: string | null,
-    announce?: (before: string | null) => void,
-    isByOthers = false,
-  ): void {
+  /** Without `announce` it is no commit: a write has failed, or was answered late. */
+  _replaceText(content: string | null, announce?: (before: string | null) => void, isByOthers = false): void {
     const before = this.plainContent();
     const mayReturn = !announce || this.isDirty() || isByOthers;
     this._fileText().replace(content, () => {
@@ -642,13 +506,6 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
       this._project.workspace.dispatchEventToListeners('SavedTextChanged', change);
       announce?.(before);
     });
-  }
-
-  /** The text that could not be written is the working copy again, unless the user has typed on. */
-  private _takeBackCommit(content: string, storedContent: string | null): void {
-    this.setFormatted(false);
-    this._replaceText(storedContent);
-    if (!this.isDirty()) this.setWorkingCopy(content);
   }
 
   /** The file manager does not count a URL as saved while it saves it, and the text may have changed meanwhile. */

@@ -13,7 +13,8 @@ import { awaitedText, keepEmptyText, noPageText } from '../../ui/view/empty-view
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
 import type { Project } from '../../workspace/project.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
-import { reloadQuestion, type UISourceCode } from '../../workspace/ui-source-code.ts';
+import { reloadQuestion } from '../../workspace/stored-text.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { isGivenUp } from '../../workspace/unsaved-edits.ts';
 import {
   TabbedEditorContainer,
