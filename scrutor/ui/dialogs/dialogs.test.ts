@@ -52,11 +52,15 @@ function showDialog(onEnter = () => {}): void {
 
 test('go to line: asks, reveals the line, gives the focus back', async () => {
   const lines: number[] = [];
-  const view = new View();
   let canHighlight = false;
-  view.canHighlightPosition = () => canHighlight;
-  view.highlightPosition = line => lines.push(line);
-  view.show(mainWindow.element);
+  const showView = () => {
+    const view = new View();
+    view.canHighlightPosition = () => canHighlight;
+    view.highlightPosition = line => lines.push(line);
+    view.show(mainWindow.element);
+    return view;
+  };
+  let view = showView();
   let pressKey: ShortcutHandler;
   const panel = { registerShortcuts: (_keys, handler) => (pressKey = handler) } as Partial<Panel>;
   GoToLineDialog.install(panel as Panel, () => view);
@@ -74,6 +78,13 @@ test('go to line: asks, reveals the line, gives the focus back', async () => {
   }
   expect(lines).toEqual([11]);
   expect(document.activeElement).toBe(mainWindow.element);
+
+  // A load of the page brings the text in another view.
+  pressKey!(event);
+  view.highlightPosition = () => lines.push(-1);
+  view = showView();
+  await userEvent.keyboard('7{Enter}');
+  expect(lines).toEqual([11, 6]);
 
   pressKey!(event);
   await userEvent.click(document.querySelector('.glass-pane')!, { position: { x: 5, y: 5 } });

@@ -6,12 +6,12 @@ import { KeyboardShortcut, type ShortcutDescriptor } from '../input/keyboard-sho
 import type { View } from '../view/view.ts';
 import { Dialog, DialogDelegate } from './dialog.ts';
 
-/** Asks for a line of the text that a view shows. */
+/** Asks for a line of the text that is shown, which a load of the page may bring in another view meanwhile. */
 export class GoToLineDialog extends DialogDelegate {
   override element = createElementWithClass('div', 'go-to-line-dialog');
   private readonly _input: HTMLInputElement;
 
-  constructor(private readonly _view: View) {
+  constructor(private readonly _viewGetter: () => View | undefined) {
     super();
     const label = createChild(this.element, 'label');
     label.textContent = UIString('Go to line:');
@@ -39,7 +39,7 @@ export class GoToLineDialog extends DialogDelegate {
   private static _show(viewGetter: () => View | undefined): boolean {
     const view = viewGetter();
     if (!view?.canHighlightPosition()) return false;
-    Dialog.show(view.element, new GoToLineDialog(view));
+    Dialog.show(view.element, new GoToLineDialog(viewGetter));
     return true;
   }
 
@@ -54,6 +54,7 @@ export class GoToLineDialog extends DialogDelegate {
 
   private _apply(): void {
     const line = Number.parseInt(this._input.value, 10) - 1;
-    if (line >= 0) this._view.highlightPosition(line);
+    const view = this._viewGetter();
+    if (line >= 0 && view?.canHighlightPosition()) view.highlightPosition(line);
   }
 }
