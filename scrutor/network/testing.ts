@@ -86,9 +86,12 @@ export function startModels(): TestBackend {
   Velsor.console = new ConsoleModel();
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
+  // What the model asks when it is made concerns the debugger's own tests alone, and would be asked again in the midst of
+  // others.
+  const { enableDebugger } = DebuggerModel.prototype;
+  DebuggerModel.prototype.enableDebugger = () => {};
   Velsor.debuggerModel = new DebuggerModel();
-  // What the debugger's model sends when it is made concerns its own tests alone.
-  backend.commands.splice(-2);
+  DebuggerModel.prototype.enableDebugger = enableDebugger;
   Velsor.networkLog = new NetworkLog();
   return backend;
 }
