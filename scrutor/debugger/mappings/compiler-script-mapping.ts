@@ -16,7 +16,10 @@ import type { SourceMap } from './source-map.ts';
 import { SourceMapCache, type SourceMapCallback } from './source-map-cache.ts';
 import { findSourcePlace, isSameAddress, type SourcePlace } from './source-place.ts';
 
-/** One that a map names. The first map that has listed it counts, and the first script of that. */
+/**
+ * One that a map names. The first map that has listed it counts, and the first script of that, until the page replaces
+ * the script by another one from the same text.
+ */
 interface Source {
   url: string;
   map: SourceMap;
@@ -32,7 +35,6 @@ interface Source {
 export class CompilerScriptMapping implements ScriptSourceMapping {
   private readonly _sourceMaps = new SourceMapCache();
   private readonly _sourceMapForScriptId = new Map<string, SourceMap>();
-  private readonly _mapsWithSources = new Set<SourceMap>();
   private readonly _sources = new Map<string, Source>();
   private readonly _sourceForFileURL = new Map<string, Source>();
 
@@ -50,10 +52,7 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     this.loadSourceMapForScript(script, map => {
       if (!map) return;
       this._sourceMapForScriptId.set(script.scriptId, map);
-      if (!this._mapsWithSources.has(map)) {
-        this._mapsWithSources.add(map);
-        for (const url of map.sources()) this._addSource(url, map, script);
-      }
+      for (const url of map.sources()) this._addSource(url, map, script);
       script.updateLocations();
       // The map describes the text from before the edit.
       script.addEventListener('ScriptEdited', () => {
@@ -104,12 +103,16 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     if (!first) {
       this._sources.set(url, source);
       this._place(source);
-    } else if (
-      this._workspace.hasMappingForURL(url) &&
-      isSameAddress(script.sourceURL, first.script.sourceURL)
-    )
-      // The code was replaced while the page runs, and the folder has the new text.
-      this._place(source, first);
+      return;
+    }
+    // The code was replaced while the page runs.
+    const { sourceURL } = first.script;
+    if (script.sourceURL === sourceURL || !isSameAddress(script.sourceURL, sourceURL)) return;
+    const text = map.sourceContent(url);
+    const isSameText = text !== undefined && text === first.map.sourceContent(url);
+    if (isSameText && first.place?.isGenerated === false) this._move(first, source, first.place);
+    // The folder may have the new text.
+    else if (this._workspace.hasMappingForURL(url)) this._place(source, first);
   }
 
   private _place(source: Source, first = source): void {
@@ -119,14 +122,19 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
       // The page may have begun anew.
       if (!place || this._sources.get(url) !== first || source.place?.fileURL === place.fileURL) return;
       if (source !== first && place.fileURL !== url) return;
-      this._leaveFile(first);
-      source.place = place;
-      this._sources.set(url, source);
-      this._sourceForFileURL.set(place.fileURL, source);
-      this._showSource(source, place.fileURL);
+      this._move(first, source, place);
       if (isLate) this._updateLocations(url);
     });
     isLate = true;
+  }
+
+  /** From now on the script of `source` is the one that runs. */
+  private _move(first: Source, source: Source, place: SourcePlace): void {
+    this._leaveFile(first);
+    source.place = place;
+    this._sources.set(source.url, source);
+    this._sourceForFileURL.set(place.fileURL, source);
+    this._showSource(source, place.fileURL);
   }
 
   private _showSource(source: Source, fileURL: string): void {
@@ -199,7 +207,6 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     for (const source of this._sources.values()) this._leaveFile(source);
     this._sourceMaps.clear();
     this._sourceMapForScriptId.clear();
-    this._mapsWithSources.clear();
     this._sources.clear();
   }
 }

@@ -10,6 +10,7 @@ import { addFile, folderPath } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { DebuggerLocation } from '../debugger-location.ts';
 import {
+  acceptBreakpoint,
   callFrame,
   loadScript,
   pageURL,
@@ -501,6 +502,25 @@ describe('a script with a source map', () => {
       expect(file.uiLocationToRawLocation(0, 0)).toEqual(new DebuggerLocation('1', 0, 0));
       const own = Velsor.workspace.uiSourceCodeForURL(served + (query ?? ''))!;
       expect(own.uiLocationToRawLocation(1, 0)).toEqual(new DebuggerLocation('1', 1, 0));
+    });
+
+    test('has its breakpoints in the code that runs by now, also when only what it imports was replaced', () => {
+      serve('1', ownMap([source]));
+      const { uiSourceCode: file } = Velsor.debuggerModel.rawLocationToUILocation(
+        new DebuggerLocation('1', 0, 0),
+      )!;
+      Velsor.breakpointManager.setBreakpoint(file, 2, '', true);
+      acceptBreakpoint(backend, '1');
+      // The map is the same, byte for byte.
+      parseScript(backend, '2', `${served}?t=1`, { sourceMapURL: 'data:,1' });
+      answerSources();
+      expect(backend.sent('Debugger.setBreakpointByUrl').map(({ params }) => params)).toMatchObject([
+        { url: `${served}?t=1`, lineNumber: 1 },
+      ]);
+      acceptBreakpoint(backend, '2');
+      expect(Velsor.breakpointManager.breakpointLocationsForUISourceCode(file)).toMatchObject([
+        { uiLocation: { lineNumber: 2 } },
+      ]);
     });
 
     test.for([
