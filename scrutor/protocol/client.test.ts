@@ -129,8 +129,12 @@ test('a question whose answer is lost is asked again within ten seconds, and the
     NetworkAgent.getResponseBody('1', callback);
     PageAgent.reload(callback);
     const [tree, ...others] = sent.splice(0);
+    // Nothing is on the screen before this one is answered.
+    WorkerAgent.canInspectWorkers();
+    sent.splice(0);
     vi.advanceTimersByTime(10_000);
-    expect(sent.map(({ method }) => method)).toEqual(['Page.getResourceTree']);
+    expect(sent.map(({ method }) => method)).toEqual(['Page.getResourceTree', 'Worker.canInspectWorkers']);
+    answer({ result: { result: false } });
     ScrutorBackend.dispatch({ id: tree.id, result: { frameTree: 'late' } });
     answer({ result: { frameTree: 'second' } });
     expect(callback.mock.calls).toEqual([[null, 'late']]);
@@ -140,7 +144,7 @@ test('a question whose answer is lost is asked again within ten seconds, and the
 
     PageAgent.getResourceTree(callback);
     vi.advanceTimersByTime(3_600_000);
-    expect(sent).toHaveLength(1 + 4);
+    expect(sent).toHaveLength(2 + 4);
     expect(vi.getTimerCount()).toBe(0);
     answer({ result: { frameTree: 'last' } });
     expect(callback).toHaveBeenLastCalledWith(null, 'last');

@@ -229,11 +229,13 @@ export class ScrutorBackendClass {
       const wait = waitForAnswer(ids.length);
       const id = this.nextCallbackId();
       ids.push(id);
-      if (command.repetition === 'ask' && ids.length < mostAttempts) timer = setTimeout(send, wait);
+      if (command.repetition !== 'again' && ids.length < mostAttempts) timer = setTimeout(send, wait);
       this._sendOnce(id, command, params, (error, ...fields) => {
         clearTimeout(timer);
         const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
-        if ((error || isEmpty) && ids.length < mostAttempts && !this.isConnectionClosed) {
+        const mayAskAgain =
+          command.repetition !== 'late' && ids.length < mostAttempts && !this.isConnectionClosed;
+        if ((error || isEmpty) && mayAskAgain) {
           send();
           return;
         }

@@ -16,8 +16,8 @@ export interface CommandDescription {
   repetition?: Repetition;
 }
 
-/** When a command is sent again: after a refusal or an empty answer; with `ask`, also when no answer comes. */
-export type Repetition = 'again' | 'ask';
+/** When a command is sent again: after a refusal or an empty answer, when no answer comes, or for both reasons. */
+export type Repetition = 'again' | 'late' | 'ask';
 
 export interface Parameter {
   name: string;

@@ -236,7 +236,7 @@ export const Worker = {
     enable: 'again ()',
     disable: '()',
     sendMessageToWorker: '(workerId: number, message: object)',
-    canInspectWorkers: '(): result',
+    canInspectWorkers: 'late (): result',
     connectToWorker: '(workerId: number)',
     disconnectFromWorker: '(workerId: number)',
     setAutoconnectToWorkers: '(value: boolean)',

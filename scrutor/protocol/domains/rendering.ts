@@ -29,7 +29,7 @@ export const LayerTree = {
   commands: {
     enable: 'again ()',
     disable: '()',
-    compositingReasons: '(layerId: string): compositingReasons',
+    compositingReasons: 'late (layerId: string): compositingReasons',
     makeSnapshot: '(layerId: string): snapshotId',
     releaseSnapshot: '(snapshotId: string)',
     profileSnapshot: '(snapshotId: string, minRepeatCount?: number, minDuration?: number): timings',
