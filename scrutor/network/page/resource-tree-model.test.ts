@@ -197,6 +197,18 @@ test('finished requests become resources, with what the console said about them'
   expect(resourceTreeModel.resourceForURL('http://h/later.css')?.errors).toBe(0);
 });
 
+test('what the console said before the tree came belongs to its resources', () => {
+  log('error', 'http://h/a.js', 2);
+  loadPage();
+  const counts = () => {
+    const { errors, messages } = Velsor.resourceTreeModel.resourceForURL('http://h/a.js')!;
+    return [errors, messages.length];
+  };
+  expect(counts()).toEqual([2, 1]);
+  finishRequest('1', 'http://h/a.js', { frameId: 'a' });
+  expect(counts()).toEqual([2, 1]);
+});
+
 test('a resource asks for its content once, unless it is refused, and searches it', () => {
   loadPage();
   const film = Velsor.resourceTreeModel.resourceForURL('http://h/film') as Resource;

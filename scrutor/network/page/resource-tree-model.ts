@@ -120,6 +120,8 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     this.dispatchEventToListeners('WillLoadCachedResources');
     setInspectedPageURL(textOf(tree.frame.url));
     this._addFrameTree(undefined, tree);
+    // They stay pending: the resource of a request that has not finished yet takes the place of the tree's.
+    this.forAllResources(resource => this._givePendingMessages(resource));
     this._announceInspectedURL();
     this.dispatchEventToListeners('CachedResourcesLoaded');
     this._isTreeProcessed = true;
@@ -300,9 +302,13 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     if (!this._isTreeProcessed || request.failed || request.type === resourceTypes.XHR) return;
     const resource = this._frames.get(request.frameId)?._addRequest(request);
     if (!resource) return;
+    this._givePendingMessages(resource);
+    this._pendingConsoleMessages.delete(resource.url);
+  }
+
+  private _givePendingMessages(resource: Resource): void {
     for (const message of this._pendingConsoleMessages.get(resource.url) ?? [])
       giveMessage(resource, message);
-    this._pendingConsoleMessages.delete(resource.url);
   }
 
   private _requestUpdateDropped({ data }: VelsorEvent<DroppedUpdate>): void {
