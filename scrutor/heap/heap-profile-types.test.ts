@@ -166,6 +166,32 @@ describe('when the backend falls silent', () => {
     expect(sidebarRows()).toEqual(['[Snapshot 1: Loading… *]']);
   });
 
+  test.each([
+    ['a snapshot', () => snapshots, () => panel.toggleRecordButton(), 'Snapshotting…'],
+    [
+      'a recording',
+      () => recordings,
+      () => {
+        startRecording();
+        panel.toggleRecordButton();
+      },
+      'Recording…',
+    ],
+  ])('%s that never comes makes room for the next one', (_, typeOf, take, title) => {
+    take();
+    const lost = typeOf().profileBeingRecorded()!;
+    vi.advanceTimersByTime(30_000);
+    expect([panel.whyBusy(typeOf()), typeOf().getProfiles()]).toEqual([undefined, []]);
+    take();
+    expect(sidebarRows().map(row => row.replace(/[[\]]/g, ''))).toEqual([
+      `${title}: The phone has not answered.`,
+      title,
+    ]);
+    backend.commands.length = 0;
+    panel._removeProfileHeader(lost);
+    expect(backend.commands).toEqual([]);
+  });
+
   test('a snapshot does without the last answer, but not without the rest of its text', () => {
     takeSnapshot();
     for (const [index, state] of ['The phone has not answered.', size].entries()) {

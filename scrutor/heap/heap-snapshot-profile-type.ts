@@ -94,8 +94,7 @@ export class HeapSnapshotProfileType
 
   override removeProfile(header: HeapProfileHeader): void {
     const { uid } = header;
-    if (header !== this._profileBeingRecorded && typeof uid === 'number')
-      HeapProfilerAgent.removeProfile(uid);
+    if (this.isFinished(header) && typeof uid === 'number') HeapProfilerAgent.removeProfile(uid);
     super.removeProfile(header);
   }
 
@@ -124,7 +123,7 @@ export class HeapSnapshotProfileType
 
   /** The placeholder may have been deleted by the time that the backend is through. */
   protected _requestFor(header: HeapProfileHeader): SnapshotRequest {
-    const silence = new SilenceTimer(() => header.showSilence());
+    const silence = new SilenceTimer(() => this._answerOverdue(header));
     silence.restart(longestFetch(0));
     return {
       progress: (done, total) => {

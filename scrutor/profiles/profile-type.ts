@@ -35,6 +35,8 @@ export class ProfileType<
   protected readonly _profiles: Header[] = [];
   /** One recording or one load of a file at a time. */
   protected _profileBeingRecorded: Header | null = null;
+  /** That one, and those whose answer is overdue. */
+  private readonly _unfinished = new Set<Header>();
   /** From a start to its stop: the next click is the stop. The header stays the one being recorded until its reply. */
   isRecording = false;
 
@@ -101,7 +103,12 @@ export class ProfileType<
 
   /** The finished ones. */
   getProfiles(): Header[] {
-    return this._profiles.filter(header => header !== this._profileBeingRecorded && !header.hasFailed());
+    return this._profiles.filter(header => this.isFinished(header) && !header.hasFailed());
+  }
+
+  /** Also when it has failed. */
+  isFinished(header: Header): boolean {
+    return !this._unfinished.has(header);
   }
 
   getProfile(uid: ProfileUid): Header | null {
@@ -139,12 +146,14 @@ export class ProfileType<
   }
 
   addProfile(header: Header): void {
+    if (header === this._profileBeingRecorded) this._unfinished.add(header);
     this._profiles.push(header);
     this._base.dispatchEventToListeners('add-profile-header', header);
   }
 
   /** The recording or the load has ended. The type is free again, and the header opens if its item is selected. */
   completeProfile(header: Header): void {
+    this._unfinished.delete(header);
     if (this._profileBeingRecorded === header) this._profileBeingRecorded = null;
     this.panel.profileCompleted(header);
     this._base.dispatchEventToListeners('profiles-changed');
@@ -152,8 +161,16 @@ export class ProfileType<
 
   /** For the panel, where every removal starts. */
   removeProfile(header: Header): void {
+    this._unfinished.delete(header);
     if (this._profileBeingRecorded === header) this._profileBeingRecorded = null;
     remove(this._profiles, header);
+    this._base.dispatchEventToListeners('profiles-changed');
+  }
+
+  /** The answer is overdue. The type is free for the next header, and this one still takes its answer when it comes. */
+  protected _answerOverdue(header: Header): void {
+    header.showSilence();
+    if (this._profileBeingRecorded === header) this._profileBeingRecorded = null;
     this._base.dispatchEventToListeners('profiles-changed');
   }
 

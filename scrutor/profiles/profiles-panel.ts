@@ -276,7 +276,7 @@ export class ProfilesPanel extends TreePanel {
   _showProfile(header: ProfileHeader | null | undefined): ProfileView | null {
     if (!header || header.hasFailed()) return null;
     const type = header.profileType();
-    if (header === type.profileBeingRecorded() && !type.hasTemporaryView()) return null;
+    if (!type.isFinished(header) && !type.hasTemporaryView()) return null;
     const view = header.view(this);
     if (view === this.visibleView) return view;
     this._show(view, view.statusBarItems);

@@ -94,8 +94,10 @@ describe('a recording', () => {
     toggle();
     toggle();
     now.mockReturnValue(longestWait + 1);
+    const late = type.profileBeingRecorded();
     toggle();
     expect([sidebarRows(), panel.recordButton.toggled]).toEqual([['Recording…', 'Recording…'], true]);
+    expect([panel._showProfile(late), type.getProfiles()]).toEqual([null, []]);
     backend.answer('Profiler.stop', { profile });
     expect([type.getProfiles().map(({ title }) => title), panel.recordButton.toggled]).toEqual([
       ['Profile 1'],

@@ -84,7 +84,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     this._stoppedAt = performance.now();
     const silence = setTimeout(() => {
       header.sidebarElement.mainTitle = UIString('Profile %d', header.uid);
-      header.showSilence();
+      this._answerOverdue(header);
     }, longestStop);
     const answered = (error: string | null, profile?: unknown) => {
       clearTimeout(silence);
