@@ -21,6 +21,8 @@ export class TestBackend {
   readonly commands: Command[] = [];
 
   constructor() {
+    // What earlier tests have asked would be asked again in the midst of this one.
+    ScrutorBackend['_callbacks'].clear();
     ScrutorFrontendHost.sendMessageToBackend = message => this.commands.push(JSON.parse(message));
   }
 

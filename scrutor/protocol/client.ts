@@ -229,7 +229,10 @@ export class ScrutorBackendClass {
       const wait = waitForAnswer(ids.length);
       const id = this.nextCallbackId();
       ids.push(id);
-      if (command.repetition !== 'again' && ids.length < mostAttempts) timer = setTimeout(send, wait);
+      const sendAgain = () => {
+        if (this._callbacks.has(id)) send();
+      };
+      if (command.repetition !== 'again' && ids.length < mostAttempts) timer = setTimeout(sendAgain, wait);
       this._sendOnce(id, command, params, (error, ...fields) => {
         clearTimeout(timer);
         const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
