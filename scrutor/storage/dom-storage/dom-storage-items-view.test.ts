@@ -451,10 +451,11 @@ test('a value that is never answered gives way to what the page has', async () =
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   shown.edit(0, 1);
   await userEvent.keyboard('2{Enter}');
+  await expect.poll(shown.writes).toEqual(['a=2']);
   vi.runAllTimers();
   vi.useRealTimers();
   shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
-  expect(await shown.gridRows()).toEqual(['a|1', '|']);
+  await expect.poll(() => shown.gridRows()).toEqual(['a|1', '|']);
 });
 
 test('a refusal is told of also when the phone was asleep before', async () => {
