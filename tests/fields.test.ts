@@ -153,7 +153,8 @@ test.for([
     // Whatever the keys have sent has come before its answer.
     await page.keyboard.press('F5');
     await phone.command('Page.reload');
-    expect(await texts()).toEqual(textsBefore);
+    // The file closes with the old page, and opens again with the new one.
+    await expect.poll(texts).toEqual(textsBefore);
     expect(changes({ received: phone.received.slice(sentBefore) })).toEqual([]);
   },
 );
