@@ -279,6 +279,7 @@ test('a search that is refused has found nothing yet: Enter sends it again, also
   const { backend, panel, sent } = openPanel(markup);
   panel.searchableView().showSearchField();
   await userEvent.keyboard('x');
+  expect(textsOf('.search-results-matches')).toEqual(['']);
   backend.refuse('DOM.performSearch', 'Busy');
   expect(textsOf('.search-results-matches')).toEqual(['']);
   await userEvent.keyboard('{Enter}{Enter}');

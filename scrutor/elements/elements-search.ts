@@ -63,6 +63,7 @@ export class ElementsSearch implements Searchable {
     if (!query.trim()) return;
     this._isJumping = shouldJump;
     // Until a count has come, Enter searches anew: the answer may have been lost.
+    this.view.updateSearchMatchesCount(undefined);
     this.view.assumeMatches();
     Velsor.domAgent.performSearch(query.trim(), count => {
       if (!count && this._actByKeptKeys) {

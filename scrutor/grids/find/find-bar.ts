@@ -128,7 +128,7 @@ export class FindBar {
   }
 
   /** Each provider keeps its count; the counter shows that of the one that is searched. */
-  updateSearchMatchesCount(matches: number, provider: Searchable, isComplete = true): void {
+  updateSearchMatchesCount(matches: number | undefined, provider: Searchable, isComplete = true): void {
     provider.currentSearchMatches = matches;
     provider.isSearchUnfinished = !isComplete;
     if (provider !== this._owner.provider()) return;
@@ -212,14 +212,17 @@ export class FindBar {
     else this._owner.provider()?.jumpToNextSearchResult();
   }
 
-  private _updateSearchMatchesCountAndCurrentMatchIndex(matches: number, currentMatchIndex: number): void {
-    const count = this._currentQuery ? countText(matches, currentMatchIndex) : '';
+  private _updateSearchMatchesCountAndCurrentMatchIndex(
+    matches: number | undefined,
+    currentMatchIndex: number,
+  ): void {
+    const count = this._currentQuery && matches !== undefined ? countText(matches, currentMatchIndex) : '';
     const isUnfinished = Boolean(count && this._owner.provider()?.isSearchUnfinished);
     this._matchesElement.textContent = isUnfinished ? UIString('%s (unfinished)', count) : count;
     this._matchesElement.title = isUnfinished
       ? UIString('The search took too long and was given up: there may be more matches.')
       : '';
-    this.enableNavigation(matches > 0);
+    this.enableNavigation(Boolean(matches));
   }
 
   /** Holds until the next count. */

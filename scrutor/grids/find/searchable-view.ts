@@ -152,8 +152,11 @@ export class SearchableView extends View {
     return true;
   }
 
-  /** `isComplete` is false when the search was given up, since it took too long. */
-  updateSearchMatchesCount(matches: number, isComplete = true): void {
+  /**
+   * Without a number while the matches are still to be found: none would look like an answer. `isComplete` is false when
+   * the search was given up, since it took too long.
+   */
+  updateSearchMatchesCount(matches: number | undefined, isComplete = true): void {
     this._bar.updateSearchMatchesCount(matches, this._searchProvider, isComplete);
   }
 

@@ -88,7 +88,11 @@ export class SearchController implements SuggestBoxDelegate {
     if (this._searchHost) this._bar.resetSearch();
   }
 
-  updateSearchMatchesCount(matches: number, provider: SearchProvider, isComplete?: boolean): void {
+  updateSearchMatchesCount(
+    matches: number | undefined,
+    provider: SearchProvider,
+    isComplete?: boolean,
+  ): void {
     this._bar.updateSearchMatchesCount(matches, provider, isComplete);
   }
 
