@@ -115,13 +115,12 @@ test('the strip follows a recording until it stops, and has no range before the 
   };
   const [none, one, two] = [0, 1, 2].map(bluePixelsAfter);
   expect([none, one > 80, two > one * 1.8]).toEqual([0, true, true]);
+  const recording = type.profileBeingRecorded()!;
   type.buttonClicked();
   expect(bluePixelsAfter(3)).toBe(two);
   ranges.mockClear();
 
-  new HeapTrackingOverviewGrid(type.profileBeingRecorded()!).addEventListener('IdsRangeChanged', event =>
-    ranges(event.data),
-  );
+  new HeapTrackingOverviewGrid(recording).addEventListener('IdsRangeChanged', event => ranges(event.data));
   vi.runAllTimers();
   expect(ranges.mock.calls).toEqual([[{ minId: 0, maxId: 13, size: 400 }]]);
 });
