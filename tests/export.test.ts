@@ -162,6 +162,9 @@ describe('the menu of the traffic list', () => {
     let release = () => {};
     const released = new Promise<void>(resolve => (release = resolve));
     await page.route('**/har-export-*.js', route => released.then(() => route.continue()));
+    await phone.command('Network.canClearBrowserCookies');
+    // What is shown next waits for the list of the new page.
+    phone.received.length = 0;
     await page.reload();
     await showWhole(phone, page, article);
     await choose(page, 'article', 'Copy All as HAR');
