@@ -127,6 +127,7 @@ describe('the traffic list', () => {
   test('gives way to the details of a request, and comes back', async ({ phone, open }) => {
     const window = await open();
     await phone.show(page, script, data);
+    await nameOf(window, 'bags').waitFor();
     await nameOf(window, 'app.js').click();
     await details(window).waitFor();
     expect(await columnsOf(window)).toBe(1);
