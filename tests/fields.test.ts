@@ -188,10 +188,19 @@ test('Edit as HTML stays open while the user searches, logs and looks elsewhere;
 
   await page.keyboard.press('F5');
   await expect.poll(() => typed(page)).toBe('');
+  for (let look = 0; look < 2; look++) {
+    await selectHeader(page);
+    await editAsHTML(page);
+    expect(await typed(page)).toBe(markup);
+    // Nobody has typed it again.
+    await nodeRow(page, '<main').click({ position: { x: 18, y: 8 } });
+    await markupEditor(page).waitFor({ state: 'detached' });
+  }
+  expect(changes(phone)).toEqual([]);
   await selectHeader(page);
   await editAsHTML(page);
-  expect(await typed(page)).toBe(markup);
-  expect(changes(phone)).toEqual([]);
+  await page.keyboard.press('Control+Enter');
+  expect((await phone.command('DOM.setOuterHTML')).params.outerHTML).toMatch(/^half <header/);
 });
 
 test.for([

@@ -106,15 +106,29 @@ class Walk {
     });
   }
 
-  /** Opens a cell and types another text into it. */
-  type(choice: number): void {
+  /** Returns whether the cell is that of a key. */
+  private _open(choice: number): boolean {
     this.click(choice);
     this._itemsBeforeEdit = this.items;
     const { rows } = this;
     const [row, column] = [choice % rows.length, Math.floor(choice / 10) % 2];
     rows[row].cells[column].dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
     // A new item begins with its key.
-    const isKey = column === 0 || row === rows.length - 1;
+    return column === 0 || row === rows.length - 1;
+  }
+
+  /** Opens a cell, which may offer a text that was begun before, and goes on to another row. */
+  passThrough(choice: number): string | undefined {
+    this._open(choice);
+    const text = this.field!.textContent;
+    const count = this.backend.commands.length;
+    this.click(choice + 1);
+    return this.backend.commands.length > count ? `${text} is written, and nobody has typed it` : undefined;
+  }
+
+  /** Opens a cell and types another text into it. */
+  type(choice: number): void {
+    const isKey = this._open(choice);
     // What was refused may be there again.
     if (!this._itemsBeforeEdit.some(([, value]) => value === this.field!.textContent))
       this.kept.delete(this.field!.textContent);
@@ -230,6 +244,7 @@ const steps = {
   },
   end: (walk, choice) => walk.press(['Enter', 'Tab', 'Escape'][choice % 3]),
   click: (walk, choice) => walk.click(choice),
+  pass: (walk, choice) => walk.passThrough(choice),
   delete: (walk, choice) => walk.delete(choice % 2 === 0),
   refresh: walk => walk.view.refreshButton.element.click(),
   page: (walk, choice) => walk.changeByPage(choice),

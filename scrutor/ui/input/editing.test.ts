@@ -140,6 +140,26 @@ test('only the user ends a run by leaving: not another window, nor whatever take
   }
 });
 
+test.for([
+  ['{Enter}', ['begun'], []],
+  ['{End}!{Tab}', ['begun!'], []],
+  ['{Tab}', ['old'], ['begun']],
+  ['{End}!{Backspace}{Tab}', ['old'], ['begun']],
+  ['{Escape}', [], []],
+])(
+  'a text from an earlier run is only offered: %s makes of it %s, and leaves %s unsent',
+  async ([keys, committed, unsent]) => {
+    const onUnsent = vi.fn();
+    startEditing(cell, Object.assign(config(), { begunText: 'begun', unsentHandler: onUnsent }));
+    expect(cell.textContent).toBe('begun');
+    await userEvent.keyboard(keys as string);
+    expect(onCommit.mock.calls.map(([, newText, oldText]) => [newText, oldText])).toEqual(
+      (committed as string[]).map(text => [text, 'old']),
+    );
+    expect(onUnsent.mock.calls.flat()).toEqual(unsent);
+  },
+);
+
 test('a run ends with its field also where the browser does not report the loss, as Firefox', async () => {
   const silence = (event: Event) => event.isTrusted && event.stopImmediatePropagation();
   for (const type of ['blur', 'focusout']) {

@@ -32,8 +32,13 @@ export class EditingConfig<Context = unknown> {
   multilineOptions?: MultilineOptions;
   /** With Shift, Enter breaks the line. */
   canBreakLines = false;
-  /** Gets what was typed when the field goes without the user's doing, before the run is cancelled for that. */
-  interruptedHandler?: (text: string) => void;
+  /** What an earlier run has left unsent: the field opens with it. Only a key takes it as it is. */
+  begunText?: string;
+  /**
+   * Gets what is unsent when the user has neither taken nor given it up: the field has gone by itself, or the begun text
+   * was only passed through. To the handlers nothing was typed then.
+   */
+  unsentHandler?: (text: string) => void;
   /** For several lines: whether whoever goes there is done. They may look at anything else meanwhile. */
   endsAt?: (focused: Element) => boolean;
 
@@ -69,8 +74,8 @@ export class EditingConfig<Context = unknown> {
 export interface EditingSession {
   commit(): void;
   cancel(): void;
-  /** What the field holds now. */
-  text(): string;
+  /** For a field that goes without the user's doing. */
+  interrupt(): void;
   /** Fits the editor of several lines into an outer width, in px. */
   setWidth(width: number): void;
 }
@@ -123,23 +128,22 @@ class EditingRun<Context> implements EditingSession {
     private readonly _config: EditingConfig<Context>,
   ) {
     this._oldTabIndex = _element.getAttribute('tabindex');
-    const options = _config.multilineOptions;
-    if (options) this._editor = this._openEditor(options);
-    else this._openField();
-    this._oldText = options?.initialValue ?? this.text();
+    const { multilineOptions: options, begunText } = _config;
+    this._oldText = options?.initialValue ?? this._text();
+    if (options) this._editor = this._openEditor({ ...options, initialValue: begunText ?? this._oldText });
+    else {
+      if (begunText !== undefined) this._setText(begunText);
+      this._openField();
+    }
 
     const { signal } = this._listeners;
     if (this._editor) {
       const onFocus = ({ target }: Event) => {
-        if (_config.endsAt?.(target as Element)) this.commit();
+        if (_config.endsAt?.(target as Element)) this._leave();
       };
       document.addEventListener('focusin', onFocus, { signal });
     } else {
-      const takenAway = () => {
-        _config.interruptedHandler?.(this.text());
-        this.cancel();
-      };
-      watchField(_element, { left: () => this.commit(), takenAway }, signal);
+      watchField(_element, { left: () => this._leave(), takenAway: () => this.interrupt() }, signal);
     }
     _element.addEventListener('keydown', event => this._onKeyDown(event), { capture: true, signal });
     const { pasteHandler } = _config;
@@ -152,7 +156,7 @@ class EditingRun<Context> implements EditingSession {
   commit(): void {
     this._close();
     const { commitHandler, context } = this._config;
-    commitHandler(this._element, this.text(), this._oldText, context, this._moveDirection);
+    commitHandler(this._element, this._text(), this._oldText, context, this._moveDirection);
   }
 
   cancel(): void {
@@ -161,9 +165,10 @@ class EditingRun<Context> implements EditingSession {
     this._config.cancelHandler(this._element, this._config.context);
   }
 
-  text(): string {
-    if (this._editor) return this._editor.text();
-    return isTextInput(this._element) ? this._element.value : this._element.textContent;
+  interrupt(): void {
+    const text = this._text();
+    if (text !== this._oldText) this._config.unsentHandler?.(text);
+    this.cancel();
   }
 
   setWidth(width: number): void {
@@ -192,6 +197,16 @@ class EditingRun<Context> implements EditingSession {
     }
     if (this._oldTabIndex === null || element.tabIndex < 0) element.tabIndex = 0;
     setCurrentFocusElement(element);
+  }
+
+  /** The user has gone on. */
+  private _leave(): void {
+    const { begunText, unsentHandler } = this._config;
+    if (begunText === this._text()) {
+      unsentHandler?.(begunText);
+      this._setText(this._oldText);
+    }
+    this.commit();
   }
 
   /** Comes first in both endings: the handlers find the element as it was before the run. */
@@ -243,6 +258,11 @@ class EditingRun<Context> implements EditingSession {
         // The Tab key takes the focus away, which commits.
         if (!(event instanceof KeyboardEvent && event.key === 'Tab')) this.commit();
     }
+  }
+
+  private _text(): string {
+    if (this._editor) return this._editor.text();
+    return isTextInput(this._element) ? this._element.value : this._element.textContent;
   }
 
   private _setText(text: string): void {

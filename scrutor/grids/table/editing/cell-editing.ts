@@ -37,15 +37,14 @@ function editCell(grid: DataGrid, row: DataGridNode, cell: HTMLTableCellElement)
   const columnId = columnOf(cell)!;
   // The cell may show only the beginning.
   const stored = String(row.data[columnId] ?? '');
-  field.textContent = grid.unsentTexts?.take(row, columnId, stored) ?? stored;
+  field.textContent = stored;
   const config = new EditingConfig(
-    (element, newText, _oldText, _context, moveDirection) =>
-      commit(grid, element, newText, newText !== stored, moveDirection),
+    (element, newText, oldText, _context, moveDirection) =>
+      commit(grid, element, newText, newText !== oldText, moveDirection),
     () => endEdit(grid, stopEditing(grid)),
   );
-  config.interruptedHandler = text => {
-    if (text !== stored) grid.unsentTexts?.keep(row, columnId, stored, text);
-  };
+  config.begunText = grid.unsentTexts?.take(row, columnId, stored);
+  config.unsentHandler = text => grid.unsentTexts?.keep(row, columnId, stored, text);
   config.canBreakLines = true;
   if (startEditing(field, config)) getSelection()?.selectAllChildren(field);
 }

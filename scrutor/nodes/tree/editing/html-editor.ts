@@ -31,11 +31,7 @@ export class HTMLEditor {
 
   /** For a row that goes. The user has not closed the editor, and gets the text back. */
   cancel(): void {
-    const session = this._session;
-    if (!session) return;
-    const text = session.text();
-    if (text !== this._originalMarkup) unsentMarkup.set(this._originalMarkup, text);
-    session.cancel();
+    this._session?.interrupt();
   }
 
   /** The editor comes with the markup, unless the user has turned to something else by then. */
@@ -94,9 +90,10 @@ export class HTMLEditor {
     }, close);
     config.endsAt = endsAt;
     this._originalMarkup = markup;
-    const initialValue = unsentMarkup.get(markup) ?? markup;
+    config.begunText = unsentMarkup.get(markup);
+    config.unsentHandler = text => unsentMarkup.set(markup, text);
     unsentMarkup.delete(markup);
-    config.setMultilineOptions(initialValue, 'text/html', 'velsor-html', settings.domWordWrap.get(), true);
+    config.setMultilineOptions(markup, 'text/html', 'velsor-html', settings.domWordWrap.get(), true);
     this._session = outline._multilineEditing = startEditing(element, config);
     if (outline._visibleWidth) this._session?.setWidth(outline._visibleWidth);
   }
