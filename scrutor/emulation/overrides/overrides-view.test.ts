@@ -171,6 +171,17 @@ describe('the User Agent tab', () => {
     box('Spoof').click();
     expect(state()).toEqual(['Other', false, '']);
   });
+
+  test('shows what is stored again when it goes from under a half typed text', async () => {
+    const { box, all } = showTab(UserAgentTab);
+    const [field] = all<HTMLInputElement>('[type="text"]');
+    box('Spoof').click();
+    const stored = settings.userAgent.get();
+    field.dispatchEvent(new MouseEvent('dblclick', { bubbles: true }));
+    field.value = 'half';
+    field.hidden = true;
+    await expect.poll(() => field.value).toBe(stored);
+  });
 });
 
 describe('the Sensors tab', () => {

@@ -53,7 +53,7 @@ export class UserAgentTab extends OverridesTab {
     const store = () => {
       if (field.value !== userAgent.get()) userAgent.set(field.value);
     };
-    watchField(field, { left: store, takenAway: () => {} });
+    watchField(field, { left: store, takenAway: () => this._userAgentSettingChanged() });
     // Whoever then reloads the page by a key never leaves the field.
     field.addEventListener('keydown', event => {
       if (isEnterKey(event)) store();

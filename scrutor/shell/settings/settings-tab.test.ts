@@ -51,6 +51,12 @@ test('controls write their settings as they are left, and keep the type of the v
   expect(pattern.get()).toBe('a(');
   await userEvent.fill(page.getByLabelText('Pattern'), 'a|b');
   expect(message.textContent).toBe('');
+  await userEvent.tab();
+  // By another window.
+  localStorage.setItem('settings-tab-pattern', '"theirs"');
+  await userEvent.tab({ shift: true });
+  await userEvent.tab();
+  expect(localStorage.getItem('settings-tab-pattern')).toBe('"theirs"');
 
   const field = page.getByLabelText('Count');
   await expect.element(field).toBeDisabled();

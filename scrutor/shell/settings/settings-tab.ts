@@ -96,7 +96,7 @@ export class SettingsTab extends View {
     return appendLabelled(document.createElement('p'), name, select);
   }
 
-  /** Writes the setting when the field loses the focus, also a text that the validator objects to. */
+  /** Writes a changed text when the field loses the focus, also one that the validator objects to. */
   protected _createInputSetting<T extends string | number>(
     label: string,
     setting: Setting<T>,
@@ -111,7 +111,11 @@ export class SettingsTab extends View {
     if (numeric) input.className = 'numeric';
     if (maxLength) input.maxLength = maxLength;
     if (width) input.style.width = width;
-    const store = () => setting.set((numeric ? Number(input.value) : input.value) as T);
+    const store = () => {
+      // Another window may have stored what this one does not know.
+      if (input.value === String(setting.get())) return;
+      setting.set((numeric ? Number(input.value) : input.value) as T);
+    };
     const restore = () => {
       input.value = String(setting.get());
     };
