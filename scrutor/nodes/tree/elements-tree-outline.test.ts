@@ -177,6 +177,17 @@ test('a moved node stays selected when its moves are undone faster than the back
   expect(tree.selectedDOMNode()).toBe(page.node('#c'));
 });
 
+test('an undo keeps its node selected among others of the kind that the page inserts meanwhile', () => {
+  const { page, tree, select } = openTree('<ul><li></li><li></li></ul>');
+  select('li:last-child');
+  const answer = tree.followUndo();
+  page.insert('ul', '<li></li>');
+  page.remove('li:last-child');
+  const restored = page.insert('ul', '<li></li>', 'li:last-child');
+  answer();
+  expect(tree.selectedDOMNode()).toBe(page.node(restored));
+});
+
 test('a node that an undo replaces stays selected, also when the phone was asleep before', () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const { page, tree, select } = openTree(list);

@@ -19,16 +19,19 @@ export interface EditedNode {
 export class NodeSuccessors {
   /** One list for each edit and undo whose successors may still come: the nodes that it may replace. */
   private readonly _replaced = new Set<EditedNode[]>();
-  /** What the page has inserted since the edit was sent, until that has ended. */
-  private readonly _watches = new WeakMap<EditedNode, { insertedNodes: DOMNode[]; stop: () => void }>();
+  /** From an edit's sending to its end: the node itself, and once that has gone, what has come in its place. */
+  private readonly _watches = new WeakMap<EditedNode, { latest: DOMNode; stop: () => void }>();
 
   constructor(private readonly _outline: ElementsTreeOutline) {}
 
   /** To be called before the edit is sent. */
   expect(edited: EditedNode): void {
-    const insertedNodes: DOMNode[] = [];
-    const stop = this._watchInsertions([edited], node => insertedNodes.push(node), longestSleep);
-    this._watches.set(edited, { insertedNodes, stop });
+    // What comes before has nothing to do with the edit.
+    const onInsert = (node: DOMNode) => {
+      if (!watch.latest.parentNode && maySucceed(node, edited)) watch.latest = node;
+    };
+    const watch = { latest: edited.node, stop: this._watchInsertions([edited], onInsert, longestSleep) };
+    this._watches.set(edited, watch);
   }
 
   /** For an edit that was refused. */
@@ -42,7 +45,7 @@ export class NodeSuccessors {
   }
 
   /** A user who has selected something else meanwhile keeps that, and one who types elsewhere keeps the focus. */
-  select(successor: DOMNode | undefined, edited: EditedNode, isCertain = true): void {
+  private _select(successor: DOMNode | undefined, edited: EditedNode, isCertain = true): void {
     const outline = this._outline;
     // First: what goes while its successor is awaited is not deleted.
     outline._updateModifiedNodes();
@@ -68,21 +71,39 @@ export class NodeSuccessors {
    * have put yet another in that one's place.
    */
   selectAnswered(nodeId: number | undefined, edited: EditedNode): void {
-    const insertedNodes = this._watches.get(edited)?.insertedNodes ?? [];
-    const find = () => {
-      const hasGone = insertedNodes.some(node => node.id === nodeId && !node.parentNode);
-      if (!hasGone) return Velsor.domAgent.nodeForId(nodeId);
-      return insertedNodes.findLast(node => maySucceed(node, edited)) ?? edited.parentNode;
-    };
-    this.selectOnceThere(find, edited);
+    const find = () => Velsor.domAgent.nodeForId(nodeId);
+    if (!find() && this._latest(edited) !== edited.node) this._selectLatest(edited);
+    else this._selectOnceThere(find, edited);
+  }
+
+  /** For new markup. The backend may have changed the node itself, or tell only after its reply what replaces it. */
+  selectRewritten(edited: EditedNode): void {
+    const { node } = edited;
+    this._selectLatest(edited);
+    const find = (inserted?: DOMNode) =>
+      inserted && !node.parentNode && maySucceed(inserted, edited) ? inserted : undefined;
+    if (node.parentNode) this._selectOnceThere(find, edited);
+  }
+
+  private _latest(edited: EditedNode): DOMNode {
+    return this._watches.get(edited)?.latest ?? edited.node;
+  }
+
+  /** Once that has gone, too, what is at the old place by now only stands in. */
+  private _selectLatest(edited: EditedNode): void {
+    const { parentNode, index } = edited;
+    const latest = this._latest(edited);
+    const neighbour = index === undefined ? undefined : parentNode?.children()?.[index];
+    if (latest.parentNode) this._select(latest, edited);
+    else this._select(neighbour ?? parentNode, edited, false);
   }
 
   /** For a successor that the backend may tell of only after its reply. */
-  selectOnceThere(find: () => DOMNode | undefined, edited: EditedNode): void {
-    const look = () => {
-      const successor = find();
+  private _selectOnceThere(find: (inserted?: DOMNode) => DOMNode | undefined, edited: EditedNode): void {
+    const look = (inserted?: DOMNode) => {
+      const successor = find(inserted);
       if (!successor) return;
-      this.select(successor, edited);
+      this._select(successor, edited);
       stop();
     };
     const stop = this._watchInsertions([edited], look, longestWait);
@@ -92,7 +113,9 @@ export class NodeSuccessors {
   /** Of an undo or redo nobody knows beforehand which node it replaces: the selected one, or one around it. */
   followUndo(): () => void {
     const path = this._selectedPath();
+    /** First those that have come since a node of the path went. */
     const insertedNodes: DOMNode[] = [];
+    let countSince = 0;
     let successor: DOMNode | undefined;
     // The page may have inserted others by itself.
     let isCertain = false;
@@ -104,11 +127,11 @@ export class NodeSuccessors {
       const same = candidates.find(node => hasSameAttributes(node, replaced.node));
       isCertain = same !== undefined;
       successor = same ?? candidates[0];
-      this.select(successor, replaced, isCertain);
+      this._select(successor, replaced, isCertain);
     };
     // Not only when the answer comes: the next undo may be sent before.
     const onInsert = (node: DOMNode) => {
-      insertedNodes.push(node);
+      insertedNodes.splice(findReplaced() ? countSince++ : countSince, 0, node);
       const replaced = isCertain ? undefined : findReplaced();
       if (!successor?.parentNode || (replaced && hasSameAttributes(node, replaced.node))) look();
     };

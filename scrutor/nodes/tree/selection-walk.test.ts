@@ -10,7 +10,9 @@ const markup = [
 ].join('');
 
 /** Commands that show by which node a key has acted. */
-const actions = ['DOM.removeNode', 'DOM.moveTo', 'DOM.resolveNode', 'DOM.getOuterHTML', 'DOM.undo'];
+const actions = ['removeNode', 'moveTo', 'resolveNode', 'getOuterHTML', 'setOuterHTML', 'undo'].map(
+  name => `DOM.${name}`,
+);
 const isAction = ({ method }: { method: string }) => actions.includes(method);
 
 /** The page may draw any of its elements anew; it is then another node with the same id. */
@@ -70,6 +72,18 @@ class Walk {
     return strangers.length ? `${strangers}, and ${this.meant} was meant` : undefined;
   }
 
+  /** Opens the selected element's markup, types there and sends it. */
+  rewrite(): string | undefined {
+    const { backend } = this.opened;
+    const difference = this.press('F2');
+    while (backend.sent('DOM.getOuterHTML').length)
+      backend.answer('DOM.getOuterHTML', { outerHTML: '<li></li>' });
+    const editor = this.list.querySelector('textarea');
+    if (!editor) return difference;
+    editor.value += '!';
+    return difference ?? this.press('F2');
+  }
+
   element(nodeId: unknown): Element | undefined {
     const { source } = this.opened.page;
     return [...source.querySelectorAll('*')].find(element => this.opened.page.id(element) === nodeId);
@@ -85,7 +99,7 @@ class Walk {
   /** What the user has replaced is still meant when it comes. */
   expect(id: string | undefined): void {
     const { backend } = this.opened;
-    const isWaiting = backend.sent('DOM.moveTo').length + backend.sent('DOM.undo').length > 0;
+    const isWaiting = ['moveTo', 'setOuterHTML', 'undo'].some(name => backend.sent(`DOM.${name}`).length);
     this.meant = isWaiting ? [...this.meant, id] : [id];
   }
 
@@ -119,8 +133,12 @@ class Walk {
     if (method === 'DOM.undo') {
       this.history.pop()?.();
       backend.answer(method);
-    } else if (!element || !/remove|move/.test(method)) {
+    } else if (!element?.parentElement || !/remove|move|set/.test(method)) {
       backend.refuse(method, 'No');
+    } else if (method === 'DOM.setOuterHTML') {
+      if (answersFirst) backend.answer(method);
+      this.redraw(element);
+      if (!answersFirst) backend.answer(method);
     } else if (method === 'DOM.removeNode') {
       const place = placeOf(element);
       this.history.push(() => {
@@ -150,6 +168,13 @@ class Walk {
         if (!answersFirst) backend.answer(method, { nodeId });
       }
     }
+  }
+
+  redraw(element: Element): void {
+    const { page } = this.opened;
+    const place = placeOf(element);
+    page.remove(element);
+    page.insert(place.parent, element.cloneNode(true), place.previous());
   }
 
   /** Once all is quiet, there is a selected node, and it has the keys. */
@@ -183,6 +208,7 @@ const steps = {
   Delete: walk => walk.press('Delete'),
   hide: walk => walk.press('h'),
   F2: walk => walk.press('F2'),
+  rewrite: walk => walk.rewrite(),
   move: (walk, choice) => walk.press(choice % 2 ? 'ArrowUp' : 'ArrowDown', true),
   arrow: (walk, choice) => walk.press(`Arrow${['Up', 'Down', 'Left', 'Right'][choice % 4]}`),
   click: (walk, choice) => walk.click(choice),
@@ -206,10 +232,12 @@ const steps = {
   redraw(walk, choice) {
     const element = walk.at(choice);
     if (!element) return;
-    const place = placeOf(element);
     walk.expectNeighbour(element);
-    walk.opened.page.remove(element);
-    walk.opened.page.insert(place.parent, element.cloneNode(true), place.previous());
+    walk.redraw(element);
+  },
+  insert(walk, choice) {
+    const element = walk.at(choice);
+    if (element) walk.opened.page.insert(element.parentElement!, `<li id="new${choice}"></li>`);
   },
 } satisfies Record<string, (walk: Walk, choice: number) => unknown>;
 

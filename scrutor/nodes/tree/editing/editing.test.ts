@@ -308,6 +308,24 @@ test.for([
   },
 );
 
+test.for(['a', 'b'])('item %s of a live list stays selected through new markup', async id => {
+  const [item, outerHTML] = [`#${id}`, `<li id="${id}">new</li>`];
+  const { backend, page, tree, select } = openTree('<ul><li id="a"></li><li id="b"></li></ul>');
+  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+  select(item);
+  await userEvent.keyboard('{F2}');
+  backend.answer('DOM.getOuterHTML', { outerHTML: '<li></li>' });
+  tree.element.querySelector('textarea')!.value = outerHTML;
+  await userEvent.keyboard('{F2}');
+  page.insert('ul', '<li></li>');
+  const previous = page.source.querySelector(item)!.previousSibling!;
+  page.remove(item);
+  page.insert('ul', outerHTML, previous);
+  backend.answer('DOM.setOuterHTML');
+  await userEvent.keyboard('{Delete}');
+  expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id(item) } }]);
+});
+
 test('of a node that has stayed through its new markup, nothing takes the place a minute later', async () => {
   const { backend, page, tree, select } = openTree('<div><p></p></div>');
   select('p').editor.editAsHTML();

@@ -100,21 +100,15 @@ export class HTMLEditor {
 
   private _replaceNode(outline: ElementsTreeOutline, markup: string, originalMarkup: string): void {
     const edited = this._row.beforeEdit();
-    const { node, parentNode, index } = edited;
     unsentMarkup.set(originalMarkup, markup);
-    node.setOuterHTML(markup, error => {
+    edited.node.setOuterHTML(markup, error => {
       if (error) {
         Velsor.showErrorMessage(error);
         outline._successors.giveUp(edited);
         return;
       }
       if (unsentMarkup.get(originalMarkup) === markup) unsentMarkup.delete(originalMarkup);
-      const successor = () =>
-        (index === undefined ? undefined : parentNode?.children()?.[index]) ?? parentNode;
-      outline._successors.select(successor(), edited);
-      // The old node may be there until the backend tells that it has gone.
-      if (node.parentNode)
-        outline._successors.selectOnceThere(() => (node.parentNode ? undefined : successor()), edited);
+      outline._successors.selectRewritten(edited);
     });
   }
 }
