@@ -232,6 +232,13 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     CSSAgent.addRule(nodeId, selector, this._beginRuleEdit(nodeId, successCallback, failureCallback));
   }
 
+  /** Answers with the text that the sheet has when the question arrives; null if that cannot be had. */
+  getStyleSheetText(styleSheetId: string, callback: (text: string | null) => void): void {
+    CSSAgent.getStyleSheetText(styleSheetId, (error, text: unknown) =>
+      callback(!error && typeof text === 'string' ? text : null),
+    );
+  }
+
   /** A step of the undo, unless the sheet has that text already, as when a file is saved after a pause in typing. */
   setStyleSheetText(
     styleSheetId: string,
@@ -264,10 +271,6 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   _endStep(): void {
     if (this._isStepOpen) Velsor.domAgent.markUndoableState();
     this._isStepOpen = false;
-  }
-
-  get unansweredEdits(): number {
-    return this._pendingCommandsMajorState.length;
   }
 
   private _commandSent(majorChange: boolean, changeCount: number): void {

@@ -11,14 +11,14 @@ export function createRandom(seed: number): (below: number) => number {
 
 /**
  * Takes as many walks of random steps, the same in every run, until one ends with a difference from what should be. Tells
- * the shortest that does, without all steps that it does not need.
+ * the shortest that does, without all steps that it does not need. Further `seeds` give walks that once found a fault.
  */
 export function findDifference<Name extends string>(
   names: readonly Name[],
-  { walks, length }: { walks: number; length: number },
+  { walks, length, seeds = [] }: { walks: number; length: number; seeds?: number[] },
   walk: (path: Step<Name>[]) => unknown,
 ): string | undefined {
-  for (let seed = 1; seed <= walks; seed++) {
+  for (const seed of [...Array.from({ length: walks }, (_, index) => index + 1), ...seeds]) {
     const random = createRandom(seed);
     // The first number follows the seed too closely.
     random(1);

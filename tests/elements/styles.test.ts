@@ -106,6 +106,30 @@ describe('the Styles pane', () => {
     await styles.row('#products > li', 'top').getByText('7px').waitFor();
   });
 
+  test('takes a step to the file also after a refused save of what the page has already', async ({
+    phone,
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    const styles = await ProductStyles.open(page);
+    await styles.rule('#products > li').locator('a').click();
+    const editor = page.locator('.sources .cm-content');
+    await editor.getByText('#products > li').waitFor();
+    await page.keyboard.press('End');
+    await page.keyboard.insertText(' top: 7px;');
+    await phone.command('DOM.markUndoableState');
+    phone.refuse('CSS.setStyleSheetText', 'Busy');
+    await page.keyboard.press('Control+S');
+    await page.locator('.drawer').getByText('Busy').waitFor();
+
+    await page.locator('#tab-elements').click();
+    await styles.row('#products > li', 'margin').locator('.value').click();
+    await page.keyboard.press('ArrowUp');
+    await page.keyboard.press('Enter');
+    await page.locator('#tab-sources').click();
+    await expect.poll(() => editor.textContent()).toMatch(/> li \{ top: 7px;\s*margin: 13px;/);
+  });
+
   test('keeps the links right to what lies behind a declaration that is added', async ({ open }) => {
     const page = await open('scrutor.html?page=2');
     const styles = await ProductStyles.open(page);

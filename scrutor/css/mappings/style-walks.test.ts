@@ -26,9 +26,10 @@ class Walk {
   private _sheet = 'main';
   /** The page lacks a text that was sent to it. */
   private _isBehind = false;
+  private readonly _executed = new Set<object>();
   private readonly _answers: (() => void)[] = [];
   private _ruleCount = 0;
-  /** Of the edits made elsewhere: how many warnings there were before. */
+  /** Of what was added elsewhere: how many warnings there were when the page told of it. */
   private readonly _elsewhere = new Map<string, number>();
   private _typed: string[] = [];
 
@@ -59,11 +60,9 @@ class Walk {
 
   /** A preview is read into the file later. */
   editInElements(isPreview: boolean): void {
-    const rule = this._newRule('added');
-    this._elsewhere.set(rule, this._warnings);
     CSSAgent.addRule(
       1,
-      rule,
+      this._newRule('added'),
       Velsor.cssModel._beginEdit(!isPreview, () => {}),
     );
   }
@@ -71,11 +70,7 @@ class Walk {
   changeByPage(): void {
     const rule = this._newRule('page');
     this.text += ` ${rule}`;
-    this._answers.push(() => {
-      // One that meets a text on its way looks like the doing of that.
-      if (!Velsor.cssModel.isEditUnderWay) this._elsewhere.set(rule, this._warnings);
-      this._tellOfChange();
-    });
+    this._answers.push(() => this._tellOfChange(rule));
   }
 
   /** The frame is loaded anew, and has the server's text. */
@@ -98,25 +93,20 @@ class Walk {
   /** The phone does the next thing that it was told. */
   execute(isRefused = false): boolean {
     const { backend } = this;
-    const command = backend.commands.find(({ method }) => methods.includes(method));
+    const command = backend.commands.find(each => methods.includes(each.method) && !this._executed.has(each));
     if (!command) return false;
-    backend.commands.splice(backend.commands.indexOf(command), 1);
+    this._executed.add(command);
     const { method, params = {} } = command;
-    const answer = (result: object | string) =>
-      this._answers.push(() => {
-        backend.commands.unshift(command);
-        backend.answer(method, result);
-      });
+    const answer = (result: object | string) => this._answers.push(() => backend.answer(method, result));
     const { styleSheetId = this._sheet, selector } = params;
     if (isRefused || styleSheetId !== this._sheet) {
       if (method === 'CSS.setStyleSheetText') this._isBehind = true;
-      this._elsewhere.delete(String(selector));
       answer('Not now');
     } else if (method === 'CSS.getStyleSheetText') {
       answer({ text: this.text });
     } else {
       this.text = method === 'CSS.addRule' ? `${this.text} ${selector}` : String(params.text);
-      this._answers.push(() => this._tellOfChange());
+      this._answers.push(() => this._tellOfChange(selector));
       answer({});
     }
     return true;
@@ -165,7 +155,10 @@ class Walk {
     return `${name}-${this._ruleCount++}-{}`;
   }
 
-  private _tellOfChange(): void {
+  private _tellOfChange(rule: unknown): void {
+    // One that meets a text on its way looks like the doing of that, and may go with it.
+    const isKnown = rule && !this.backend.sent('CSS.setStyleSheetText').length;
+    if (isKnown) this._elsewhere.set(String(rule), this._warnings);
     this.backend.report('CSS.styleSheetChanged', { styleSheetId: this._sheet });
   }
 }
@@ -191,5 +184,7 @@ function walkAlong(path: Step<keyof typeof steps>[]): string | undefined {
 
 test('what is typed into a style sheet stays, and what has changed it elsewhere stays too or its loss is told', () => {
   const names = Object.keys(steps) as (keyof typeof steps)[];
-  expect(findDifference(names, { walks: 300, length: 30 }, walkAlong)).toBeUndefined();
+  expect(
+    findDifference(names, { walks: 300, length: 30, seeds: [469, 703, 1915] }, walkAlong),
+  ).toBeUndefined();
 });

@@ -204,27 +204,6 @@ test.each([
   ]);
 });
 
-test.each([
-  ['this', 'main', 1],
-  ['another', 'other', 0],
-])(
-  'an edit of %s sheet on its way is not lost without a word to a text sent after it',
-  (_which, id, warnings) => {
-    main.requestContent(() => {});
-    const editAnswered = Velsor.cssModel._beginEdit(true, () => {});
-    main.setWorkingCopy('typed');
-    vi.advanceTimersByTime(200);
-    main.commitWorkingCopy(() => {});
-    backend.report('CSS.styleSheetChanged', { styleSheetId: id });
-    editAnswered(null);
-    for (const _ of pushed()) {
-      backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
-      backend.answer('CSS.setStyleSheetText');
-    }
-    expect(Velsor.log).toHaveBeenCalledTimes(warnings);
-  },
-);
-
 test('a save right after an edit in the Styles pane does not take that back, and the file follows', () => {
   main.requestContent(() => {});
   main.setWorkingCopy('typed');
@@ -323,6 +302,36 @@ test('a text that the page has refused is pushed again with the next save', () =
   backend.answer('CSS.setStyleSheetText');
   main.saveAgain();
   expect(pushed()).toEqual([]);
+});
+
+test.each([
+  ['it was typed, and then saved', () => main.commitWorkingCopy(() => {}), 'typed'],
+  ['it was there before, and what was typed is undone', () => main.resetWorkingCopy(), 'a {}'],
+])('a refused text keeps no later edit from the file where the sheet has it: %s', (_, change, text) => {
+  main.requestContent(() => {});
+  main.setWorkingCopy('typed');
+  vi.advanceTimersByTime(200);
+  backend.answer('CSS.setStyleSheetText', text === 'typed' ? {} : 'Busy');
+  change();
+  vi.advanceTimersByTime(200);
+  backend.answer('CSS.setStyleSheetText', 'Busy');
+  for (const edited of [`${text} edited`, `${text} edited again`]) {
+    editStyleSheet(backend, 'main', true);
+    backend.answer('CSS.getStyleSheetText', { text: edited });
+    expect(main.content()).toBe(edited);
+  }
+});
+
+test('the file follows its sheet also after another frame with the same one has gone', () => {
+  addStyleSheet(backend, { styleSheetId: 'twin', frameId: 'child' });
+  main.requestContent(() => {});
+  main.setWorkingCopy('typed');
+  vi.advanceTimersByTime(200);
+  backend.answer('CSS.setStyleSheetText');
+  backend.report('CSS.styleSheetRemoved', { styleSheetId: 'twin' });
+  editStyleSheet(backend, 'main', true);
+  backend.answer('CSS.getStyleSheetText', { text: 'typed, edited' });
+  expect(main.workingCopy()).toBe('typed, edited');
 });
 
 test('a save that meets a sheet on its way out goes to the one that takes its place, and no further', () => {

@@ -2,7 +2,6 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { bodyTextProvider } from '../../network/body/body-text.ts';
 import type { ContentProvider } from '../../network/content-provider.ts';
 import { resourceForURL } from '../../network/page/url-display.ts';
-import { CSSAgent } from '../../protocol/agents.ts';
 import { type SourceMapping, UILocation } from '../../workspace/locations.ts';
 import { projectTypes } from '../../workspace/project-delegate.ts';
 import type { SimpleWorkspaceProvider } from '../../workspace/providers/simple-workspace-provider.ts';
@@ -11,7 +10,7 @@ import type { Workspace } from '../../workspace/workspace.ts';
 import type { CSSStyleModel, StyleSheetChange } from '../css-style-model.ts';
 import { CSSLocation } from '../records/css-location.ts';
 import type { CSSStyleSheetHeader } from '../records/css-style-sheet-header.ts';
-import { type SendText, StyleFile } from './style-file.ts';
+import { StyleFile } from './style-file.ts';
 
 /**
  * Shows a style sheet as the file of its address, and keeps the two in step: edits of the file are pushed to the
@@ -71,21 +70,16 @@ export class StylesSourceMapping implements SourceMapping {
     if (file) this._bind(file, header);
   }
 
-  /** The file stays bound while another sheet has its address. */
+  /** The file stays bound while any sheet has its address. */
   removeHeader(header: CSSStyleSheetHeader): void {
     this._cancelReread(header.id);
     const file = this._fileOf(header);
-    if (!file) return;
-    const [other] = this._cssModel.styleSheetHeadersForURL(header.resourceURL());
-    if (other) {
-      const styleFile = this._styleFiles.get(file);
-      styleFile?.sheetReplaced();
-      if (styleFile) noteSheetText(styleFile, other);
-      return;
-    }
+    if (!file || this._styleFiles.get(file)?.sheetId !== header.id) return;
     this._unbind(file);
+    const [other] = this._cssModel.styleSheetHeadersForURL(header.resourceURL());
     const resource = resourceForURL(file.url);
     if (resource && isOfPage(file)) this._readFrom(file, bodyTextProvider(resource));
+    if (other) this._bind(file, other);
   }
 
   /** Gives the text to the file and to its sheet. Calls back when the page has answered; without a sheet at once. */
@@ -126,14 +120,7 @@ export class StylesSourceMapping implements SourceMapping {
   /** The file of a sheet inside a document is the document: its text is not the sheet's. */
   private _bind(file: UISourceCode, header: CSSStyleSheetHeader): void {
     if (header.isInline || this._styleFiles.has(file)) return;
-    const styleFile = new StyleFile(
-      file,
-      (...push) => this._setStyleContent(file.url, ...push),
-      callback => this._readStyleContent(file.url, callback),
-      () => this._cssModel.unansweredEdits,
-    );
-    this._styleFiles.set(file, styleFile);
-    noteSheetText(styleFile, header);
+    this._styleFiles.set(file, new StyleFile(file, this._cssModel, header.id));
   }
 
   private _unbind(file: UISourceCode): void {
@@ -141,25 +128,9 @@ export class StylesSourceMapping implements SourceMapping {
     this._styleFiles.delete(file);
   }
 
-  /** Of several sheets with that address only the first is changed. */
-  private _setStyleContent(url: string, ...[text, majorChange, callback]: Parameters<SendText>): void {
-    const [id] = this._cssModel.styleSheetIdsForURL(url);
-    if (id) this._cssModel.setStyleSheetText(id, text, majorChange, callback);
-    else callback(`No stylesheet found: ${url}`);
-  }
-
-  private _readStyleContent(url: string, callback: (text: string | null) => void): void {
-    const [id] = this._cssModel.styleSheetIdsForURL(url);
-    const answer = (error: string | null, text: unknown) =>
-      callback(!error && typeof text === 'string' ? text : null);
-    if (id) CSSAgent.getStyleSheetText(id, answer);
-    else callback(null);
-  }
-
   private _styleSheetChanged({ styleSheetId: id, majorChange }: StyleSheetChange): void {
     // What has been pushed is not read back.
     const styleFile = this._styleFileOf(id);
-    styleFile?.noteSheetChange();
     if (styleFile?.isPushing) return;
     styleFile?.markOutdated();
     if (majorChange) {
@@ -186,8 +157,7 @@ export class StylesSourceMapping implements SourceMapping {
     const header = this._cssModel.styleSheetHeaderForId(id);
     const file = this._fileOf(header);
     const styleFile = file && this._styleFiles.get(file);
-    if (!header || !styleFile || this._cssModel.styleSheetIdsForURL(file.url)[0] !== id) return;
-    if (!isOfPage(file)) return;
+    if (!header || !styleFile || styleFile.sheetId !== id || !isOfPage(file)) return;
     this._readFrom(file, header);
     if (!file.contentLoaded()) return;
     styleFile.markOutdated();
@@ -198,7 +168,7 @@ export class StylesSourceMapping implements SourceMapping {
     const timer = window.setTimeout(() => {
       this._rereadTimers.delete(id);
       if (styleFile.isPushing) this._followPageSoon(id, styleFile);
-      else this._readSheet(id, (file, text) => file.followPage(text));
+      else styleFile.follow('page');
     }, StylesSourceMapping.PageChangeUpdateTimeoutMs);
     this._rereadTimers.set(id, timer);
   }
@@ -211,17 +181,7 @@ export class StylesSourceMapping implements SourceMapping {
     this._cancelReread(id);
     if (isTrial) this._tried.add(id);
     else this._tried.delete(id);
-    this._readSheet(id, (file, text) => file.addRevision(text, isTrial));
-  }
-
-  /** A text that comes later than a push which was sent after the question may lack what that has brought. */
-  private _readSheet(id: string, take: (file: StyleFile, text: string) => void): void {
-    const pushCount = () => this._styleFileOf(id)?.pushCount ?? 0;
-    const countBefore = pushCount();
-    CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
-      const file = this._styleFileOf(id);
-      if (!error && typeof text === 'string' && file && countBefore === pushCount()) take(file, text);
-    });
+    this._styleFileOf(id)?.follow(isTrial ? 'trial' : 'edit', id);
   }
 
   private _styleFileOf(styleSheetId: string): StyleFile | undefined {
@@ -233,14 +193,6 @@ export class StylesSourceMapping implements SourceMapping {
     clearTimeout(this._rereadTimers.get(id));
     this._rereadTimers.delete(id);
   }
-}
-
-/** Before anybody edits it. */
-function noteSheetText(styleFile: StyleFile, { id }: CSSStyleSheetHeader): void {
-  if (!styleFile.isOnDisk) return;
-  CSSAgent.getStyleSheetText(id, (error, text: unknown) => {
-    if (!error && typeof text === 'string') styleFile.noteSheetText(text);
-  });
 }
 
 function isOfPage(file: UISourceCode): boolean {
