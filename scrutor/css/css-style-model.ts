@@ -41,6 +41,8 @@ export interface CSSStyleModelEvents {
   StyleSheetChangedByPage: string;
   /** The id of a sheet that gets a text from here, or by an undo. To later commands its rules may go by other ids. */
   StyleSheetTextReplaced: string;
+  /** What a sheet has, each time that this was read or set here. */
+  StyleSheetTextKnown: { styleSheetId: string; text: string };
   /** Not for the sheets that a navigation takes away. */
   StyleSheetRemoved: CSSStyleSheetHeader;
   MediaQueryResultChanged: undefined;
@@ -67,6 +69,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     StyleCommitted: 'StyleCommitted',
     StyleSheetChangedByPage: 'StyleSheetChangedByPage',
     StyleSheetTextReplaced: 'StyleSheetTextReplaced',
+    StyleSheetTextKnown: 'StyleSheetTextKnown',
     StyleSheetRemoved: 'StyleSheetRemoved',
     MediaQueryResultChanged: 'MediaQueryResultChanged',
     NamedFlowCreated: 'NamedFlowCreated',
@@ -233,10 +236,12 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   }
 
   /** Answers with the text that the sheet has when the question arrives; null if that cannot be had. */
-  getStyleSheetText(styleSheetId: string, callback: (text: string | null) => void): void {
-    CSSAgent.getStyleSheetText(styleSheetId, (error, text: unknown) =>
-      callback(!error && typeof text === 'string' ? text : null),
-    );
+  getStyleSheetText(styleSheetId: string, callback?: (text: string | null) => void): void {
+    CSSAgent.getStyleSheetText(styleSheetId, (error, value: unknown) => {
+      const text = !error && typeof value === 'string' ? value : null;
+      if (text !== null) this.dispatchEventToListeners('StyleSheetTextKnown', { styleSheetId, text });
+      callback?.(text);
+    });
   }
 
   /** A step of the undo, unless the sheet has that text already, as when a file is saved after a pause in typing. */
@@ -249,7 +254,10 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
     const isRepeated = this._lastSetText?.styleSheetId === styleSheetId && this._lastSetText.text === newText;
     const reply = this._beginEdit(majorChange, error => {
       if (!error && !isRepeated) this._endStep();
-      if (!error) this._lastSetText = { styleSheetId, text: newText };
+      if (!error) {
+        this._lastSetText = { styleSheetId, text: newText };
+        this.dispatchEventToListeners('StyleSheetTextKnown', this._lastSetText);
+      }
       callback?.(error);
     });
     CSSAgent.setStyleSheetText(styleSheetId, newText, reply);

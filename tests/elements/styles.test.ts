@@ -344,7 +344,10 @@ describe('the Styles pane', () => {
     expect(await styles.pane.locator('.editing').textContent()).toBe('12px');
   });
 
-  test('links to the source of a generated sheet, until that sheet is edited', async ({ phone, open }) => {
+  test('links to the source of a generated sheet while nobody has edited that, or the edit is undone', async ({
+    phone,
+    open,
+  }) => {
     const map = { version: 3, sources: ['a.scss'], sourcesContent: ['\n'.repeat(20)], mappings: 'AAWA' };
     phone.reply('Network.loadResourceForFrontend', {
       result: { statusCode: 200, responseHeaders: {}, content: JSON.stringify(map) },
@@ -365,10 +368,19 @@ describe('the Styles pane', () => {
     phone.reply('CSS.getMatchedStylesForNode', {
       result: { matchedCSSRules: [{ rule, matchingSelectors: [0] }] },
     });
-    phone.reply('CSS.getStyleSheetText', { result: { text: 'li { top: 0 }' } });
-    phone.reply('CSS.setPropertyText', () => {
+    let top = '0';
+    const change = (value: string) => {
+      top = value;
       phone.push({ method: 'CSS.styleSheetChanged', params: { styleSheetId } });
+    };
+    phone.reply('CSS.getStyleSheetText', () => ({ result: { text: `li { top: ${top} }` } }));
+    phone.reply('CSS.setPropertyText', () => {
+      change('1');
       return { result: { style: style('1') } };
+    });
+    phone.reply('DOM.undo', () => {
+      change('0');
+      return { result: {} };
     });
     const header = {
       styleSheetId,
@@ -384,6 +396,11 @@ describe('the Styles pane', () => {
     await styles.row('li', 'top').locator('.value').click();
     await page.keyboard.type('1\n');
     await expect.poll(() => styles.origin('li')).toBe('a.css:1');
+
+    const product = page.locator('#elements-content li.selected');
+    await product.click({ position: { x: 500, y: 8 } });
+    await page.keyboard.press('Control+Z');
+    await expect.poll(() => styles.origin('li')).toBe('a.scss:12');
   });
 
   test.for([

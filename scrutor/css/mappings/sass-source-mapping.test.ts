@@ -84,6 +84,40 @@ test('links lead to the source while the map is wanted, and to the sheet once it
   expect(link()).toBe('a.css:1');
 });
 
+test('links lead to the source again once all edits have been undone, in the Styles pane or in the file', () => {
+  const link = addSheet('a');
+  answerMap();
+  backend.answer('CSS.getStyleSheetText', { text: 'old' });
+  for (const text of ['old, edited', 'old, edited twice', 'old, edited', 'old']) {
+    editStyleSheet(backend, 'a', true);
+    expect(link()).toBe('a.css:1');
+    backend.answer('CSS.getStyleSheetText', { text });
+    expect(link()).toBe(text === 'old' ? 'a.scss:12' : 'a.css:1');
+  }
+  const file = Velsor.workspace.uiSourceCodeForURL(`${site}a.css`)!;
+  for (const text of ['typed', 'old']) {
+    file.setWorkingCopy(text);
+    vi.advanceTimersByTime(200);
+    backend.report('CSS.styleSheetChanged', { styleSheetId: 'a' });
+    backend.answer('CSS.setStyleSheetText');
+    expect(link()).toBe(text === 'old' ? 'a.scss:12' : 'a.css:1');
+  }
+});
+
+test('neither a frame with the same sheet that goes nor the setting ends or renews the mapping of an edited one', () => {
+  const link = addSheet('a');
+  answerMap();
+  const twin = { styleSheetId: 'twin', sourceURL: `${site}a.css`, sourceMapURL: 'a.map', frameId: 'child' };
+  addStyleSheet(backend, twin);
+  backend.report('CSS.styleSheetRemoved', { styleSheetId: 'twin' });
+  Velsor.cssModel.updateLocations();
+  expect(link()).toBe('a.scss:12');
+  editStyleSheet(backend, 'a', true);
+  for (const isEnabled of [false, true]) settings.cssSourceMapsEnabled.set(isEnabled);
+  answerMap();
+  expect(link()).toBe('a.css:1');
+});
+
 test('a map that comes after an edit is not used, and none is kept for the next page', () => {
   const link = addSheet('a');
   editStyleSheet(backend, 'a', false);
@@ -117,6 +151,21 @@ test('after a save the sheet is polled, also past a refusal, until it is as new 
   answerMap('AACA');
   vi.advanceTimersByTime(5000);
   expect([link(), requested()]).toEqual(['a.scss:2', []]);
+});
+
+test('a sheet that was edited leads to its source again when that has been saved and compiled', () => {
+  const link = addSheet('a');
+  answerMap();
+  editStyleSheet(backend, 'a', true);
+  saveSource();
+  answerFile(savedAt);
+  vi.advanceTimersByTime(1000);
+  answerFile(savedAt, 'new');
+  backend.report('CSS.styleSheetChanged', { styleSheetId: 'a' });
+  backend.answer('CSS.setStyleSheetText');
+  expect(link()).toBe('a.css:1');
+  answerMap('AACA');
+  expect(link()).toBe('a.scss:2');
 });
 
 test('a regenerated text that changes no sheet excuses no later edit', () => {
@@ -167,9 +216,9 @@ describe('a sheet whose source has its address, as a development server names it
     backend.answer(load, { statusCode: 200, content });
     answerSheets();
   };
-  const answerSheets = () => {
+  const answerSheets = (edit = '') => {
     while (backend.sent('CSS.getStyleSheetText').length)
-      backend.answer('CSS.getStyleSheetText', { text: `${compiled}\n/*# sourceMappingURL=a */` });
+      backend.answer('CSS.getStyleSheetText', { text: `${compiled}${edit}\n/*# sourceMappingURL=a */` });
   };
   const placeOf = (id: string) => {
     const location = Velsor.cssModel.styleSheetHeaderForId(id)!.rawLocationToUILocation(0, 0);
@@ -220,7 +269,7 @@ describe('a sheet whose source has its address, as a development server names it
     await expect.poll(() => placeOf('1')).toBe(`${url}:${mappings === 'AACA' ? 1 : 0}`);
 
     editStyleSheet(backend, '1', true);
-    answerSheets();
+    answerSheets(' b {}');
     const file = Velsor.workspace.uiSourceCodeForURL(url)!;
     await new Promise<void>(resolve => file.requestContent(() => resolve()));
     file.setWorkingCopy('.cart {}');

@@ -1,7 +1,6 @@
 import type { SourceMap } from '../../debugger/mappings/source-map.ts';
 import { SourceMapCache } from '../../debugger/mappings/source-map-cache.ts';
 import { findSourcePlace, isSameAddress } from '../../debugger/mappings/source-place.ts';
-import { Counts } from '../../foundation/counts.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
@@ -15,6 +14,7 @@ import type { CSSStyleModel } from '../css-style-model.ts';
 import { CSSLocation } from '../records/css-location.ts';
 import type { CSSStyleSheetHeader } from '../records/css-style-sheet-header.ts';
 import { GeneratedSheetPoller, type SaveKind } from './generated-sheet-poller.ts';
+import { comparableText } from './style-file.ts';
 import type { StylesSourceMapping } from './styles-source-mapping.ts';
 
 /** A style sheet that a preprocessor has written. */
@@ -22,6 +22,10 @@ interface GeneratedSheet {
   mapURL: string;
   /** None until it has come. */
   map?: SourceMap;
+  /** What the sheet had when the map came, as `comparableText`: the map holds for no other. */
+  mappedText?: string;
+  /** What the sheet has since it was edited here; null until that is known. */
+  editedText?: string | null;
   /** For each source that it was made from, the address of the file that shows it. */
   fileURLs: Map<string, string>;
 }
@@ -36,8 +40,6 @@ export class SASSSourceMapping implements SourceMapping {
   private readonly _sourceMaps = new SourceMapCache();
   /** Those that were made here, with the texts of the maps. */
   private readonly _sourceFiles = new WeakSet<UISourceCode>();
-  /** By the sheet's address, while a regenerated text is on its way to the page. */
-  private _ownPushes = new Counts<string>();
   private readonly _poller: GeneratedSheetPoller;
 
   constructor(
@@ -48,7 +50,10 @@ export class SASSSourceMapping implements SourceMapping {
   ) {
     this._poller = new GeneratedSheetPoller(_workspace, (file, text) => this._updateCSSRevision(file, text));
     settings.cssSourceMapsEnabled.addChangeListener(({ data }) => this._toggleSourceMapSupport(data));
-    _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._styleSheetChanged(data.styleSheetId));
+    _cssModel.addEventListener('StyleSheetChanged', ({ data }) => this._sheetEdited(data.styleSheetId, null));
+    _cssModel.addEventListener('StyleSheetTextKnown', ({ data }) =>
+      this._sheetEdited(data.styleSheetId, data.text),
+    );
     _workspace.addEventListener('UISourceCodeAdded', ({ data }) => this._fileAdded(data));
     _workspace.addEventListener('UISourceCodeContentCommitted', ({ data: { uiSourceCode: file } }) => {
       if (file.project().type() === projectTypes.FileSystem) this._sassFileSaved(file.url, 'folder');
@@ -59,8 +64,9 @@ export class SASSSourceMapping implements SourceMapping {
 
   rawLocationToUILocation({ url, lineNumber, columnNumber }: CSSLocation): UILocation | null {
     const sheet = this._sheets.get(url);
-    const entry = sheet?.map?.findEntry(lineNumber, columnNumber);
-    const fileURL = entry?.sourceURL && sheet?.fileURLs.get(entry.sourceURL);
+    if (!sheet || !isMapped(sheet)) return null;
+    const entry = sheet.map?.findEntry(lineNumber, columnNumber);
+    const fileURL = entry?.sourceURL && sheet.fileURLs.get(entry.sourceURL);
     const file = fileURL && this._workspace.uiSourceCodeForURL(fileURL);
     return file ? new UILocation(file, entry.sourceLineNumber, entry.sourceColumnNumber) : null;
   }
@@ -75,21 +81,22 @@ export class SASSSourceMapping implements SourceMapping {
     if (!namesSourceMap(header) || !settings.cssSourceMapsEnabled.get()) return;
     const mapURL = ParsedURL.completeURL(url, sourceMapURL);
     if (!mapURL) return;
-    const sheet = this._sheets.get(url) ?? { mapURL, fileURLs: new Map() };
+    const sheet: GeneratedSheet = this._sheets.get(url) ?? { mapURL, fileURLs: new Map() };
     sheet.mapURL = mapURL;
     this._sheets.set(url, sheet);
+    header.requestFirstText(text => {
+      // A late answer may hold the first edit.
+      if (sheet.editedText === undefined) sheet.mappedText = comparableText(text);
+    });
     this._loadMap(header, sheet, () => header.pushSourceMapping(this));
   }
 
-  /** Ends the mapping of every sheet with that address. */
-  removeHeader(header: CSSStyleSheetHeader): void {
-    const sheet = namesSourceMap(header) && this._sheets.get(header.sourceURL);
-    if (!sheet) return;
-    this._sheets.delete(header.sourceURL);
+  /** The mapping goes with the last sheet of that address. */
+  removeHeader({ sourceURL: url }: CSSStyleSheetHeader): void {
+    const sheet = this._sheets.get(url);
+    if (!sheet || this._cssModel.styleSheetHeadersForURL(url).length) return;
+    this._sheets.delete(url);
     this._sourceMaps.forget(sheet.mapURL);
-    // The model may no longer list this one.
-    const headers = new Set([header, ...this._cssModel.styleSheetHeadersForURL(header.sourceURL)]);
-    for (const each of headers) each.updateLocations();
   }
 
   /** No call without a map, or when the sheet's mapping has ended by the time that the map is there. */
@@ -154,16 +161,28 @@ export class SASSSourceMapping implements SourceMapping {
   }
 
   private _toggleSourceMapSupport(isEnabled: boolean): void {
+    if (!isEnabled) {
+      this._sourceMaps.clear();
+      for (const sheet of this._sheets.values()) {
+        sheet.map = undefined;
+        sheet.fileURLs.clear();
+      }
+    }
     for (const header of this._cssModel.styleSheetHeaders()) {
       if (isEnabled) this.addHeader(header);
-      else this.removeHeader(header);
+      else header.updateLocations();
     }
   }
 
-  /** Once a sheet has been edited, its map no longer describes it. */
-  private _styleSheetChanged(id: string): void {
-    const header = this._cssModel.styleSheetHeaderForId(id);
-    if (header && !this._ownPushes.has(header.sourceURL)) this.removeHeader(header);
+  /** Null for a text that is not known yet. */
+  private _sheetEdited(id: string, text: string | null): void {
+    const url = this._cssModel.styleSheetHeaderForId(id)?.sourceURL ?? '';
+    const sheet = this._sheets.get(url);
+    // What the page does to its sheets is no edit.
+    if (!sheet || (text !== null && sheet.editedText === undefined)) return;
+    const wasMapped = isMapped(sheet);
+    sheet.editedText = text && comparableText(text);
+    if (isMapped(sheet) !== wasMapped) this._updateLocations(url);
   }
 
   private _sassFileSaved(sourceURL: string, kind: SaveKind): void {
@@ -174,23 +193,28 @@ export class SASSSourceMapping implements SourceMapping {
 
   private _updateCSSRevision(file: UISourceCode, text: string): void {
     const { url } = file;
-    const pushes = this._ownPushes;
-    pushes.raise(url);
-    this._stylesMapping.addAndPushRevision(file, text, () => pushes.lower(url));
     const sheet = this._sheets.get(url);
     const [header] = this._cssModel.styleSheetHeadersForURL(url);
+    if (sheet) sheet.editedText ??= null;
+    // That also gives it to the sheet.
+    file.addRevision(text);
     if (!sheet || !header) return;
     this._sourceMaps.forget(sheet.mapURL);
-    this._loadMap(header, sheet, () => this._updateLocations(url));
+    this._loadMap(header, sheet, () => {
+      sheet.mappedText = comparableText(text);
+      this._updateLocations(url);
+    });
   }
 
   private _reset(): void {
-    // An answer may never come.
-    this._ownPushes = new Counts();
     this._sheets.clear();
     this._sourceMaps.clear();
     this._poller.reset();
   }
+}
+
+function isMapped({ editedText, mappedText }: GeneratedSheet): boolean {
+  return editedText === undefined || editedText === mappedText;
 }
 
 function namesSourceMap({ sourceURL, sourceMapURL, isInline }: CSSStyleSheetHeader): boolean {

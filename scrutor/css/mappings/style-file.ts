@@ -5,11 +5,12 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { projectTypes, type WriteCallback } from '../../workspace/project-delegate.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { CSSStyleModel } from '../css-style-model.ts';
+import type { CSSStyleSheetHeader } from '../records/css-style-sheet-header.ts';
 
 const replacementQuestion =
   'The file %s is not what the page has loaded. Would you like to replace it by the style sheet that was edited?';
 
-/** Has changed a sheet: an edit made elsewhere in the front-end, one that is only tried out, or the page itself. */
+/** Who has changed a sheet: the user elsewhere in the front-end, for good or only to try it out, or the page itself. */
 export type ChangeKind = 'edit' | 'trial' | 'page';
 
 /** A text that has been sent to the sheet. The answer may come late, after that to a newer one, or never. */
@@ -30,7 +31,7 @@ export class StyleFile {
   /** The backend adds such a comment to a sheet's text; it does not belong into a file on the disk. */
   static readonly sourceURLRegex = /\n[ \t]*\/\*#[ \t]sourceURL=[ \t]*\S*[ \t]*\*\/[ \t]*$/m;
 
-  /** Unknown until the file is edited or follows the sheet. */
+  /** As of when the two last met. Unknown until the file is edited or has followed. */
   private _sheetText?: string;
   /** The sheet has been changed elsewhere since, and the file does not show that yet. */
   private _isOutdated = false;
@@ -47,14 +48,14 @@ export class StyleFile {
   constructor(
     private readonly _uiSourceCode: UISourceCode,
     private readonly _cssModel: CSSStyleModel,
-    readonly sheetId: string,
+    readonly sheet: CSSStyleSheetHeader,
   ) {
     _uiSourceCode.addEventListener('WorkingCopyChanged', this._workingCopyChanged, this);
     _uiSourceCode.addEventListener('WorkingCopyCommitted', this._workingCopyCommitted, this);
     _uiSourceCode.addEventListener('SavedAgain', this._savedAgain, this);
     if (this._isOnDisk)
-      _cssModel.getStyleSheetText(sheetId, text => {
-        this._sheetText ??= text ?? undefined;
+      sheet.requestFirstText(text => {
+        this._sheetText ??= text;
       });
     if (_uiSourceCode.isSaveUntaken()) this._pushCommitted();
   }
@@ -91,7 +92,7 @@ export class StyleFile {
   }
 
   /** Reads the changed sheet into the file; it may be another one with that address. */
-  follow(kind: ChangeKind, sheetId = this.sheetId): void {
+  follow(kind: ChangeKind, sheetId = this.sheet.id): void {
     const latest = this._pushes.at(-1);
     this._cssModel.getStyleSheetText(sheetId, text => {
       // It may lack what has been pushed meanwhile.
@@ -127,10 +128,6 @@ export class StyleFile {
 
   private _take(text: string, isRevision: boolean): void {
     this._sheetText = text;
-    this._addQuietly(text, isRevision);
-  }
-
-  private _addQuietly(text: string, isRevision: boolean): void {
     this._isOutdated = false;
     this._isFollowing = true;
     try {
@@ -142,12 +139,6 @@ export class StyleFile {
   }
 
   // From the file to the sheet
-
-  /** Gives the text to the file and to the sheet, and calls back when the page has answered. */
-  addAndPushRevision(text: string, callback: () => void): void {
-    this._addQuietly(text, true);
-    this._push(true, callback);
-  }
 
   /** The page has yet to answer, and still may. */
   get isPushing(): boolean {
@@ -200,8 +191,8 @@ export class StyleFile {
 
   private _send(text: string, majorChange: boolean, callback: WriteCallback): void {
     const { url } = this._uiSourceCode;
-    if (this._cssModel.styleSheetIdsForURL(url).includes(this.sheetId))
-      this._cssModel.setStyleSheetText(this.sheetId, text, majorChange, callback);
+    if (this._cssModel.styleSheetIdsForURL(url).includes(this.sheet.id))
+      this._cssModel.setStyleSheetText(this.sheet.id, text, majorChange, callback);
     else callback(`No stylesheet found: ${url}`);
   }
 
@@ -229,7 +220,7 @@ export class StyleFile {
         '%s was changed elsewhere while it was edited here. The edited text has replaced that change.';
       Velsor.log(UIString(warning, this._uiSourceCode.displayName()), 'warning');
     };
-    if (ownTexts.length) this._cssModel.getStyleSheetText(this.sheetId, warnUnlessOwn);
+    if (ownTexts.length) this._cssModel.getStyleSheetText(this.sheet.id, warnUnlessOwn);
     else warnUnlessOwn(null);
   }
 
@@ -246,11 +237,13 @@ function withLineEndsOf(ownText: string, text: string): string {
   return lineEnd && !others.length ? text.replace(lineEnds, lineEnd) : text;
 }
 
-/** The page may give a text without its byte order mark, and with other line ends. */
 function isSameText(one: string, other: string): boolean {
-  const plain = (text: string) =>
-    withLineFeeds(text)
-      .replace(/^\ufeff/, '')
-      .replace(StyleFile.sourceURLRegex, '');
-  return one === other || plain(one) === plain(other);
+  return one === other || comparableText(one) === comparableText(other);
+}
+
+/** The page may give a text without its byte order mark, and with other line ends. */
+export function comparableText(text: string): string {
+  return withLineFeeds(text)
+    .replace(/^\ufeff/, '')
+    .replace(StyleFile.sourceURLRegex, '');
 }

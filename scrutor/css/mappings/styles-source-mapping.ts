@@ -74,23 +74,12 @@ export class StylesSourceMapping implements SourceMapping {
   removeHeader(header: CSSStyleSheetHeader): void {
     this._cancelReread(header.id);
     const file = this._fileOf(header);
-    if (!file || this._styleFiles.get(file)?.sheetId !== header.id) return;
+    if (!file || this._styleFiles.get(file)?.sheet !== header) return;
     this._unbind(file);
     const [other] = this._cssModel.styleSheetHeadersForURL(header.resourceURL());
     const resource = resourceForURL(file.url);
     if (resource && isOfPage(file)) this._readFrom(file, bodyTextProvider(resource));
     if (other) this._bind(file, other);
-  }
-
-  /** Gives the text to the file and to its sheet. Calls back when the page has answered; without a sheet at once. */
-  addAndPushRevision(file: UISourceCode, text: string, callback: () => void): void {
-    const styleFile = this._styleFiles.get(file);
-    if (styleFile) {
-      styleFile.addAndPushRevision(text, callback);
-      return;
-    }
-    file.addRevision(text);
-    callback();
   }
 
   /** For a file that has the source of the sheet of its address: the two must not get each other's text. */
@@ -120,7 +109,7 @@ export class StylesSourceMapping implements SourceMapping {
   /** The file of a sheet inside a document is the document: its text is not the sheet's. */
   private _bind(file: UISourceCode, header: CSSStyleSheetHeader): void {
     if (header.isInline || this._styleFiles.has(file)) return;
-    this._styleFiles.set(file, new StyleFile(file, this._cssModel, header.id));
+    this._styleFiles.set(file, new StyleFile(file, this._cssModel, header));
   }
 
   private _unbind(file: UISourceCode): void {
@@ -157,7 +146,7 @@ export class StylesSourceMapping implements SourceMapping {
     const header = this._cssModel.styleSheetHeaderForId(id);
     const file = this._fileOf(header);
     const styleFile = file && this._styleFiles.get(file);
-    if (!header || !styleFile || styleFile.sheetId !== id || !isOfPage(file)) return;
+    if (!header || !styleFile || styleFile.sheet !== header || !isOfPage(file)) return;
     this._readFrom(file, header);
     if (!file.contentLoaded()) return;
     styleFile.markOutdated();
@@ -181,7 +170,10 @@ export class StylesSourceMapping implements SourceMapping {
     this._cancelReread(id);
     if (isTrial) this._tried.add(id);
     else this._tried.delete(id);
-    this._styleFileOf(id)?.follow(isTrial ? 'trial' : 'edit', id);
+    const styleFile = this._styleFileOf(id);
+    if (styleFile) styleFile.follow(isTrial ? 'trial' : 'edit', id);
+    // Who follows its text need not show it as a file.
+    else this._cssModel.getStyleSheetText(id);
   }
 
   private _styleFileOf(styleSheetId: string): StyleFile | undefined {

@@ -1,3 +1,4 @@
+import { AskedOnce } from '../../foundation/asked-once.ts';
 import { ParsedURL } from '../../foundation/text/parsed-url.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import {
@@ -38,6 +39,7 @@ export class CSSStyleSheetHeader implements ContentProvider {
   private readonly _resourceURL: string;
   private readonly _locations = new Set<CSSLiveLocation>();
   private readonly _sourceMappings: CSSSourceMapping[] = [];
+  private _firstText?: AskedOnce<string>;
 
   constructor(payload: Unread<HeaderPayload>) {
     this.id = textOf(payload.styleSheetId);
@@ -114,6 +116,16 @@ export class CSSStyleSheetHeader implements ContentProvider {
 
   contentType(): ResourceType {
     return resourceTypes.Stylesheet;
+  }
+
+  /** The text that the sheet has come with, for who asks before it can have been edited. No call without an answer. */
+  requestFirstText(callback: (text: string) => void): void {
+    this._firstText ??= new AskedOnce(reply =>
+      Velsor.cssModel.getStyleSheetText(this.id, text => reply(null, text ?? undefined)),
+    );
+    this._firstText.ask((_refusal, text) => {
+      if (text !== undefined) callback(text);
+    });
   }
 
   /** The console says why a text cannot be had. */
