@@ -246,6 +246,17 @@ test.for([
   },
 );
 
+test('breakpoints that look active are activated again when that was never answered', () => {
+  for (const active of [false, true]) model.setBreakpointsActive(active);
+  backend.answer('Debugger.setBreakpointsActive');
+  // The second one is lost.
+  backend.commands.length = 0;
+  model.setBreakpointsActive(true);
+  backend.answer('Debugger.setBreakpointsActive');
+  model.setBreakpointsActive(true);
+  expect(sent()).toEqual([]);
+});
+
 test('pauses are skipped until the last time-out that was asked for', () => {
   vi.useFakeTimers();
   model.skipAllPausesUntilReloadOrTimeout(500);

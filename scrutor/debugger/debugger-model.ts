@@ -297,7 +297,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 
   /** For a wish of the user, who is told when the backend refuses it. The breakpoints are then as they were. */
   setBreakpointsActive(active: boolean): void {
-    if (this._breakpointsActive === active) return;
+    // The phone may never have heard of the same wish.
+    if (this._breakpointsActive === active && this._activeWishes.granted === active) return;
     this._noteBreakpointsActive(active);
     const takeBack = (granted: boolean, refusal: string | null) => {
       this._noteBreakpointsActive(granted);

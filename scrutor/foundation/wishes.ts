@@ -10,6 +10,11 @@ export class Wishes<Value> {
   /** Takes what holds before the first wish. */
   constructor(private _granted: Value) {}
 
+  /** What holds as far as the backend has said. */
+  get granted(): Value {
+    return this._granted;
+  }
+
   /**
    * Gives the callback for the reply to a new wish. After a refusal `takeBack` gets what holds instead, unless there
    * is a newer wish by then; once more, without a refusal, when an older wish turns out to have been granted.
