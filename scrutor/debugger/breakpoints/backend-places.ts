@@ -109,7 +109,10 @@ export class BackendPlaces {
   private _settle(place: Place): void {
     const condition = place.wantedCondition();
     // What is no longer wanted can only be removed by its id, however late that comes.
-    if (place.isAsked && !(place.isOverdue && condition !== undefined)) return;
+    if (place.isAsked && !(place.isOverdue && condition !== undefined)) {
+      place.isWishedAgain = true;
+      return;
+    }
     const isOther = place.isRenewed || condition !== place.condition;
     if (place.id !== undefined && isOther) {
       this._model.removeBreakpoint(place.id, error => {
@@ -127,11 +130,11 @@ export class BackendPlaces {
     const request = {};
     place.request = request;
     place.isAsked = true;
-    place.isOverdue = false;
+    place.isOverdue = place.isWishedAgain = false;
     const timer = setTimeout(() => {
       if (place.request !== request) return;
       place.isOverdue = true;
-      if (place.wantedCondition() !== condition) this._settle(place);
+      if (place.isWishedAgain) this._settle(place);
     }, longestWait);
     const { url, lineNumber, columnNumber, scriptId } = place;
     const reply = (id: string | null, locations: DebuggerLocation[], refusal: string) => {
@@ -218,6 +221,8 @@ class Place {
   isAsked = false;
   /** Asked so long ago that a new wish waits no longer for the reply. */
   isOverdue = false;
+  /** Since it was asked for last, also when the wish is the same: the phone may never have heard of it. */
+  isWishedAgain = false;
   /** The latest. */
   request: object | undefined;
   isRenewed = false;

@@ -324,6 +324,24 @@ test('one whose reply was lost is removed by the name that a pause or a new scri
   }
 });
 
+test.for([
+  ['the page has been loaded anew', () => [reloadPage(backend), loadScript(backend, '2', url, text)], 1],
+  ['it has been switched off and on', () => [false, true].map(enabled => set(1).setEnabled(enabled)), 1],
+  ['nobody has wished for it again', () => [], 0],
+] as const)('one whose command was lost is sent again after a while when %s', ([, wish, count]) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  set(1);
+  backend.commands.length = 0;
+  wish();
+  expect(requests()).toEqual([]);
+  vi.advanceTimersByTime(30_000);
+  expect(requests()).toHaveLength(count);
+  while (requests().length) acceptBreakpoint(backend, '2');
+  vi.advanceTimersByTime(60_000);
+  expect(requests()).toEqual([]);
+});
+
 test('a pause at a breakpoint that was removed a moment ago does not take the next one along', () => {
   const former = set(1);
   const formerId = acceptBreakpoint(backend, '1');
