@@ -251,6 +251,16 @@ test("breakpoints in a mapped source stay at their code through another program'
       window.dispatchEvent(new Event('focus'));
     }, text);
   };
+  const stored = () => page.evaluate(() => JSON.parse(localStorage.breakpoints));
+  // The line that is being debugged becomes another, and then what it was.
+  const codes = ['const count = cart.lines.length;', 'if (!line) return;'];
+  for (const [before, after] of [codes, codes.toReversed()]) {
+    await save(text => text.replace(before, after));
+    await desk.editor.getByText(after).waitFor();
+    const lines = linesIn(source).map(line => (text === source ? `${line}` : `(${line})`));
+    await expect.poll(() => desk.marks()).toEqual(lines);
+    expect(await stored()).toHaveLength(2);
+  }
   const changes: ((text: string) => string)[] = [
     text => `// One.\n// Two.\n${text}`,
     text => text.replace(/.*freeShippingFrom.*\n/, ''),
@@ -266,7 +276,6 @@ test("breakpoints in a mapped source stay at their code through another program'
     await save(change);
     await expect.poll(() => desk.marks()).toEqual(linesIn(text).map(line => `(${line})`));
   }
-  const stored = () => page.evaluate(() => JSON.parse(localStorage.breakpoints));
   expect(await stored()).toMatchObject(
     Object.values(code).map((condition, index) => ({ condition, lineNumber: linesIn(text)[index] - 1 })),
   );

@@ -1,5 +1,11 @@
 import { linesOf } from '../../foundation/text/text.ts';
-import { followLine, type Passage, placeFollower, sameLines } from '../../foundation/text/text-comparison.ts';
+import {
+  followLine,
+  type Passage,
+  placeFollower,
+  sameLines,
+  turnedAround,
+} from '../../foundation/text/text-comparison.ts';
 import type { FormatterLocation } from '../../workspace/formatter-source-mapping.ts';
 
 /** A line that was moved is looked for among so many. In a text that is mostly new it would be found by chance. */
@@ -28,11 +34,24 @@ export class ChangedText {
   /** None for a line that has gone. */
   newPosition([line, column]: FormatterLocation): FormatterLocation | undefined {
     if (this._before === this._after) return [line, column];
-    this._comparison ??= compare(this._before, this._after);
-    const { old, passages, follow } = this._comparison;
+    const { old, passages, follow } = this._compare();
     if (followLine(passages, line) !== undefined) return follow(line, column);
-    const newLine = line < old.length ? movedLine(this._comparison, line) : undefined;
+    const newLine = line < old.length ? movedLine(this._compare(), line) : undefined;
     return newLine === undefined ? undefined : [newLine, column];
+  }
+
+  /**
+   * For a text that has come as a whole, where nobody has deleted a line by hand: as `newPosition`, and where as many
+   * lines have come as have gone, each stands for one.
+   */
+  newOrReplacedPosition(position: FormatterLocation): FormatterLocation | undefined {
+    const found = this.newPosition(position);
+    return found || !isReplaced(this._compare(), position[0]) ? found : this._compare().follow(...position);
+  }
+
+  private _compare(): Comparison {
+    this._comparison ??= compare(this._before, this._after);
+    return this._comparison;
   }
 }
 
@@ -43,7 +62,7 @@ function compare(before: string, after: string): Comparison {
 }
 
 /** A comparison keeps the order of the lines. One that was moved is told by its text, where only one has that. */
-function movedLine({ old, now, passages }: Comparison, line: number): number | undefined {
+function movedLine({ old, now, passages }: Omit<Comparison, 'follow'>, line: number): number | undefined {
   const isSame = (text: string) => sameLines([old[line]], [text])[0].isCommon;
   const isOnlyOne = old.every((text, other) => other === line || text.trim() !== old[line].trim());
   const candidates: number[] = [];
@@ -54,4 +73,15 @@ function movedLine({ old, now, passages }: Comparison, line: number): number | u
   }
   const found = candidates.filter(newLine => isSame(now[newLine]));
   return found.length === 1 && isOnlyOne ? found[0] : undefined;
+}
+
+/** By one other line, which has not been moved there. */
+function isReplaced({ old, now, passages }: Comparison, line: number): boolean {
+  const passage = passages.find(({ oldEnd }) => line < oldEnd);
+  if (!passage) return false;
+  const { oldStart, oldEnd, newStart, newEnd } = passage;
+  const wayBack = { old: now, now: old, passages: passages.map(turnedAround) };
+  return (
+    oldEnd - oldStart === newEnd - newStart && movedLine(wayBack, newStart + line - oldStart) === undefined
+  );
 }

@@ -201,7 +201,7 @@ export class FileBreakpoints {
     const saved = this._savedText() ?? running;
     if (!this._toRunningText?.isBetween(saved, running))
       this._toRunningText = new ChangedText(saved, running);
-    return this._toRunningText.newPosition(position);
+    return this._toRunningText.newOrReplacedPosition(position);
   }
 
   /** The backend gets what it lacks. With `isRenewed` it has lost all, or has other code. */
@@ -231,7 +231,7 @@ export class FileBreakpoints {
     for (const breakpoint of [...this.breakpoints]) {
       const { _position: position, _draft: draft, isOfPrettyText } = breakpoint;
       if (!position) continue;
-      let newPosition = (draft === undefined ? change : fromDraft(draft))?.newPosition(position);
+      let newPosition = (draft === undefined ? change : fromDraft(draft))?.newOrReplacedPosition(position);
       if (marks) {
         const line = marks.get(breakpoint);
         const column = newPosition && newPosition[0] === line ? newPosition[1] : 0;
@@ -272,7 +272,7 @@ export class FileBreakpoints {
       this._manager.changeTogether(() => {
         for (const breakpoint of unseen) {
           if (breakpoint._position) continue;
-          const position = change.newPosition(mapping.formattedToOriginal(breakpoint.lineNumber()));
+          const position = change.newOrReplacedPosition(mapping.formattedToOriginal(breakpoint.lineNumber()));
           if (position) breakpoint._moveTo(position);
           else breakpoint._leave();
         }

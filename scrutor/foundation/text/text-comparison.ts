@@ -22,6 +22,11 @@ export interface Passage {
   newEnd: number;
 }
 
+/** For the way back, from the new text to the old one. */
+export function turnedAround({ isCommon, oldStart, oldEnd, newStart, newEnd }: Passage): Passage {
+  return { isCommon, oldStart: newStart, oldEnd: newEnd, newStart: oldStart, newEnd: oldEnd };
+}
+
 /** A piece of the old text and what has taken its place. In the offsets every line end counts as one character. */
 export interface TextChange {
   from: number;

@@ -8,7 +8,7 @@ import {
   type Transaction,
 } from '@codemirror/state';
 import { Decoration, EditorView, GutterMarker, gutterLineClass } from '@codemirror/view';
-import { followLine, type Passage } from '../../../foundation/text/text-comparison.ts';
+import { followLine, type Passage, turnedAround } from '../../../foundation/text/text-comparison.ts';
 import type { EditorTarget } from '../component.ts';
 import { hasLine } from '../positions.ts';
 
@@ -177,10 +177,6 @@ function lineFollowerOf(transaction: Transaction): (start: number) => number | u
 
 function comparisonOf({ effects }: Transaction): readonly Passage[] | undefined {
   return effects.find(effect => effect.is(otherText))?.value;
-}
-
-function turnedAround({ isCommon, oldStart, oldEnd, newStart, newEnd }: Passage): Passage {
-  return { isCommon, oldStart: newStart, oldEnd: newEnd, newStart: oldStart, newEnd: oldEnd };
 }
 
 /**

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Breakpoint } from '../../../debugger/breakpoints/breakpoint.ts';
 import { startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { lineEndings } from '../../../foundation/text/text.ts';
+import { sameLines } from '../../../foundation/text/text-comparison.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { FormatterSourceMappingImpl } from '../../../workspace/formatter-source-mapping.ts';
@@ -24,6 +25,9 @@ function createRandom(seed: number): (below: number) => number {
 
 let fileCount = 0;
 
+/** By the name of a call: that of the one which has come in its place. */
+const successors = new Map<string, string>();
+
 /**
  * Every line calls two functions of its own, each on a line of the pretty-printed text. By these names it is the same
  * line wherever it stands and whatever else is done to it.
@@ -41,6 +45,8 @@ class Walk {
   private _keptText: string | undefined;
 
   constructor() {
+    successors.clear();
+    vi.clearAllTimers();
     window.confirm = () => true;
     Velsor.createFormatter = () => ({
       formatContent: (_type, content, callback) => callback(...prettyPrint(content)),
@@ -79,6 +85,7 @@ class Walk {
     const left = callsIn(`${this.savedText}\n${this._keptText ?? ''}`);
     // Nothing can be undone any more.
     for (const name of this.chosen.keys()) if (!left.includes(name)) this.chosen.delete(name);
+    this.replaceLines(this.savedText, this.original);
     this.phone.load(this.original);
     if (this._keptText === undefined) {
       frame?.dispose();
@@ -93,6 +100,29 @@ class Walk {
       this._open();
       frame.dispose();
     });
+  }
+
+  /** Where as many lines have come as have gone, each stands for one. */
+  replaceLines(before: string, after: string): void {
+    const [old, now] = [before, after].map(text => text.split('\n').map(namesIn));
+    const isIn = (lines: string[][], [name]: string[]) => lines.some(names => names.includes(name));
+    for (const name of now.flat()) if (!isIn(old, [name])) successors.delete(name);
+    const passages = sameLines(before.split('\n'), after.split('\n'));
+    for (const { isCommon, oldStart, oldEnd, newStart, newEnd } of passages) {
+      if (isCommon || oldEnd - oldStart !== newEnd - newStart) continue;
+      for (const [index, gone] of old.slice(oldStart, oldEnd).entries()) {
+        const come = now[newStart + index];
+        if (isIn(now, gone) || isIn(old, come)) continue;
+        for (const [call, name] of gone.entries()) this._rename(name, come[call]);
+      }
+    }
+  }
+
+  private _rename(gone: string, come: string): void {
+    const state = this.chosen.get(nameOf(gone));
+    this.chosen.delete(nameOf(gone));
+    successors.set(gone, come);
+    if (state && !this.chosen.has(come)) this.chosen.set(come, state);
   }
 
   private _open(): void {
@@ -115,18 +145,28 @@ class Walk {
     const running = phone.text.split('\n');
     const stopping = [...phone.breakpoints.values()]
       .filter(({ isActive }) => isActive)
-      .map(
-        ({ line, column, condition }) => `${callsIn((running[line] ?? '').slice(column))[0]} ${condition}`,
-      );
+      .map(({ line, column, condition }) => {
+        // Of a line that was replaced, the column may be inside a name.
+        const callsBefore = (running[line] ?? '').slice(0, column).split('(').length - 1;
+        return `${callsIn(running[line] ?? '')[callsBefore]} ${condition}`;
+      });
 
     const storable = [...this.chosen].filter(([name]) => pretty.includes(name));
-    const sent = storable.filter(([name, { enabled }]) => enabled && callsIn(phone.text).includes(name));
     const withCondition = ([name, { condition }]: (typeof storable)[0]) => `${name} ${condition}`;
+    // The line before may still run, and by now have other ones beside it: then either is right.
+    const isSameLine = (name: string) =>
+      namesIn(savedText).some(other => nameOf(other) === name && namesIn(phone.text).includes(other));
+    const sent = storable.filter(
+      one =>
+        one[1].enabled &&
+        callsIn(phone.text).includes(one[0]) &&
+        (isSameLine(one[0]) || stopping.includes(withCondition(one))),
+    );
     const found = { marks, stored, stopping };
     const wanted = {
       marks: shown.filter(calls => calls.some(name => this.chosen.has(name))).map(([name]) => name),
       stored: storable.map(withCondition),
-      stopping: phone.isIdle ? sent.map(withCondition) : stopping,
+      stopping: phone.isIdle && !phone.hasLost ? sent.map(withCondition) : stopping,
     };
     const texts = [found, wanted].map(record =>
       JSON.stringify(Object.values(record).map(list => list.toSorted())),
@@ -136,8 +176,18 @@ class Walk {
 }
 
 /** The names of the functions that are called, in their order. */
-function callsIn(text: string): string[] {
+function namesIn(text: string): string[] {
   return Array.from(text.matchAll(/\w+(?=\()/g), ([name]) => name);
+}
+
+/** As `namesIn`, but a line that was replaced has the names of the one in its place: undo brings it back. */
+function callsIn(text: string): string[] {
+  return namesIn(text).map(nameOf);
+}
+
+function nameOf(name: string): string {
+  const successor = successors.get(name);
+  return successor === undefined ? name : nameOf(successor);
 }
 
 function prettyPrint(text: string): [string, FormatterSourceMappingImpl] {
@@ -179,6 +229,9 @@ const steps = {
     phone.refusesEdits = !phone.refusesEdits;
   },
   answer: ({ phone }, choice) => phone.answer(choice % 4),
+  lose({ phone }) {
+    phone.losesNext = true;
+  },
   load: (walk, choice) => walk.load(choice % 2 > 0),
   /** The page gets what was saved, as from a folder, whose files stay. */
   loadSaved: ({ phone, savedText }) => phone.load(savedText, true),
@@ -190,6 +243,16 @@ const steps = {
     if (lines.length > 4) lines.splice((choice >> 3) % lines.length, 1);
     const changed = (choice >> 6) % lines.length;
     lines[changed] = lines[changed].replace(')', '1)');
+    walk.replaceLines(walk.savedText, lines.join('\n'));
+    walk.file.addRevision(lines.join('\n'));
+  },
+  /** Another program puts a new line in place of one, or one from elsewhere. */
+  replace(walk, choice) {
+    const lines = walk.savedText.split('\n');
+    const isMoved = choice % 2 > 0 && lines.length > 2;
+    const line = isMoved ? lines.splice((choice >> 4) % lines.length, 1)[0] : walk.newLine();
+    lines[(choice >> 1) % lines.length] = line;
+    walk.replaceLines(walk.savedText, lines.join('\n'));
     walk.file.addRevision(lines.join('\n'));
   },
   click({ file, frame, chosen }, choice) {
@@ -203,7 +266,11 @@ const steps = {
     textEditor.setSelection(TextRange.createFromLocation(line, 0));
     frame.toggleBreakpointOnCurrentLine();
     if (present.length) chosen.delete(present[0]);
-    else chosen.set(calls[0], { enabled: true, condition: '' });
+    else {
+      chosen.set(calls[0], { enabled: true, condition: '' });
+      // A line that undo brings back did not have it.
+      for (const [gone, come] of successors) if (come === calls[0]) successors.delete(gone);
+    }
   },
   /** In the list of all breakpoints, which is there whatever the editor shows. */
   list(walk, choice) {
@@ -227,7 +294,7 @@ const steps = {
 } satisfies Record<string, (walk: Walk, choice: number) => void>;
 
 const editingSteps: Step[0][] = ['insert', 'remove', 'move', 'change', 'undo', 'drop', 'save'];
-const stepsWithoutText: Step[0][] = ['answer', 'load', 'refuse'];
+const stepsWithoutText: Step[0][] = ['answer', 'lose', 'load', 'refuse'];
 
 function walk(path: Step[]): object | undefined {
   const walk = new Walk();
@@ -245,7 +312,17 @@ function walk(path: Step[]): object | undefined {
     const difference = walk.difference();
     if (difference) return difference;
   }
-  walk.phone.answer();
+  const { phone } = walk;
+  phone.answer();
+  const difference = walk.difference();
+  if (difference || !phone.hasLost) return difference;
+  // After the next load, and a while, the page stops also where the phone had not taken the breakpoint.
+  phone.losesNext = false;
+  walk.load();
+  phone.answer();
+  vi.advanceTimersByTime(30_000);
+  phone.answer();
+  phone.hasLost = false;
   return walk.difference();
 }
 
@@ -256,6 +333,8 @@ function shortest(path: Step[]): Step[] {
 }
 
 test('a breakpoint belongs to the text of a line, and stays until somebody deletes it or the line', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const names = [...(Object.keys(steps) as Step[0][]), 'click' as const, 'click' as const];
   for (let seed = 1; seed <= 300; seed++) {
     const random = createRandom(seed);

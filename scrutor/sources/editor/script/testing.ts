@@ -21,6 +21,9 @@ interface SetBreakpoint {
 /** Runs one script. It does at once what it is told, and answers when the test lets it. */
 export class SlowPhone {
   refusesEdits = false;
+  /** Never takes the next breakpoint that it is sent. */
+  losesNext = false;
+  hasLost = false;
   /** What the page runs. */
   text = '';
   readonly breakpoints = new Map<string, SetBreakpoint>();
@@ -33,6 +36,11 @@ export class SlowPhone {
   ) {
     ScrutorFrontendHost.sendMessageToBackend = message => {
       const command = JSON.parse(message) as Command;
+      if (this.losesNext && command.method === 'Debugger.setBreakpointByUrl') {
+        this.losesNext = false;
+        this.hasLost = true;
+        return;
+      }
       this._replies.push({ id: command.id, ...this._answer(command) });
     };
   }
