@@ -46,6 +46,7 @@ export interface UISourceCodeEvents {
   ConsoleMessageRemoved: PresentationMessage;
   ConsoleMessagesCleared: undefined;
   SourceMappingChanged: undefined;
+  CodeReplaced: undefined;
 }
 
 const maxDisplayNameLength = 100;
@@ -68,6 +69,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     ConsoleMessageRemoved: 'ConsoleMessageRemoved',
     ConsoleMessagesCleared: 'ConsoleMessagesCleared',
     SourceMappingChanged: 'SourceMappingChanged',
+    CodeReplaced: 'CodeReplaced',
   } as const;
 
   /** Belongs to an extension, not to the page. */
@@ -89,6 +91,7 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
   private _expectAnswer?: () => WriteCallback;
   private _sourceMapping: SourceMapping | null = null;
   private _scriptFile: ScriptFile | null = null;
+  private _isCodeReplaced = false;
   private _liveLocations?: Set<LiveLocation>;
   private _consoleMessages?: Set<PresentationMessage>;
 
@@ -602,6 +605,17 @@ export class UISourceCode extends VelsorObject<UISourceCodeEvents> implements Co
     if (sourceMapping === this._sourceMapping) return;
     this._sourceMapping = sourceMapping;
     this.dispatchEventToListeners('SourceMappingChanged');
+  }
+
+  /** Whether the page, while it ran, has put the code of another text in place of this one. */
+  isCodeReplaced(): boolean {
+    return this._isCodeReplaced;
+  }
+
+  setCodeReplaced(isReplaced: boolean): void {
+    if (isReplaced === this._isCodeReplaced) return;
+    this._isCodeReplaced = isReplaced;
+    this.dispatchEventToListeners('CodeReplaced');
   }
 
   /** Takes a position in the shown text. */

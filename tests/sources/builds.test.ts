@@ -87,20 +87,25 @@ class BundlePage {
     });
   }
 
-  async load({ code, map }: { code: string; map: string }): Promise<void> {
+  async load(bundle: { code: string; map: string }): Promise<void> {
     await this.phone.command('Runtime.enable');
-    this.#map = map;
-    const scriptId = String(++this.#loads);
     this.phone.push({ method: 'Debugger.globalObjectCleared' });
     this.phone.push({ method: 'Page.frameNavigated', params: { frame: this.#frame() } });
-    const lines = code.split('\n');
-    const range = { startLine: 0, startColumn: 0, endLine: lines.length, endColumn: 0 };
-    const script = { scriptId, url: `${site}app.js`, sourceMapURL: 'app.js.map', ...range };
-    this.phone.push({ method: 'Debugger.scriptParsed', params: script });
+    const scriptId = this.run(bundle);
     for (const [breakpointId, place] of this.held) {
       const params = { breakpointId, location: { scriptId, ...place } };
       this.phone.push({ method: 'Debugger.breakpointResolved', params });
     }
+  }
+
+  /** With a query, in place of what runs. */
+  run({ code, map }: { code: string; map: string }, query = ''): string {
+    this.#map = map;
+    const scriptId = String(++this.#loads);
+    const range = { startLine: 0, startColumn: 0, endLine: code.split('\n').length, endColumn: 0 };
+    const script = { scriptId, url: `${site}app.js${query}`, sourceMapURL: `app.js.map${query}`, ...range };
+    this.phone.push({ method: 'Debugger.scriptParsed', params: script });
+    return scriptId;
   }
 
   #frame(): object {
@@ -144,4 +149,23 @@ test('twenty breakpoints in five sources outlast ten builds', async ({ phone, op
   await page.reload();
   await site.load(await bundle(text));
   await expect.poll(() => site.stops()).toEqual(chosen);
+});
+
+test('marks are pale while the page runs another text of their source, which it has replaced', async ({
+  phone,
+  open,
+}) => {
+  const site = new BundlePage(phone);
+  const desk = new SourcesDesk(await open());
+  const texts = ["console.log('walnut');\n", "console.log('oak');\nconsole.log('ash');\n"];
+  const [first, other] = await Promise.all(texts.map(bundle));
+  await site.load(first);
+  await desk.openFile('first.js');
+  await desk.lineNumber(1).click();
+  for (const [index, marks] of ['(1)', '1', '(1)'].entries()) {
+    site.run(index % 2 ? first : other, `?t=${index}`);
+    await expect.poll(() => desk.marks()).toEqual([marks]);
+  }
+  await site.load(other);
+  await expect.poll(() => desk.marks()).toEqual(['1']);
 });

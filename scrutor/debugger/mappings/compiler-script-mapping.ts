@@ -105,9 +105,12 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
       this._place(source);
       return;
     }
-    // The code was replaced while the page runs.
     const { sourceURL } = first.script;
-    if (script.sourceURL === sourceURL || !isSameAddress(script.sourceURL, sourceURL)) return;
+    if (!sourceURL || !isSameAddress(script.sourceURL, sourceURL)) return;
+    // The code was replaced while the page runs.
+    const file = this._fileOf(first);
+    file?.setCodeReplaced(this.hasOtherText(file, script));
+    if (script.sourceURL === sourceURL) return;
     const text = map.sourceContent(url);
     const isSameText = text !== undefined && text === first.map.sourceContent(url);
     if (isSameText && first.place?.isGenerated === false) this._move(first, source, first.place);
@@ -188,6 +191,7 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
   private _leaveFile(source: Source): void {
     const { place } = source;
     const uiSourceCode = this._fileOf(source);
+    uiSourceCode?.setCodeReplaced(false);
     if (place) this._sourceForFileURL.delete(place.fileURL);
     if (!uiSourceCode || place?.isGenerated) return;
     const scriptFile = uiSourceCode.scriptFile();

@@ -523,6 +523,23 @@ describe('a script with a source map', () => {
       ]);
     });
 
+    test('tells its source while the page runs another text of that', () => {
+      serve('1', ownMap([source]));
+      const { uiSourceCode: file } = Velsor.debuggerModel.rawLocationToUILocation(
+        new DebuggerLocation('1', 0, 0),
+      )!;
+      const isReplacedBy = (scriptId: string, text: string, query: string) => {
+        serve(scriptId, ownMap([text]), query);
+        return file.isCodeReplaced();
+      };
+      // A bundler may also evaluate the new text under the old name.
+      for (const query of ['?t=1', ''])
+        expect([
+          isReplacedBy(`2${query}`, `// New.\n${source}`, query),
+          isReplacedBy(`3${query}`, source, query),
+        ]).toEqual([true, false]);
+    });
+
     test.for([
       ['has that text', ownMap([compiled], 'AAAA;AACA')],
       ['names a source without a text', ownMap([])],

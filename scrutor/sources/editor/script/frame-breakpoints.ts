@@ -35,6 +35,7 @@ export class FrameBreakpoints implements MarkLender {
     this._manager.addEventListener('file-changed', this._fileChanged, this);
     this._manager.lendMarks(this);
     file.addEventListener('SourceMappingChanged', this._updateScriptFile, this);
+    file.addEventListener('CodeReplaced', this._update, this);
     this._updateScriptFile();
   }
 
@@ -42,6 +43,7 @@ export class FrameBreakpoints implements MarkLender {
     this._manager.removeEventListener('file-changed', this._fileChanged, this);
     this._manager.takeBackMarks(this);
     this.file.removeEventListener('SourceMappingChanged', this._updateScriptFile, this);
+    this.file.removeEventListener('CodeReplaced', this._update, this);
     this._followScriptFile(null);
   }
 
@@ -97,7 +99,10 @@ export class FrameBreakpoints implements MarkLender {
 
   /** Whether the page runs another text. What it runs of a snippet or of an editable copy is not looked at. */
   private _isOtherCode(): boolean {
-    return this.file.hasSourceMapping() && Boolean(this._scriptFile?.hasDivergedFromVM());
+    const { file } = this;
+    return (
+      file.isCodeReplaced() || (file.hasSourceMapping() && Boolean(this._scriptFile?.hasDivergedFromVM()))
+    );
   }
 
   private _update(): void {
