@@ -3,6 +3,7 @@ import { Phone } from './phone.ts';
 const phone = new Phone({
   port: Number(process.env.PORT ?? 8080),
   proxyPort: Number(process.env.PROXY_PORT ?? 8888),
+  latency: Number(process.env.LATENCY ?? 0),
 });
 await phone.start();
 

@@ -92,6 +92,26 @@ test('pushes connections and new log entries while they are asked for', async ()
   expect(window.all('corvaneConnectionsSnapshot')).toHaveLength(length);
 });
 
+test('with a latency, answers and events come that much later, in their order', async () => {
+  const latency = 100;
+  const order = async (phone: Phone) => {
+    const window = await TestWindow.open(phone, 2);
+    const messages: string[] = [];
+    window.socket.on('message', data => {
+      const { id, method } = JSON.parse(String(data));
+      messages.push(method ?? `answer ${id}`);
+    });
+    const begin = performance.now();
+    await Promise.all(['Runtime.enable', 'Debugger.enable', 'CSS.enable'].map(name => window.send(name)));
+    return { messages, time: performance.now() - begin };
+  };
+  const { messages, time } = await order(await startPhone({ latency }));
+  expect(messages).toEqual((await order(await startPhone())).messages);
+  expect(messages).toContain('Debugger.scriptParsed');
+  // A timer may ring a little early by another clock.
+  expect(time).toBeGreaterThan(latency - 5);
+});
+
 test('takes the next free port', async () => {
   const first = await startPhone();
   const second = new Phone({ port: first.port });

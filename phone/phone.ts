@@ -18,6 +18,8 @@ export interface PhoneSettings {
   /** Port of the pages; the next free one is taken. */
   port?: number;
   proxyPort?: number;
+  /** How much later each message of the phone reaches a window, in ms. */
+  latency?: number;
   /** Host names under which the pages are asked for, besides this machine's own. */
   hostNames?: string[];
 }
@@ -75,6 +77,10 @@ export class Phone {
     // Windows and tunnels would keep them open.
     this.connections.end();
     await Promise.all(closed);
+  }
+
+  get latency(): number {
+    return this.settings.latency ?? 0;
   }
 
   get address(): string {

@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import type { ConnectionEntry, EventName, LogEntry, RequestRecord, ResponseRecord } from './messages.ts';
-import { Phone } from './phone.ts';
+import { Phone, type PhoneSettings } from './phone.ts';
 
 interface Reply {
   result?: object;
@@ -28,8 +28,8 @@ export function until(check: () => void): Promise<void> {
   return vi.waitFor(check, 30_000);
 }
 
-export async function startPhone(): Promise<Phone> {
-  const phone = new Phone();
+export async function startPhone(settings?: PhoneSettings): Promise<Phone> {
+  const phone = new Phone(settings);
   await phone.start();
   onTestFinished(() => phone.stop());
   return phone;

@@ -1,5 +1,5 @@
 // The stand-in phone behind a server that hands each change of the front-end to the open pages.
-// Settings: PORT and PROXY_PORT.
+// Settings: PORT, PROXY_PORT and LATENCY.
 import { installPackages } from './prepare.mjs';
 
 installPackages();
@@ -10,7 +10,10 @@ register();
 const { Phone } = await import('../phone/phone.ts');
 const { fillIn } = await import('../phone/pages.ts');
 
-const phone = new Phone({ proxyPort: Number(process.env.PROXY_PORT ?? 8888) });
+const phone = new Phone({
+  proxyPort: Number(process.env.PROXY_PORT ?? 8888),
+  latency: Number(process.env.LATENCY ?? 0),
+});
 await phone.start();
 
 const server = await createServer({

@@ -1,4 +1,4 @@
-// Everything from a fresh clone to a phone that serves the pages. Settings: PORT and PROXY_PORT.
+// Everything from a fresh clone to a phone that serves the pages. Settings: PORT, PROXY_PORT and LATENCY.
 import { build, installPackages } from './prepare.mjs';
 
 installPackages();

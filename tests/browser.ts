@@ -23,9 +23,10 @@ export const test = base
     onCleanup(() => browser.close());
     return browser;
   })
-  // The runner wants a first parameter that is taken apart, also where nothing of it is needed.
-  .extend('phone', async ({ task: _ }, { onCleanup }) => {
-    const phone = new ScriptedPhone({ hostNames: [hostName] });
+  /** How much later each of the phone's messages comes, in ms. */
+  .extend('latency', 0)
+  .extend('phone', async ({ latency }, { onCleanup }) => {
+    const phone = new ScriptedPhone({ hostNames: [hostName], latency });
     await phone.start();
     onCleanup(() => phone.stop());
     return phone;

@@ -35,8 +35,15 @@ export class Session {
     this.sendText(JSON.stringify({ method, params }));
   };
 
-  /** A socket that is closing takes nothing more, and says nothing. */
+  /** Answers and events keep their order, however late the phone lets them come. */
   sendText(text: string): void {
+    const { latency } = this.phone;
+    if (latency) setTimeout(() => this.#sendNow(text), latency);
+    else this.#sendNow(text);
+  }
+
+  /** A socket that is closing takes nothing more, and says nothing. */
+  #sendNow(text: string): void {
     if (this.socket.readyState === this.socket.OPEN) this.socket.send(text);
   }
 
