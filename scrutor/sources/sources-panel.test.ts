@@ -38,6 +38,25 @@ test('a link is taken when the workspace has its file, or has one of that addres
   expect(textsOf('.cm-line.cm-highlight')).toEqual(['text']);
 });
 
+test('a file that has gone with its page opens as the next page has it, unless the user has gone on', () => {
+  const backend = startWindow();
+  const panel = showSources();
+  const load = () => ['a', 'b', 'c'].map(name => addFile(`http://shop.test/${name}.js`, 'new\ntext'));
+  const [a, b, c] = load();
+  panel.showUISourceCode(c);
+  reloadPage(backend);
+  panel.showUISourceCode(a, 1);
+  expect(tabTitles()).toEqual([]);
+  load();
+  expect([tabTitles(), textsOf('.cm-line.cm-highlight')]).toEqual([['c.js', '[a.js]'], ['text']]);
+
+  reloadPage(backend);
+  panel.showUISourceCode(b);
+  window.dispatchEvent(new KeyboardEvent('keydown'));
+  load();
+  expect(tabTitles()).toEqual(['c.js', '[a.js]']);
+});
+
 test("a function's menu builds no panel, its item shows the definition", () => {
   const backend = startWindow();
   loadScript(backend, '1', url, 'one\nfunction two() {}');

@@ -188,15 +188,20 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     return this._editors.currentFile;
   }
 
-  /** Brings the editors on screen first: in the drawer where that is switched on and the panel is not forced. */
+  /**
+   * Brings the editors on screen first: in the drawer where that is switched on and the panel is not forced. While the
+   * page loads anew, waits for the file as it comes with that.
+   */
   showUISourceCode(
     uiSourceCode: UISourceCode,
     lineNumber?: number,
     columnNumber?: number,
     forceShowInPanel?: boolean,
   ): void {
-    this._showEditor(forceShowInPanel);
-    this._editors.showLocation(uiSourceCode, lineNumber, columnNumber);
+    this._editors.whenPresent(uiSourceCode, file => {
+      this._showEditor(forceShowInPanel);
+      this._editors.showLocation(file, lineNumber, columnNumber);
+    });
   }
 
   showUILocation({ uiSourceCode, lineNumber, columnNumber }: UILocation, forceShowInPanel?: boolean): void {

@@ -71,7 +71,7 @@ function isCapturedLink(link: ResourceLink): boolean {
 
 function follow(clicked: Element, link: ResourceLink): void {
   if (isBeingEdited(clicked)) return;
-  const { href: url, lineNumber } = link;
+  const { href: url, lineNumber, columnNumber, uiSourceCode: file } = link;
   if (link.target === '_blank') {
     ScrutorFrontendHost.openInNewTab(url);
     return;
@@ -86,6 +86,9 @@ function follow(clicked: Element, link: ResourceLink): void {
   const address = new ParsedURL(url);
   if (address.scheme === 'gravik-link-action') {
     if (address.host === 'show-panel') Velsor.scrutorView.showPanel(address.path.slice(1));
+  } else if (file) {
+    // It has gone with its page, and may be on its way with the next one.
+    Velsor.scrutorView.withPanel('sources', panel => panel.showUISourceCode(file, lineNumber, columnNumber));
   } else if (isCapturedLink(link)) {
     Velsor.showErrorMessage(UIString('What this link leads to is not among the captured requests any more.'));
   } else {

@@ -81,9 +81,10 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this.view.show(parentElement);
   }
 
-  /** Counts as the user's choice, unless it is told otherwise. */
+  /** Files that arrive later stay behind it. They get no tab after the user's choice, which it is unless told otherwise. */
   showFile(uiSourceCode: UISourceCode, isChosen = true): void {
     this._innerShowFile(uiSourceCode, isChosen);
+    if (!isChosen) this._updateHistory();
   }
 
   /** The open files, the one viewed last first. */

@@ -1,4 +1,5 @@
 import './source-editors.css';
+import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { isAncestor } from '../../foundation/page/nodes.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -7,7 +8,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
 import { isMac } from '../../host/platform.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
-import { isUserActing } from '../../ui/input/user-input.ts';
+import { isUserActing, untilNextStep } from '../../ui/input/user-input.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
 import { awaitedText, keepEmptyText, noPageText } from '../../ui/view/empty-view.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
@@ -154,6 +155,40 @@ export class SourceEditors
     });
   }
 
+  /**
+   * Calls back with the file. One that has gone with its page is not there any more: then with the one that comes in its
+   * place, unless the user has done something else by then.
+   */
+  whenPresent(file: UISourceCode, callback: (file: UISourceCode) => void): void {
+    const present = this._presentFile(file);
+    if (present) {
+      callback(present);
+      return;
+    }
+    const { workspace } = Velsor;
+    const look = () => {
+      const arrived = this._presentFile(file);
+      if (!arrived) return;
+      end();
+      // The other files that were open may be still to come.
+      this.showFile(arrived, false);
+      callback(arrived);
+    };
+    const missed = () =>
+      Velsor.showErrorMessage(UIString('The file %s has gone, and has not come again.', file.displayName()));
+    const timer = setTimeout(missed, longestWait);
+    const end = () => {
+      clearTimeout(timer);
+      workspace.removeEventListener('UISourceCodeAdded', look);
+    };
+    workspace.addEventListener('UISourceCodeAdded', look);
+    untilNextStep().addEventListener('abort', end);
+  }
+
+  private _presentFile(file: UISourceCode): UISourceCode | null {
+    return this._orphans.has(file) ? file : Velsor.workspace.uiSourceCode(file.project().id(), file.path());
+  }
+
   /** A pinned navigator keeps the focus unless it is told otherwise, so that its keys go on working. */
   showSelection({ uiSourceCode, focusSource }: SourceSelection): void {
     const frame = this.showFile(uiSourceCode);
@@ -197,7 +232,7 @@ export class SourceEditors
     if (shown) this._bringHome(shown);
     if (!shown?.project().isServiceProject() || !file.url || shown.url !== file.url || shown.isDirty())
       return;
-    this.showFile(file);
+    this.showFile(file, false);
     this.container.removeUISourceCode(shown);
   }
 

@@ -1,4 +1,5 @@
 import { Dialog } from '../../ui/dialogs/dialog.ts';
+import { untilNextStep } from '../../ui/input/user-input.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { type DefaultScores, SelectUISourceCodeDialog } from './select-ui-source-code-dialog.ts';
 
@@ -49,11 +50,8 @@ export class OpenResourceDialog extends SelectUISourceCodeDialog {
 function onceMoreWhenUpdated(file: UISourceCode, show: () => void): void {
   const text = file.plainContent();
   if (text === null) return;
-  const nextStep = new AbortController();
-  for (const type of ['keydown', 'pointerdown', 'wheel'])
-    window.addEventListener(type, () => nextStep.abort(), { capture: true, signal: nextStep.signal });
+  const nextStep = untilNextStep();
   file.checkContentUpdated(() => {
-    if (!nextStep.signal.aborted && file.plainContent() !== text) show();
-    nextStep.abort();
+    if (!nextStep.aborted && file.plainContent() !== text) show();
   });
 }

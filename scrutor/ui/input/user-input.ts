@@ -13,6 +13,14 @@ export function isUserActing(): boolean {
   return inputs.some(isBeingHandled);
 }
 
+/** Aborted by what the user does next. For what they have asked for and comes late: they may have gone on since. */
+export function untilNextStep(): AbortSignal {
+  const step = new AbortController();
+  for (const type of ['keydown', 'pointerdown', 'wheel'])
+    window.addEventListener(type, () => step.abort(), { capture: true, signal: step.signal });
+  return step.signal;
+}
+
 /** What is dropped gets the caret and the focus after the event. */
 export function hasJustDropped(): boolean {
   return inputs.at(-1)?.type === 'drop';
