@@ -94,3 +94,25 @@ test('a link that the console has kept leads to its line in the page that comes'
   await desk.editor.locator('.cm-highlight', { hasText: 'first.cartTwo()' }).waitFor();
   await expect.poll(() => desk.tabTitles()).toEqual(['menu.js', '[cart.js]']);
 });
+
+test('a page that stops while it loads is shown where it stands, as soon as the map has come', async ({
+  phone,
+  open,
+}) => {
+  const site = new BundlePage(phone);
+  const page = await open();
+  const desk = new SourcesDesk(page);
+  const built = await bundle('', true);
+  await site.load(built);
+  await desk.openFile('cart.js');
+  await desk.lineNumber(3).click();
+  await expect.poll(() => site.stops()).toEqual(['src/cart.js:3']);
+  site.runsAtLoad = true;
+  // The second time, the bundle's own tab comes back as well.
+  for (let load = 1; load <= 2; load++) {
+    await desk.openFile('menu.js');
+    await site.load(built);
+    await desk.executionLine.getByText('first.cartTwo()').waitFor();
+    await expect.poll(() => desk.tabTitles()).toEqual(['[cart.js]', 'menu.js', 'app.js']);
+  }
+});

@@ -21,7 +21,7 @@ export interface Bundle {
 }
 
 /** The bundle and its map, by a real bundler. In it, the text comes before all the sources. */
-export async function bundle(firstText: string): Promise<Bundle> {
+export async function bundle(firstText: string, minify = false): Promise<Bundle> {
   const texts = new Map(sourceNames.map(name => [`/src/${name}.js`, sourceOf(name)]));
   const imports = sourceNames.map(name => `import { ${name} } from '/src/${name}.js';\n`).join('');
   const calls = sourceNames.map(name => `${name}(input)`);
@@ -42,8 +42,8 @@ export async function bundle(firstText: string): Promise<Bundle> {
     build: {
       write: false,
       sourcemap: true,
-      minify: false,
-      lib: { entry: '/src/main.js', formats: ['es'], fileName: 'app' },
+      minify,
+      lib: { entry: '/src/main.js', formats: [minify ? 'iife' : 'es'], name: 'app', fileName: 'app' },
     },
   });
   const [output] = [built].flat();
@@ -56,6 +56,8 @@ export async function bundle(firstText: string): Promise<Bundle> {
 /** A page that runs nothing but the bundle. It keeps its breakpoints over loads, at their old places. */
 export class BundlePage {
   readonly held = new Map<string, { lineNumber: number; columnNumber: number }>();
+  /** Whether the code of the sources runs while the page loads: then it stops at the first breakpoint. */
+  runsAtLoad = false;
   #loads = 0;
   #bundle: Bundle = { code: '', map: '' };
 
@@ -76,6 +78,7 @@ export class BundlePage {
       this.held.delete(String(params.breakpointId));
       return { result: {} };
     });
+    phone.reply('Debugger.getScriptSource', () => ({ result: { scriptSource: this.#bundle.code } }));
     phone.reply('Network.loadResourceForFrontend', () => ({
       result: { statusCode: 200, content: this.#bundle.map },
     }));
@@ -90,6 +93,10 @@ export class BundlePage {
       const params = { breakpointId, location: { scriptId, ...place } };
       this.phone.push({ method: 'Debugger.breakpointResolved', params });
     }
+    const [place] = this.held.values();
+    if (!this.runsAtLoad || !place) return;
+    const callFrames = [{ callFrameId: '1', functionName: 'run', location: { scriptId, ...place } }];
+    this.phone.push({ method: 'Debugger.paused', params: { callFrames, reason: 'other' } });
   }
 
   /** With a query, in place of what runs. */

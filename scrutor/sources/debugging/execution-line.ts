@@ -4,19 +4,23 @@ import type { SourceFrame } from '../../source-view/frame/source-frame.ts';
 import { isUserTyping } from '../../ui/input/typing.ts';
 import { isUserActing } from '../../ui/input/user-input.ts';
 import type { LiveLocation, UILocation } from '../../workspace/locations.ts';
+import { showsRunningCode } from '../../workspace/script-file.ts';
+import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { JavaScriptSourceFrame } from '../editor/script/javascript-source-frame.ts';
 import type { StepIntoMarkup } from '../editor/script/step-into-markup.ts';
 import type { SourceEditors } from '../files/source-editors.ts';
 
 /**
- * Marks the line at which a call frame stands, wherever mappings move it. The line is brought into view once; from
- * then on the mark moves quietly, until the user asks for something that leads to a new place.
+ * Marks the line at which a call frame stands, wherever mappings move it. The line is brought into view once, and again
+ * when its source becomes known; else the mark moves quietly, until the user asks for something that leads to a new place.
  */
 export class ExecutionLine {
   /** The one that has the mark. */
   private _frame: JavaScriptSourceFrame | undefined;
   private _location: LiveLocation | undefined;
   private _wasRevealed = false;
+  /** In which the present frame's line was brought into view. */
+  private _shownFile: UISourceCode | undefined;
   /** Whether the caret may be moved in the frame that shows the next place. */
   private _takesCaretAlong = (_frame: SourceFrame) => false;
 
@@ -30,6 +34,7 @@ export class ExecutionLine {
   clear(): void {
     this._location?.dispose();
     this._location = undefined;
+    this._shownFile = undefined;
     this._removeMark();
   }
 
@@ -65,12 +70,25 @@ export class ExecutionLine {
 
   /** Called for every place that the mark comes to. */
   protected _reveal({ uiSourceCode, lineNumber }: UILocation): void {
-    if (this._wasRevealed) return;
+    if (this._wasRevealed && !this._isBetterPlace(uiSourceCode)) return;
     this._wasRevealed = true;
-    const frame = this._editors.showFile(uiSourceCode);
+    // While a page loads, the other files that were open are still to come.
+    const frame = this._editors.showFile(uiSourceCode, false);
+    this._shownFile = uiSourceCode;
     frame.revealLine(lineNumber);
     if (this._takesCaretAlong(frame)) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
     // Whoever has chosen a frame wants to read its code. A pause may find the user typing.
     if (isUserActing() && !isUserTyping()) frame.focus();
+  }
+
+  /**
+   * Whether the line has left a file that shows the running code, and in which the user still is: its source has become
+   * known. An edit takes the line away as well, but the user stays with the text.
+   */
+  private _isBetterPlace(file: UISourceCode): boolean {
+    const shown = this._shownFile;
+    if (!shown || shown === file || !showsRunningCode(shown.scriptFile())) return false;
+    // A script's own copy may have given way to the file of its address.
+    return this._editors.currentFile?.url === shown.url;
   }
 }

@@ -1,9 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { acceptBreakpoint, callFrame, loadScript, pause } from '../../debugger/testing.ts';
+import { acceptBreakpoint, callFrame, loadScript, parseScript, pause } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
+import { addFile } from '../../workspace/testing.ts';
 import { elementWith, textsOf } from '../panes/testing.ts';
 import { showSources, startWindow, tabTitles } from '../testing.ts';
 
@@ -193,6 +194,25 @@ test('the line follows the selected frame alone, and is revealed only when the u
   await expect.poll(() => tabTitles()[1]).toBe('[b.js]');
   expect([executionLine(), panel.visibleView!.textEditor.selection().startLine]).toEqual(['b2();', 2]);
 });
+
+test.for([false, true])(
+  'the line is shown in the file that comes late, with the user elsewhere: %s',
+  isElsewhere => {
+    const { backend, a } = start();
+    const panel = showSources();
+    const page = 'http://shop.test/page.html';
+    const lines = Array.from({ length: 300 }, (_, line) => `line${line}();`).join('\n');
+    parseScript(backend, 'inline', page, { startLine: 10, endLine: 300 });
+    pause(backend, [callFrame('inline', 250)]);
+    backend.answer('Debugger.getScriptSource', { scriptSource: lines.slice(lines.indexOf('line10')) });
+    expect([tabTitles(), executionLine()]).toEqual([['[VMinline page.html]'], 'line250();']);
+    if (isElsewhere) panel.showUISourceCode(a);
+    addFile(page, lines);
+    expect([tabTitles().at(-1), executionLine()]).toEqual(
+      isElsewhere ? ['[a.js]', ''] : ['[page.html]', 'line250();'],
+    );
+  },
+);
 
 test('holding the resume button offers to block pauses for a moment', async () => {
   const { backend } = start();

@@ -84,7 +84,8 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   /** Files that arrive later stay behind it. They get no tab after the user's choice, which it is unless told otherwise. */
   showFile(uiSourceCode: UISourceCode, isChosen = true): void {
     this._innerShowFile(uiSourceCode, isChosen);
-    if (!isChosen) this._updateHistory();
+    // Also for one that was in front already, as the first that came.
+    this._updateHistory();
   }
 
   /** The open files, the one viewed last first. */

@@ -133,14 +133,17 @@ export class SourceEditors
    */
   showFile(uiSourceCode: UISourceCode, isChosen = true): UISourceCodeFrame {
     const frame = this.viewForFile(uiSourceCode);
-    if (this._currentFile === uiSourceCode) return frame;
-    this._currentFile = uiSourceCode;
-    // The row may lie in another tab than a name that is being typed.
-    const isNaming = this._navigator.view.element.querySelector('.being-edited');
-    if (!uiSourceCode.project().isServiceProject() && !isNaming)
-      this._navigator.revealUISourceCode(uiSourceCode, true);
+    this._noteCurrentFile(uiSourceCode);
     this.container.showFile(uiSourceCode, isChosen);
     return frame;
+  }
+
+  private _noteCurrentFile(file: UISourceCode): void {
+    if (this._currentFile === file) return;
+    this._currentFile = file;
+    // The row may lie in another tab than a name that is being typed.
+    const isNaming = this._navigator.view.element.querySelector('.being-edited');
+    if (!file.project().isServiceProject() && !isNaming) this._navigator.revealUISourceCode(file, true);
   }
 
   /** As `showFile`, and the editor is offered the focus. */
@@ -199,7 +202,7 @@ export class SourceEditors
   private _editorSelected(uiSourceCode: UISourceCode): void {
     // A pause brings files to the front too, and so does a page that has loaded.
     if (isUserActing()) this.showSelection({ uiSourceCode, focusSource: false });
-    else this.showFile(uiSourceCode);
+    else this._noteCurrentFile(uiSourceCode);
     // Who opens the file by another way than the orphan's tab means the same text.
     this._bringHome(this._orphanOf(uiSourceCode) ?? uiSourceCode);
     this._tabsChanged();
