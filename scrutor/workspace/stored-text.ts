@@ -2,7 +2,7 @@ import { inTime } from '../foundation/in-time.ts';
 import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import { projectTypes, type WriteCallback } from './project-delegate.ts';
+import type { WriteCallback } from './project-delegate.ts';
 import type { UISourceCode } from './ui-source-code.ts';
 
 /** Before a stored text takes the place of an unsaved one that began from another. */
@@ -71,7 +71,7 @@ export class StoredText {
     this._file._commit(...change);
   }
 
-  /** Another program may have written a folder's file since it was last looked at. */
+  /** Another program may have written a folder's file since it was last looked at, and another window a snippet. */
   private _writeUnlessChanged(
     content: string,
     known: Write['stored'],
@@ -84,7 +84,7 @@ export class StoredText {
       silence.restart(longestWrite);
       file.project().setFileContent(file, content, callback);
     };
-    if (file.project().type() !== projectTypes.FileSystem || known.content === null) {
+    if (!file.project().canSetFileContent() || known.content === null) {
       setContent();
       return;
     }

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { settings } from '../../foundation/settings/settings.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -82,6 +82,72 @@ test('what the storage refuses is not saved, at the second try neither', () => {
     Array(2).fill(expect.stringContaining('Could not save Snippet 1')),
   );
   expect([file.isDirty(), rename('Other')]).toEqual([true, false]);
+});
+
+describe('what another window has done to a snippet', () => {
+  type Stored = { id: string; name: string; content: string };
+  const elsewhere = (change: (list: Stored[]) => Stored[]) => {
+    localStorage.snippets = JSON.stringify(change(storedSnippets()));
+  };
+  const saveElsewhere = (content: string) =>
+    elsewhere(list => list.map(snippet => ({ ...snippet, content })));
+  const text = () => {
+    file.requestContent(() => {});
+    file.checkContentUpdated();
+    return file.presentText();
+  };
+
+  test('shows when it is opened, looked at again, and run', () => {
+    saveElsewhere('first');
+    expect(text()).toBe('first');
+    saveElsewhere('second');
+    expect(text()).toBe('second');
+    saveElsewhere('third');
+    run();
+    expect(backend.sent('Debugger.compileScript')[0].params!.expression).toBe('third');
+    compile('5');
+    const shownAt = () => placeOf(Velsor.debuggerModel.scriptForId('5')!.rawLocationToUILocation(0));
+    expect([text(), shownAt()]).toEqual(['third', 'Snippet 1:0:0']);
+    saveElsewhere('fourth');
+    expect([text(), shownAt()]).toEqual(['fourth', 'VM5 1_42:0:0']);
+  });
+
+  test.for([false, true])('is replaced by a save only with a yes: %s', isReplaced => {
+    const ask = vi.spyOn(window, 'confirm').mockReturnValue(isReplaced);
+    text();
+    saveElsewhere('theirs');
+    expect(save('ours')).toEqual(isReplaced ? null : expect.stringContaining('changed externally'));
+    expect([storedSnippets()[0].content, file.isDirty()]).toEqual(
+      isReplaced ? ['ours', false] : ['theirs', true],
+    );
+    expect(ask).toHaveBeenCalledOnce();
+    // What one has saved, one has seen.
+    ask.mockReturnValue(true);
+    save('more');
+    save('even more');
+    expect([storedSnippets()[0].content, ask.mock.calls.length]).toEqual(['even more', isReplaced ? 1 : 2]);
+  });
+
+  test('stays when the text is saved here: a new name, another snippet', () => {
+    text();
+    elsewhere(([snippet]) => [
+      { ...snippet, name: 'Theirs' },
+      { id: '9', name: 'New', content: '' },
+    ]);
+    expect(save('ours')).toBeNull();
+    expect(storedSnippets()).toEqual([
+      { id: '1', name: 'Theirs', content: 'ours' },
+      { id: '9', name: 'New', content: '' },
+    ]);
+  });
+
+  test('leaves the text of a deleted one unsaved in its editor, from where it can come back', () => {
+    text();
+    elsewhere(() => []);
+    expect([text(), file.isDirty()]).toEqual(['a();\nb();', true]);
+    expect(save('a();\nb();')).toBeNull();
+    expect(storedSnippets()).toEqual([{ id: '1', name: 'Snippet 1', content: 'a();\nb();' }]);
+  });
 });
 
 test('breakpoints follow a new name, and go with the snippet', () => {

@@ -91,13 +91,18 @@ export class ScriptSnippetModel {
   evaluateScriptSnippet(uiSourceCode: UISourceCode): void {
     const file = uiSourceCode.scriptFile();
     if (!(file instanceof SnippetScriptFile)) return;
+    if (!uiSourceCode.isDirty()) {
+      // Another window may have saved it since it was opened here, if it ever was.
+      uiSourceCode.requestContent(() => {});
+      uiSourceCode.checkContentUpdated();
+    }
     this._release(file);
     file.endPastRun();
     const evaluationIndex = countOf(this._lastEvaluationIndexSetting.refresh()) + 1;
     this._lastEvaluationIndexSetting.set(evaluationIndex);
     file.evaluationIndex = evaluationIndex;
-    // A file that was never opened has no text yet.
     const expression = uiSourceCode.workingCopy() ?? file.snippet.content;
+    file.runText = expression;
 
     if (Velsor.debuggerModel.selectedCallFrame()) {
       Velsor.evaluateInConsole(`${expression}\n//# sourceURL=${file.evaluationURL()}\n`, true);
@@ -118,7 +123,13 @@ export class ScriptSnippetModel {
 
   /** The error text, empty when the content was stored. */
   _setScriptSnippetContent(name: string, content: string): string {
-    return this._snippetStorage.snippetForName(name)?.setContent(content) ? '' : storageError(name);
+    return this._fileAt(name)?.snippet.setContent(content) ? '' : storageError(name);
+  }
+
+  /** Other windows may have saved it since, or deleted it: then there is none. */
+  _storedContent(snippet: Snippet): string | null {
+    this._snippetStorage.refresh();
+    return this._snippetStorage.snippetForId(snippet.id) ? snippet.content : null;
   }
 
   private _addScriptSnippet(snippet: Snippet): string {
@@ -128,7 +139,8 @@ export class ScriptSnippetModel {
     this._files.set(snippet.id, file);
     uiSourceCode.setScriptFile(file);
     uiSourceCode.setSourceMapping(this.scriptMapping);
-    uiSourceCode.addEventListener('WorkingCopyChanged', () => this._scriptSnippetEdited(file));
+    for (const type of ['WorkingCopyChanged', 'WorkingCopyCommitted'] as const)
+      uiSourceCode.addEventListener(type, () => this._scriptSnippetEdited(file));
     return path;
   }
 
@@ -139,8 +151,8 @@ export class ScriptSnippetModel {
 
   /** The script still lives in the page: until the next run it keeps the breakpoints, in the file that shows it. */
   private _scriptSnippetEdited(file: SnippetScriptFile): void {
-    const { script } = file;
-    if (!script) return;
+    const { script, uiSourceCode, runText } = file;
+    if (!script || uiSourceCode.presentText() === runText) return;
     const breakpoints = this._release(file);
     const uiLocation = script.rawLocationToUILocation(0, 0);
     if (uiLocation) file.pastBreakpoints = restoreBreakpoints(uiLocation.uiSourceCode, breakpoints);

@@ -8,6 +8,8 @@ import type { Snippet } from './snippet-storage.ts';
 export class SnippetScriptFile extends BaseScriptFile {
   /** The number of that run among those of all snippets, until it is released. */
   evaluationIndex: number | undefined;
+  /** The text of that run. */
+  runText: string | undefined;
   /** What the backend has compiled for that run, once it has said so. */
   script: Script | undefined;
   /** Those of the last run's script, while the text is another one. */

@@ -8,17 +8,23 @@ export interface StoredSnippet {
   content?: string;
 }
 
-/** A small script that the user has written. A change that the browser's storage refuses is not made. */
+/**
+ * A small script that the user has written. A change that the browser's storage refuses is not made. One that another
+ * window has deleted comes back with its next change.
+ */
 export class Snippet {
+  private _name = '';
+  private _content = '';
+
   constructor(
     private readonly _storage: SnippetStorage,
     readonly id: string,
-    private _name: string,
-    private _content: string,
   ) {}
 
   static fromObject(storage: SnippetStorage, { id, name, content }: StoredSnippet): Snippet {
-    return new Snippet(storage, id, name || storage.namePrefix + id, content ?? '');
+    const snippet = new Snippet(storage, id);
+    snippet._take(name || storage.namePrefix + id, content ?? '');
+    return snippet;
   }
 
   get name(): string {
@@ -44,12 +50,21 @@ export class Snippet {
   }
 
   private _change(name: string, content: string): boolean {
-    const before = [this._name, this._content];
-    if (name === this._name && content === this._content) return true;
-    [this._name, this._content] = [name, content];
-    if (this._storage._saveSettings()) return true;
-    [this._name, this._content] = before;
+    const before = [this._name, this._content] as const;
+    const isStored = this._storage.snippetForId(this.id) === this;
+    if (isStored && name === this._name && content === this._content) return true;
+    this._take(name, content);
+    if (this._storage._save(this)) return true;
+    this._take(...before);
+    // What was refused is not kept for the next time.
+    this._storage._save(this);
     return false;
+  }
+
+  /** For the storage, which has it already. */
+  _take(name: string, content: string): void {
+    this._name = name;
+    this._content = content;
   }
 }
 
@@ -61,15 +76,27 @@ export class SnippetStorage {
   private readonly _snippets = new Map<string, Snippet>();
 
   constructor() {
+    this._takeStored(this._snippetsSetting.get());
+  }
+
+  /** Takes up what other windows have stored since. */
+  refresh(): void {
+    this._takeStored(this._snippetsSetting.refresh());
+  }
+
+  private _takeStored(list: StoredSnippet[]): void {
+    const known = new Map(this._snippets);
+    this._snippets.clear();
     const names = new Set<string>();
-    for (const stored of this._snippetsSetting.get().filter(isStoredSnippet)) {
-      let snippet = Snippet.fromObject(this, stored);
+    for (const stored of list.filter(isStoredSnippet)) {
+      const snippet = Snippet.fromObject(this, stored);
+      let { name } = snippet;
       // Two windows may have given the same name to two snippets.
-      while (names.has(snippet.name)) {
-        snippet = Snippet.fromObject(this, { ...stored, name: `${snippet.name} (${stored.id})` });
-      }
-      names.add(snippet.name);
-      this._snippets.set(stored.id, snippet);
+      while (names.has(name)) name = `${name} (${stored.id})`;
+      names.add(name);
+      const kept = known.get(stored.id) ?? snippet;
+      kept._take(name, snippet.content);
+      this._snippets.set(stored.id, kept);
     }
   }
 
@@ -92,8 +119,7 @@ export class SnippetStorage {
     while (this.snippetForId(String(number)) || this.snippetForName(this.namePrefix + number)) number++;
     this._lastSnippetIdentifierSetting.set(number);
     const snippet = Snippet.fromObject(this, { id: String(number) });
-    this._snippets.set(snippet.id, snippet);
-    this._saveSettings();
+    this._save(snippet);
     return snippet;
   }
 
@@ -108,8 +134,13 @@ export class SnippetStorage {
     this._saveSettings();
   }
 
-  /** Whether the storage took them. */
-  _saveSettings(): boolean {
+  /** Whether the storage took it. */
+  _save(snippet: Snippet): boolean {
+    this._snippets.set(snippet.id, snippet);
+    return this._saveSettings();
+  }
+
+  private _saveSettings(): boolean {
     return this._snippetsSetting.set(this.snippets().map(snippet => snippet.serializeToObject()));
   }
 }

@@ -1,3 +1,4 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ContentCallback, ContentProvider, SearchCallback } from '../../network/content-provider.ts';
 import { type ResourceType, resourceTypes } from '../../network/resource-type.ts';
 import { projectTypes, type WriteCallback } from '../../workspace/project-delegate.ts';
@@ -23,7 +24,8 @@ export class SnippetsProjectDelegate extends ContentProviderBasedProjectDelegate
 
   /** Answers the path. */
   addSnippet(snippet: Snippet): string {
-    return this.addContentProvider('', snippet.name, snippet.name, new SnippetContentProvider(snippet), true);
+    const provider = new SnippetContentProvider(() => this._model._storedContent(snippet));
+    return this.addContentProvider('', snippet.name, snippet.name, provider, true);
   }
 
   override canSetFileContent(): boolean {
@@ -58,7 +60,8 @@ export class SnippetsProjectDelegate extends ContentProviderBasedProjectDelegate
 }
 
 class SnippetContentProvider implements ContentProvider {
-  constructor(private readonly _snippet: Snippet) {}
+  /** @param _content Null once it has been deleted. */
+  constructor(private readonly _content: () => string | null) {}
 
   contentURL(): string {
     return '';
@@ -69,11 +72,13 @@ class SnippetContentProvider implements ContentProvider {
   }
 
   requestContent(callback: ContentCallback): void {
-    callback(this._snippet.content);
+    const content = this._content();
+    if (content === null) callback(null, UIString('It was deleted in another window.'));
+    else callback(content);
   }
 
   searchInContent(query: string, caseSensitive: boolean, isRegex: boolean, callback: SearchCallback): void {
-    const provider = new StaticContentProvider(this.contentType(), this._snippet.content);
+    const provider = new StaticContentProvider(this.contentType(), this._content() ?? '');
     provider.searchInContent(query, caseSensitive, isRegex, callback);
   }
 }
