@@ -57,6 +57,19 @@ test('a file that has gone with its page opens as the next page has it, unless t
   expect(tabTitles()).toEqual(['c.js', '[a.js]']);
 });
 
+test('a file can be asked for by name while the page that has it is still coming', async () => {
+  const backend = startWindow();
+  const panel = showSources();
+  const load = () => ['main', 'cart'].map(name => addFile(`http://shop.test/${name}.js`, `${name}\ntext`));
+  load();
+  reloadPage(backend);
+  panel.showGoToSourceDialog();
+  await userEvent.keyboard('cart:1{Enter}');
+  expect(tabTitles()).toEqual([]);
+  load();
+  expect([tabTitles(), textsOf('.cm-line.cm-highlight')]).toEqual([['[cart.js]'], ['cart']]);
+});
+
 test("a function's menu builds no panel, its item shows the definition", () => {
   const backend = startWindow();
   loadScript(backend, '1', url, 'one\nfunction two() {}');

@@ -188,6 +188,10 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     return this._editors.currentFile;
   }
 
+  awaitedFiles(): UISourceCode[] {
+    return this._editors.awaitedFiles.list();
+  }
+
   /**
    * Brings the editors on screen first: in the drawer where that is switched on and the panel is not forced. While the
    * page loads anew, waits for the file as it comes with that.
@@ -198,7 +202,7 @@ export class SourcesPanel extends Panel implements ScriptFrameDelegate, ContextM
     columnNumber?: number,
     forceShowInPanel?: boolean,
   ): void {
-    this._editors.whenPresent(uiSourceCode, file => {
+    this._editors.awaitedFiles.whenPresent(uiSourceCode, file => {
       this._showEditor(forceShowInPanel);
       this._editors.showLocation(file, lineNumber, columnNumber);
     });

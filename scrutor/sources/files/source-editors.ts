@@ -1,5 +1,4 @@
 import './source-editors.css';
-import { longestWait } from '../../foundation/edit-queue.ts';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { isAncestor } from '../../foundation/page/nodes.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
@@ -8,7 +7,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
 import { isMac } from '../../host/platform.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
-import { isUserActing, untilNextStep } from '../../ui/input/user-input.ts';
+import { isUserActing } from '../../ui/input/user-input.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
 import { awaitedText, keepEmptyText, noPageText } from '../../ui/view/empty-view.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
@@ -25,6 +24,7 @@ import type { UISourceCodeFrame } from '../editor/ui-source-code-frame.ts';
 import { NavigatorOverlayController } from '../navigator/navigator-overlay-controller.ts';
 import type { SourceSelection } from '../navigator/navigator-view.ts';
 import type { SourcesNavigator } from '../navigator/sources-navigator.ts';
+import { AwaitedFiles } from './awaited-files.ts';
 import { PrettyPrint } from './pretty-print.ts';
 
 export type FileNavigator = Pick<
@@ -47,6 +47,7 @@ export class SourceEditors
 {
   readonly container = new TabbedEditorContainer(this, 'previouslyViewedFiles', noFileText);
   readonly navigatorController: NavigatorOverlayController;
+  readonly awaitedFiles = new AwaitedFiles(this);
   readonly prettyPrint = new PrettyPrint(() => this.container.currentFile());
   /** These two hold what the visible frame has for a status bar. Their owner places them. */
   readonly statusItemsElement = createElementWithClass('div', 'source-frame-status-items');
@@ -98,6 +99,11 @@ export class SourceEditors
   unsavedFiles(): UISourceCode[] {
     const orphans = [...this._orphans.keys()].filter(file => file.isUnsaved());
     return [...Velsor.workspace.unsavedSourceCodes(), ...orphans];
+  }
+
+  /** Whether it is shown with its unsaved text although it has gone. */
+  isKeptOpen(file: UISourceCode): boolean {
+    return this._orphans.has(file);
   }
 
   /** Of the visible frame, else of the navigator unless that is hidden. */
@@ -156,40 +162,6 @@ export class SourceEditors
       url: uiSourceCode.originURL(),
       lineNumber,
     });
-  }
-
-  /**
-   * Calls back with the file. One that has gone with its page is not there any more: then with the one that comes in its
-   * place, unless the user has done something else by then.
-   */
-  whenPresent(file: UISourceCode, callback: (file: UISourceCode) => void): void {
-    const present = this._presentFile(file);
-    if (present) {
-      callback(present);
-      return;
-    }
-    const { workspace } = Velsor;
-    const look = () => {
-      const arrived = this._presentFile(file);
-      if (!arrived) return;
-      end();
-      // The other files that were open may be still to come.
-      this.showFile(arrived, false);
-      callback(arrived);
-    };
-    const missed = () =>
-      Velsor.showErrorMessage(UIString('The file %s has gone, and has not come again.', file.displayName()));
-    const timer = setTimeout(missed, longestWait);
-    const end = () => {
-      clearTimeout(timer);
-      workspace.removeEventListener('UISourceCodeAdded', look);
-    };
-    workspace.addEventListener('UISourceCodeAdded', look);
-    untilNextStep().addEventListener('abort', end);
-  }
-
-  private _presentFile(file: UISourceCode): UISourceCode | null {
-    return this._orphans.has(file) ? file : Velsor.workspace.uiSourceCode(file.project().id(), file.path());
   }
 
   /** A pinned navigator keeps the focus unless it is told otherwise, so that its keys go on working. */
@@ -283,7 +255,9 @@ export class SourceEditors
         if ((file.isUnsaved() || file.isSaveUntaken()) && !isGivenUp(file)) this._keepOpen(file);
     }
     this._removeFiles(files);
-    if (type === projectTypes.Network) this.container.reset();
+    if (type !== projectTypes.Network) return;
+    this.container.reset();
+    this.awaitedFiles.add(files);
   }
 
   private _keepOpen(file: UISourceCode): void {

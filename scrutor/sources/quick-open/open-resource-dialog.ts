@@ -6,6 +6,8 @@ import { type DefaultScores, SelectUISourceCodeDialog } from './select-ui-source
 /** What the dialog needs of the panel in which it opens files. */
 export interface FileOpener {
   currentUISourceCode(): UISourceCode | undefined;
+  /** Not in the workspace now. Who asks for one gets it when the page has brought it again. */
+  awaitedFiles?(): UISourceCode[];
   showUISourceCode(uiSourceCode: UISourceCode, lineNumber?: number, columnNumber?: number): void;
 }
 
@@ -15,7 +17,7 @@ export class OpenResourceDialog extends SelectUISourceCodeDialog {
     private readonly _panel: FileOpener,
     defaultScores?: DefaultScores,
   ) {
-    super(project => !project.isServiceProject(), defaultScores);
+    super(project => !project.isServiceProject(), defaultScores, _panel.awaitedFiles?.());
   }
 
   /** Ignored while a dialog is open. */

@@ -37,10 +37,11 @@ export abstract class SelectUISourceCodeDialog extends SelectionDialogContentPro
   constructor(
     private readonly _filterProject: (project: Project) => boolean,
     private readonly _defaultScores?: DefaultScores,
+    awaitedFiles: UISourceCode[] = [],
   ) {
     super();
     const projects = Velsor.workspace.projects().filter(_filterProject);
-    this._uiSourceCodes = projects.flatMap(project => project.uiSourceCodes());
+    this._uiSourceCodes = [...projects.flatMap(project => project.uiSourceCodes()), ...awaitedFiles];
     Velsor.workspace.addEventListener('UISourceCodeAdded', this._uiSourceCodeAdded, this);
     this._cancelNaming = runInSlices(this._nameFiles());
   }
