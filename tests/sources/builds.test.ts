@@ -65,9 +65,11 @@ test('a file that is asked for while the page comes opens as the new build has i
   await page.keyboard.press('Control+P');
   await page.keyboard.insertText('first.js:2');
   await page.locator('.filtered-item-list-dialog-item.selected', { hasText: 'first' }).waitFor();
+  const releaseMap = site.holdMap();
   await site.load(next);
   await page.locator('.navigator li', { hasText: 'first.js' }).waitFor({ state: 'detached' });
   await page.keyboard.press('Enter');
+  releaseMap();
   await desk.editor.locator('.cm-highlight', { hasText: "console.log('new');" }).waitFor();
   await expect.poll(() => desk.tabTitles()).toEqual(['cart.js', 'menu.js', '[first.js]']);
 });
@@ -88,9 +90,11 @@ test('a link that the console has kept leads to its line in the page that comes'
   await page.keyboard.press('Escape');
   const link = page.locator('.console-message-url', { hasText: 'cart.js:3' });
   await link.waitFor();
+  const releaseMap = site.holdMap();
   await site.load(built);
   await page.locator('.navigator li', { hasText: 'cart.js' }).waitFor({ state: 'detached' });
   await link.click();
+  releaseMap();
   await desk.editor.locator('.cm-highlight', { hasText: 'first.cartTwo()' }).waitFor();
   await expect.poll(() => desk.tabTitles()).toEqual(['menu.js', '[cart.js]']);
 });

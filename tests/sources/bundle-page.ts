@@ -60,6 +60,7 @@ export class BundlePage {
   runsAtLoad = false;
   #loads = 0;
   #bundle: Bundle = { code: '', map: '' };
+  #isMapFree = Promise.resolve();
 
   constructor(readonly phone: ScriptedPhone) {
     phone.reply('Page.getResourceTree', () => ({
@@ -79,9 +80,19 @@ export class BundlePage {
       return { result: {} };
     });
     phone.reply('Debugger.getScriptSource', () => ({ result: { scriptSource: this.#bundle.code } }));
-    phone.reply('Network.loadResourceForFrontend', () => ({
-      result: { statusCode: 200, content: this.#bundle.map },
-    }));
+    phone.reply('Network.loadResourceForFrontend', async () => {
+      await this.#isMapFree;
+      return { result: { statusCode: 200, content: this.#bundle.map } };
+    });
+  }
+
+  /** From now on the server keeps the map back, until the answer is called. */
+  holdMap(): () => void {
+    let release = () => {};
+    this.#isMapFree = new Promise(resolve => {
+      release = resolve;
+    });
+    return release;
   }
 
   async load(bundle: Bundle): Promise<void> {
