@@ -62,6 +62,42 @@ describe('with the keys alone', () => {
   });
 });
 
+test('after a click on a bar the next keys are for the list; after Tab they press the button', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  const rows = page.locator('.network-item');
+  const list = page.locator('.network-log-grid .data-container');
+  const top = () => list.evaluate(({ scrollTop }) => scrollTop);
+  const clear = page.getByTitle('Clear', { exact: true });
+  await phone.show(script);
+  await rows.waitFor();
+  await clear.click();
+  await phone.show(...Array.from({ length: 99 }, () => script));
+  // The list follows its end.
+  await expect.poll(top).toBeGreaterThan(3000);
+  await list.evaluate(element => element.scrollTo(0, 0));
+  await page.keyboard.press('Space');
+  await expect.poll(top).toBeGreaterThan(500);
+
+  const record = page.getByTitle('Record Network Log');
+  await record.click();
+  await page.keyboard.press('Space');
+  await expect.poll(top).toBeGreaterThan(1000);
+  // The first match is shown.
+  for (const key of ['Control+F', 'a', 'Escape', 'Enter']) await page.keyboard.press(key);
+  await expect.poll(top).toBe(0);
+  await page.keyboard.press('Space');
+  await expect.poll(top).toBeGreaterThan(500);
+  expect(await record.getAttribute('class')).not.toContain('toggled-on');
+
+  await clear.focus();
+  await page.keyboard.press('Space');
+  await expect.poll(() => rows.count()).toBe(0);
+  expect(await focused(page)).toContain('clear');
+});
+
 test('tabs without room are in a list beside the others', async ({ open }) => {
   const page = await open();
   await page.locator('.panel.visible').waitFor();

@@ -9,6 +9,7 @@ import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
+import { leaveBarsAfterClicks } from '../ui/input/passing-clicks.ts';
 import { keepClicksOnPressed } from '../ui/input/steady-clicks.ts';
 import { noteSelection, selectAllInUse } from '../ui/text/row-selection.ts';
 import { selectedTable } from '../ui/text/selected-table.ts';
@@ -31,6 +32,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('mouseup', keepLatestSelection, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   keepClicksOnPressed(doc);
+  leaveBarsAfterClicks(doc);
   doc.addEventListener('click', documentClick, true);
   doc.addEventListener('auxclick', documentMiddleClick, true);
 }

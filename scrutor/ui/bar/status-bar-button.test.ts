@@ -5,6 +5,8 @@ import { createChild } from '../../foundation/page/elements.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { StatusBarButton } from './status-bar-button.ts';
 
+installFocusTracking();
+
 beforeEach(() => {
   vi.useFakeTimers();
 });
@@ -83,6 +85,8 @@ test('a held button ticks until it is released, left, disabled or clicked', () =
 test('the strip of options lies over the button, and releasing chooses', () => {
   // In the main window nothing gives the document a height.
   document.documentElement.style.height = '0';
+  const list = createChild(document.body, 'ol');
+  list.tabIndex = 0;
   for (const [edge, copyPosition] of [
     ['top: 10px', 0],
     ['bottom: 0', 1],
@@ -95,6 +99,8 @@ test('the strip of options lies over the button, and releasing chooses', () => {
     button.setLongClickOptionsEnabled(() => [other]);
 
     const open = () => {
+      list.focus();
+      button.element.focus();
       mouse('mousedown', button.element);
       vi.advanceTimersByTime(200);
       return [...document.querySelectorAll('.alternate-status-bar-buttons-bar > button')];
@@ -105,6 +111,7 @@ test('the strip of options lies over the button, and releasing chooses', () => {
     mouse('mouseup');
     expect(fired).toEqual(['longClickDown', 'click']);
     expect(document.querySelector('.alternate-status-bar-buttons-bar')).toBeNull();
+    expect(document.activeElement).toBe(list);
 
     const emphasized = open()[copyPosition];
     mouse('mouseleave', emphasized, { buttons: 1 });
@@ -144,7 +151,6 @@ test('a button that rests while its work is done keeps the keyboard, unless the 
 });
 
 test('a button that goes under the keyboard hands it to the list; the same key presses no other button', () => {
-  installFocusTracking();
   const list = createChild(document.body, 'ol');
   list.tabIndex = 0;
   const prompt = createChild(document.body, 'input');

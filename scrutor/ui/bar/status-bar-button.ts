@@ -214,6 +214,7 @@ export class StatusBarButton extends StatusBarItem<StatusBarButtonEvents> {
     const release = (event: MouseEvent) => {
       if (event.button !== 0) return;
       pane.dispose();
+      restoreFocusFromElement(this.element);
       document.removeEventListener('mouseup', release);
       const chosen = buttons.find(button => button.element.classList.contains('emulate-active'));
       chosen?.element.classList.remove('emulate-active');

@@ -148,13 +148,29 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !isIn(element, current)) return;
   const places = former.filter(place => !isIn(element, place));
   const origin = (isButton(element) ? lastList(places) : places.pop()) ?? nowhere;
-  const goal = origin.element && canTakeFocus(origin.element) ? origin : nowhere;
+  const goal = stillOpen(origin);
   // The user may be on the way to the next field, far from where the first was opened.
   moveFocus(goal.element, true);
   // What has come over it meanwhile will give the focus back to it.
   if (isIn(element, current)) current = goal;
   // As if the element had never been there.
   if (current.element === goal.element) former = places;
+}
+
+/** For a press in passing: the function gives the focus back to who has it now, and to nobody when that has closed. */
+export function rememberFocus(): () => void {
+  noteFrameWithFocus();
+  const places = former;
+  const origin = current.element && isButton(current.element) ? lastList(places) : current;
+  return () => {
+    const goal = stillOpen(origin);
+    moveFocus(goal.element, true);
+    if (current.element === goal.element) former = places;
+  };
+}
+
+function stillOpen(place = nowhere): Place {
+  return place.element && canTakeFocus(place.element) ? place : nowhere;
 }
 
 /** Who has pressed a button away by key may press it again. That must press no other button, and go into no text. */

@@ -14,6 +14,7 @@ import { isUserActing } from './user-input.ts';
  * | It covers a field that is being typed in              | keep    | `coverFieldsWith`: the field stays open     |
  * | A field closes without its user                       | drop    | `releaseFocus`, `dropFocusOf`               |
  * | The user closes a field, a dialog, a drawer, a button | return  | `releaseFocus`, `restoreFocusFromElement`   |
+ * | The mouse has pressed a button of a bar               | return  | `leaveBarsAfterClicks`                      |
  *
  * What is returned goes to where the user was before, and to nobody when that has closed meanwhile.
  */

@@ -1,6 +1,7 @@
 import { createElementWithClass } from '../../../foundation/page/elements.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { type Listener, VelsorObject } from '../../../foundation/velsor-object.ts';
+import { restoreFocusFromElement } from '../../input/focus.ts';
 import { StatusBarButton } from '../status-bar-button.ts';
 import './filters.css';
 
@@ -73,6 +74,7 @@ export class FilterBar extends VelsorObject<FilterBarEvents> {
     this.dispatchEventToListeners('FiltersToggled', this._filtersShown);
     // Whoever opens the row wants to type; with the focus still on the button, a space would close the row again.
     if (this._filtersShown) this._element.querySelector('input')?.focus();
+    else restoreFocusFromElement(this._element);
   }
 
   private _updateFilterButton(): void {

@@ -1,0 +1,32 @@
+import { rememberFocus } from './focus.ts';
+
+/** Used in passing, by who reads a list or writes a text. */
+const items = '.status-bar-item, .filter-bar, .launcher-button';
+
+/**
+ * The press takes the focus, so that a field which is being edited is left; the release gives it back. On the button, the
+ * next Space, which is to scroll the list, would clear it. Whoever comes there by key stays.
+ */
+export function leaveBarsAfterClicks(doc: Document): void {
+  let goBack: (() => void) | undefined;
+  const notePress = ({ target }: Event) => {
+    const isInPassing =
+      target instanceof Element && target.closest(items) && !target.matches('[type="text"]');
+    goBack = isInPassing ? rememberFocus() : undefined;
+  };
+  // Ctrl may have been held since before the press.
+  const noteKey = ({ repeat }: KeyboardEvent) => {
+    if (!repeat) goBack = undefined;
+  };
+  const leave = ({ detail }: MouseEvent) => {
+    // A list that has opened keeps the focus until something has been chosen.
+    if (detail && !(doc.activeElement instanceof HTMLSelectElement)) goBack?.();
+  };
+  const leaveList = ({ target }: Event) => target instanceof HTMLSelectElement && goBack?.();
+  doc.addEventListener('mousedown', notePress, true);
+  doc.addEventListener('keydown', noteKey, true);
+  doc.addEventListener('mouseup', leave, true);
+  // On the label of a box, it gives that the focus once more.
+  doc.addEventListener('click', leave, true);
+  doc.addEventListener('change', leaveList, true);
+}
