@@ -200,6 +200,18 @@ describe('the details of a request', () => {
     await window.keyboard.press('Control+f');
     await window.keyboard.type('bag');
     const found = window.locator('.search-results-matches').first();
+    phone.push({
+      method: 'Network.requestWillBeSent',
+      params: {
+        requestId: 's',
+        timestamp: 1,
+        request: { url: 'http://api.test/slow', method: 'GET', headers: {} },
+      },
+    });
+    await rowOf(window, 'slow').click();
+    await details(window).getByText('still on its way').waitFor();
+    // Nobody knows yet whether it is in there.
+    expect(await found.textContent()).toBe('');
     // The second time their bodies are there at once.
     for (const _ of ['first', 'second'])
       for (const [name, count] of [

@@ -23,7 +23,9 @@ export class ProfileSearch implements Searchable {
     view.currentQuery = query;
     view.performSearch(query, (_view, count) => {
       if (view !== this._searchedView) return;
-      this.view.updateSearchMatchesCount(Math.max(count, 0));
+      // Another number is to follow a negated one, also after 0.
+      const isSearchedAgain = count < 0 || Object.is(count, -0);
+      this.view.updateSearchMatchesCount(isSearchedAgain ? undefined : count);
       if (count > 0 && shouldJump) this._jump('jumpToFirstSearchResult');
     });
   }
@@ -35,7 +37,7 @@ export class ProfileSearch implements Searchable {
       view.searchCanceled();
       view.currentQuery = undefined;
     }
-    this.view.updateSearchMatchesCount(0);
+    this.view.updateSearchMatchesCount(undefined);
   }
 
   jumpToNextSearchResult(): void {

@@ -138,8 +138,7 @@ export class FindBar {
   /** Counts from zero; -1 when no match is current. */
   updateCurrentMatchIndex(currentMatchIndex: number, provider: Searchable): void {
     if (provider !== this._owner.provider()) return;
-    const matches = provider.currentSearchMatches ?? 0;
-    this._updateSearchMatchesCountAndCurrentMatchIndex(matches, currentMatchIndex);
+    this._updateSearchMatchesCountAndCurrentMatchIndex(provider.currentSearchMatches, currentMatchIndex);
   }
 
   private _listen(): void {

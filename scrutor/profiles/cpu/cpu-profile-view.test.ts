@@ -367,5 +367,16 @@ describe('the search', () => {
     await expect.poll(() => second.mock.calls).toEqual([[view, 1]]);
     expect(first).not.toHaveBeenCalled();
     expect(marks()).toEqual(['f399.function']);
+
+    // Nobody knows yet whether it is in there.
+    type('f399');
+    expect(counter()).toBe('');
+    await expect.poll(counter).toBe('1 of 1');
+    present('Flame');
+    type('f399');
+    expect(counter()).toBe('0 of 0');
+    present('Heavy');
+    expect(counter()).toBe('');
+    await expect.poll(counter).toBe('1 of 1');
   });
 });

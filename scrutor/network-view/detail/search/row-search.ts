@@ -73,7 +73,11 @@ export class RowSearch implements SearchTarget {
   private _look(): Surroundings {
     const rows = this._listRows();
     const around: Surroundings = {};
-    if (!this._pattern || !rows) return around;
+    if (!this._pattern) return around;
+    if (!rows) {
+      this._findBar.updateSearchMatchesCount(undefined);
+      return around;
+    }
     let count = 0;
     let current: Match | undefined;
     for (const row of rows) {
