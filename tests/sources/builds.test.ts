@@ -39,7 +39,7 @@ test('marks are pale while the page runs another text of their source, which it 
   const site = new BundlePage(phone);
   const desk = new SourcesDesk(await open());
   const texts = ["console.log('walnut');\n", "console.log('oak');\nconsole.log('ash');\n"];
-  const [first, other] = await Promise.all(texts.map(bundle));
+  const [first, other] = await Promise.all(texts.map(text => bundle(text)));
   await site.load(first);
   await desk.openFile('first.js');
   await desk.lineNumber(1).click();
