@@ -51,7 +51,7 @@ export class Phone {
   constructor(private readonly settings: PhoneSettings = {}) {
     this.#hostNames = new Set(['127.0.0.1', 'localhost', ...(settings.hostNames ?? [])]);
     this.#pages = createPageServer(builtPages, host => this.#isOurs(host));
-    this.#pages.on('upgrade', (request, socket, head) => this.#openWindow(request, socket, head));
+    this.#pages.on('upgrade', (request, socket, head) => this.openWindow(request, socket, head));
     this.#proxy = createProxy({
       traffic: this.traffic,
       journal: this.journal,
@@ -100,7 +100,7 @@ export class Phone {
    * A page of any other site may open a socket to this machine, and its name may even lead here: only a page
    * that came from us, under a name of ours, sees the traffic.
    */
-  #openWindow(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+  openWindow(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     const { host, origin } = request.headers;
     const page = /^\/mirvash\/page\/([^/?]+)$/.exec(request.url!)?.[1];
     const source = page && this.#sources.get(page);

@@ -21,9 +21,14 @@ const server = await createServer({
   server: {
     host: '127.0.0.1',
     port: Number(process.env.PORT ?? 8080),
-    // Host and origin pass unchanged, so the phone refuses the windows of strangers here too.
-    proxy: { '/mirvash': { target: phone.address, ws: true, changeOrigin: false } },
   },
+});
+// The phone refuses the windows of strangers here too.
+server.httpServer.on('upgrade', (request, socket, head) => {
+  if (!request.url.startsWith('/mirvash')) return;
+  // A window may close at any time.
+  socket.on('error', () => {});
+  phone.openWindow(request, socket, head);
 });
 await server.listen();
 
