@@ -58,12 +58,17 @@ test('boxes lie under their characters, and empty matches get none', () => {
   const { editor } = frame;
   if (!(editor instanceof DefaultTextEditor)) throw new Error('Not the second editor');
   const origin = editor.cursorPositionToCoordinates(0, 0)!;
-  const width = editor.cursorPositionToCoordinates(0, 10)!.x - origin.x;
   const places = (selector: string) =>
     frame.all(selector).map(box => {
       const { left, right, top, height } = box.getBoundingClientRect();
-      const columnOf = (x: number) => Math.abs(Math.round(((x - origin.x) / width) * 10));
-      return `${Math.abs(Math.round((top - origin.y) / height))}: ${columnOf(left)}-${columnOf(right)}`;
+      const line = Math.abs(Math.round((top - origin.y) / height));
+      const columns = Array.from(editor.line(line), (_, column) => column + 1);
+      // Boxes have whole pixels.
+      const columnOf = (x: number) =>
+        [0, ...columns].find(
+          column => Math.abs(editor.cursorPositionToCoordinates(line, column)!.x - x) < 1.5,
+        );
+      return `${line}: ${columnOf(left)}-${columnOf(right)}`;
     });
 
   const matches = editor.highlightRegex('b*', 'match');
@@ -94,7 +99,7 @@ test('a point maps to the character under it, up to one blank beyond the line', 
     const { x, y } = editor.cursorPositionToCoordinates(line, column)!;
     return editor.coordinatesToCursorPosition(x + offset, y + 4)?.startColumn;
   };
-  expect([columnAt(0, 4, 5), columnAt(0, 7, 3), columnAt(1, 0, 3), columnAt(0, 7, 20)]).toEqual([
+  expect([columnAt(0, 5, -1), columnAt(0, 7, 1), columnAt(1, 0, 1), columnAt(0, 7, 20)]).toEqual([
     4,
     7,
     0,

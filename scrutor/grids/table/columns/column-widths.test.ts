@@ -79,7 +79,8 @@ test('a column keeps its least width, and the widest one gives the room', () => 
     grid.writePage();
     return grid;
   };
-  expect(widthsOf(show(1014))).toEqual([300, 100, 600]);
+  // Room enough for ten digits of any font.
+  expect(widthsOf(show(2014))).toEqual([600, 200, 1200]);
   const grid = show(414);
   const row = grid.dataTableBody.querySelector<HTMLTableRowElement>('.revealed')!;
   const text = row.cells[1].firstElementChild!;
@@ -92,7 +93,7 @@ test('a column keeps its least width, and the widest one gives the room', () => 
   drag(grid, 0, 80);
   expect(widthsOf(grid)).toEqual([200, least, 200 - least]);
   expect(widthsOf(show(414))).toEqual([200, least, 200 - least]);
-  expect(widthsOf(show(1014)).slice(0, 2)).toEqual([500, 100]);
+  expect(widthsOf(show(2014)).slice(0, 2)).toEqual([1000, 200]);
   setting.set({});
 });
 
@@ -143,7 +144,9 @@ test.each([false, true])(
     // No neighbour has anything to give.
     const width = columnsArray[10].headerCell.offsetWidth;
     drag(grid, 10, 50);
-    expect(columnsArray[10].headerCell.offsetWidth).toBe(width + 50);
+    const growth = columnsArray[10].headerCell.offsetWidth - width;
+    // Columns have whole pixels, and share what is left over.
+    expect([49, 50, 51]).toContain(growth);
     showGrid(grid, 2000);
     const room = 2000 - edgesOf(headerCell)[1];
     expect([room >= 0, room <= 14]).toEqual([true, true]);
