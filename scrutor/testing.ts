@@ -1,5 +1,11 @@
-// Runs before each file of unit tests. Files follow each other in one browser, in any order, and would start with
-// the settings that the one before has stored.
+// Runs before each file of unit tests.
+import './ui/theme.css';
+import './ui/base.css';
+
+// Files follow each other in one browser, in any order, and would start with the settings that the one before has
+// stored.
 localStorage.clear();
 // They run in a frame of the runner's page, and the front-end takes no focus from the pages around it.
 window.focus();
+// As in the front-end's own page, where everything is positioned. The runner's style asks for the whole window.
+document.body.style.cssText = 'height: 0; min-height: 0';

@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { Progress } from '../foundation/progress.ts';
 import { settings } from '../foundation/settings/settings.ts';

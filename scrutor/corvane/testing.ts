@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import type { View } from '../ui/view/view.ts';
 
 /** Puts a list on the page, with room for ten large rows. */

@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import { startCSSModel } from '../css/testing.ts';
 import { TestPage } from '../dom/testing.ts';
 import { Piece } from '../foundation/piece.ts';

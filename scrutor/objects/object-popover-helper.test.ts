@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pageURL, parseScript, startDebugger } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';

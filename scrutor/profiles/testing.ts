@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import { startDebugger } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';
 import { Piece } from '../foundation/piece.ts';

@@ -1,5 +1,3 @@
-import '../ui/theme.css';
-import '../ui/base.css';
 import type { ContentCallback, ContentProvider } from '../network/content-provider.ts';
 import { resourceTypes } from '../network/resource-type.ts';
 import { View } from '../ui/view/view.ts';

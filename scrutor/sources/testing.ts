@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import '../ui/icons.css';
 import { startDebugger } from '../debugger/testing.ts';
 import { DOMAgent } from '../dom/dom-agent.ts';

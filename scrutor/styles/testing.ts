@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import '../ui/icons.css';
 import type { MetadataEntry } from '../css/css-metadata.ts';
 import type { RuleMatchPayload, RulePayload, StylePayload } from '../css/records/payloads.ts';

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import type { Locator, Page } from 'playwright';
 import { describe, expect } from 'vitest';
 import { test } from '../browser.ts';
@@ -187,6 +188,37 @@ describe("the tree of the shop's page", () => {
     await expect.poll(() => tree.read('li.selected')).toContain('class="__velsor-hide-shortcut__"');
     await window.keyboard.press('h');
     await expect.poll(() => tree.read('li.selected')).not.toContain('class');
+  });
+
+  test('takes keys after a reload, and where a parent stands in for an element that the page took away', async ({
+    open,
+    phone,
+  }) => {
+    const { answer } = phone;
+    phone.answer = async (session, command) => {
+      await setTimeout(100);
+      return answer.call(phone, session, command);
+    };
+    const window = await open(shop);
+    await window.clock.install();
+    const tree = await Tree.open(window);
+    const hide = async (tag: string) => {
+      await expect.poll(() => tree.read('li.selected')).toMatch(new RegExp(`^<${tag}(?!.*class)`));
+      // Nobody has chosen a row that stands in, so its keys wait until the user has had time to see it.
+      await window.clock.fastForward(1000);
+      await window.keyboard.press('h');
+      await expect.poll(() => tree.read('li.selected')).toContain('class="__velsor-hide-shortcut__"');
+    };
+
+    await tree.select('<section');
+    await hide('section');
+    await window.keyboard.press('F5');
+    await hide('section');
+
+    const { params } = phone.received.findLast(({ method }) => method === 'DOM.resolveNode')!;
+    const [session] = phone.sessions;
+    answer.call(phone, session, { id: 0, method: 'DOM.removeNode', params });
+    await hide('main');
   });
 
   test('has a piece in the console, which opens and leads to its place in the panel', async ({ open }) => {

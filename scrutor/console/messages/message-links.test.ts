@@ -1,4 +1,3 @@
-import '../../ui/base.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { loadScript, pageURL, parseScript, startDebugger } from '../../debugger/testing.ts';
 import { createChild } from '../../foundation/page/elements.ts';

@@ -1,4 +1,3 @@
-import '../../ui/theme.css';
 // Fetched before the test's time runs.
 import './tile-scene.ts';
 import { afterEach, expect, test, vi } from 'vitest';

@@ -107,10 +107,11 @@ export function scrollRowIntoView(row: Element, block: ScrollLogicalPosition = '
   for (const [view, scrollLeft] of offsets) view.scrollLeft = scrollLeft;
 }
 
-/** Whether none of the views around the row has scrolled it away, up or down. */
+/** Whether none of the views around the row has scrolled it away, up or down. The body holds them, and has no height. */
 export function isRowInView(row: Element): boolean {
   const { top, bottom } = row.getBoundingClientRect();
-  for (let view = row.parentElement; view; view = view.parentElement) {
+  const { body } = row.ownerDocument;
+  for (let view = row.parentElement; view && view !== body; view = view.parentElement) {
     if (getComputedStyle(view).overflowY === 'visible') continue;
     const bounds = view.getBoundingClientRect();
     if (bottom <= bounds.top || top >= bounds.bottom) return false;

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../../ui/theme.css';
 import { Dialog } from '../../ui/dialogs/dialog.ts';
 import { installFocusTracking } from '../../ui/input/focus.ts';
 import { FilteredItemSelectionDialog } from './filtered-item-selection-dialog.ts';

@@ -748,7 +748,7 @@ test('the times over a resting pointer say that an exchange is pending, and then
     await expect.poll(lastPhase).toMatch(/^Receiving.*Pending$/);
   };
   await pointAtBar();
-  await userEvent.unhover(bar);
+  await userEvent.hover(rows()[0].querySelector('.name-column')!);
   await expect.poll(lastPhase).toBe(undefined);
   expect(list.requests[0].hasEventListeners('FinishedLoading')).toBe(false);
   await pointAtBar();

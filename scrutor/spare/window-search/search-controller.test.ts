@@ -1,4 +1,3 @@
-import '../../ui/theme.css';
 import '../../ui/icons.css';
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import '../base.css';
 import { createChild } from '../../foundation/page/elements.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { StatusBarButton } from './status-bar-button.ts';

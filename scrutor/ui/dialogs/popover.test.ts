@@ -1,4 +1,3 @@
-import '../theme.css';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { AnchorBox, createChild, createElementWithClass, Size } from '../../foundation/page/elements.ts';
 import { View } from '../view/view.ts';

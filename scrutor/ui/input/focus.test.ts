@@ -1,4 +1,3 @@
-import '../base.css';
 import { afterAll, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';

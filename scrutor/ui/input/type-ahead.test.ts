@@ -33,7 +33,7 @@ test('what is typed ahead replaces what the next field has selected; a key may l
 });
 
 test('keys are dropped when no field opens, and when the user has turned elsewhere', async () => {
-  const field = createField();
+  const [field, elsewhere] = [createField(), createField('elsewhere')];
   keepKeysForNextField()();
   const typeIntoNone = keepKeysForNextField();
   await userEvent.keyboard('a');
@@ -41,7 +41,7 @@ test('keys are dropped when no field opens, and when the user has turned elsewhe
 
   const typeTooLate = keepKeysForNextField();
   await userEvent.keyboard('b');
-  await userEvent.click(document.body);
+  await userEvent.click(elsewhere);
   open(field);
   await userEvent.keyboard('c');
   typeTooLate();

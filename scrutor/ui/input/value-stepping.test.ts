@@ -62,7 +62,7 @@ test('the changed word stays selected, so that the next step acts on it', () => 
   const finished = vi.fn();
   step('a 9|px b', press('Up'), finished);
   expect(finished).toHaveBeenCalledExactlyOnceWith('a 9px b', '10px');
-  expect(String(getSelection())).toBe('10px');
+  expect(String(getSelection()!.getRangeAt(0))).toBe('10px');
   handleElementValueModifications(press('Up'), element);
   expect(element.textContent).toBe('a 11px b');
 });

@@ -4,8 +4,6 @@ import { isHandled } from '../../foundation/page/events.ts';
 import { installFocusTracking } from '../input/focus.ts';
 import { ContextMenu, type ContextSubMenuItem } from './context-menu.ts';
 import { contextMenuItemSelected } from './menu-choice.ts';
-import '../base.css';
-import '../theme.css';
 
 installFocusTracking();
 

@@ -2,7 +2,6 @@ import { afterEach, expect, test } from 'vitest';
 import { SourceRange } from '../../foundation/text/text-range.ts';
 import { selectedText, textToCopy } from './selected-text.ts';
 import { drawnRanges, setWholeText, wholeTextOf } from './whole-text.ts';
-import '../base.css';
 
 afterEach(() => document.body.replaceChildren());
 

@@ -1,5 +1,3 @@
-import '../base.css';
-import '../theme.css';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';

@@ -2,8 +2,6 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TreeElement } from './tree-element.ts';
 import { TreeOutline } from './tree-outline.ts';
-import '../base.css';
-import '../theme.css';
 
 afterEach(() => document.body.replaceChildren());
 

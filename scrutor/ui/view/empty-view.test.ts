@@ -1,4 +1,3 @@
-import '../theme.css';
 import { expect, test } from 'vitest';
 import { EmptyView } from './empty-view.ts';
 

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { createElementWithClass } from '../../foundation/page/elements.ts';
 import { ViewportControl } from './viewport-control.ts';
-import '../base.css';
 
 let itemCount: number;
 let list: ViewportControl;

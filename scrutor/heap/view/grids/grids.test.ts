@@ -1,4 +1,3 @@
-import '../../../ui/theme.css';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startDebugger } from '../../../debugger/testing.ts';
 import { settings } from '../../../foundation/settings/settings.ts';

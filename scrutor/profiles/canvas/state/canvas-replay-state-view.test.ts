@@ -1,4 +1,3 @@
-import '../../../ui/theme.css';
 import { beforeEach, expect, test } from 'vitest';
 import { nextFrame, showGrid } from '../../../grids/table/testing.ts';
 import { TestBackend } from '../../../network/testing.ts';

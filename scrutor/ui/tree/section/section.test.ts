@@ -3,7 +3,6 @@ import { userEvent } from 'vitest/browser';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { TreeElement } from '../tree-element.ts';
 import { PropertiesSection } from './properties-section.ts';
-import '../../base.css';
 
 afterEach(() => document.body.replaceChildren());
 
