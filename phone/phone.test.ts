@@ -88,7 +88,10 @@ test('pushes connections and new log entries while they are asked for', async ()
 
   await window.send('Network.corvaneStopSendingConnSnapshots');
   const { length } = window.all('corvaneConnectionsSnapshot');
-  await new Promise(resolve => setTimeout(resolve, 200));
+  // By the second push to a window that began later, the next one for this window would have come.
+  const later = await TestWindow.open(phone);
+  await later.send('Network.corvaneStartSendingConnSnapshots', { interval: '60' });
+  await later.wait('corvaneConnectionsSnapshot', 3);
   expect(window.all('corvaneConnectionsSnapshot')).toHaveLength(length);
 });
 

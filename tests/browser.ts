@@ -37,6 +37,8 @@ export const test = base
       viewport: { width: 1280, height: 800 },
       deviceScaleFactor: pixelRatio,
     });
+    // On a busy machine a page may take half a minute.
+    context.setDefaultTimeout(90_000);
     const errors: Error[] = [];
     context.on('weberror', error => errors.push(error.error()));
     onCleanup(async () => {

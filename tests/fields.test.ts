@@ -32,12 +32,16 @@ async function editAsHTML(page: Page): Promise<void> {
   await markupEditor(page).waitFor();
 }
 
-/** The text of the field that has the focus; '' when no field has it. */
+/**
+ * The text of the field that has the focus; '' when no field has it. Without line breaks: until the code view has been
+ * fetched, a plain field does its work, and only that one has them in its text.
+ */
 const typed = (page: Page) =>
   page.evaluate(() => {
     const element = document.activeElement;
-    if (element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement) return element.value;
-    return element?.matches('[contenteditable]') ? element.textContent : '';
+    const isField = element instanceof HTMLInputElement || element instanceof HTMLTextAreaElement;
+    const text = isField ? element.value : element?.matches('[contenteditable]') && element.textContent;
+    return (text || '').replaceAll('\n', '');
   });
 
 /** What a browser reports when another of its windows comes to the front, and then this one again. */

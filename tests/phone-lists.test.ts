@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { describe, expect } from 'vitest';
+import { TestWindow } from '../phone/testing.ts';
 import { test } from './browser.ts';
 
 const openTab = (page: Page, name: string) =>
@@ -59,11 +60,15 @@ describe("the phone's lists", () => {
     // The entry came behind the last snapshot, so this summary is the last one.
     await openTab(page, 'Connections');
     const summary = await summaryOf(page);
-    // Longer than the pause between two pushes: what has not come by then will not.
-    await page.waitForTimeout(1200);
-    expect(await summaryOf(page)).toBe(summary);
+    // By the second push to a window that began later, the next ones for this window would have come.
+    const later = await TestWindow.open(phone);
+    await later.send('Network.corvaneStartSendingConnSnapshots', { interval: '1000' });
+    await later.wait('corvaneConnectionsSnapshot', 2);
+    phone.push({ method: 'Network.corvaneLogsFetch', params: { logs: [{ text: 'The last word' }] } });
     await openTab(page, 'Logs');
-    await page.getByText('Signal is weak').waitFor();
+    await page.getByText('The last word').waitFor();
     expect(await page.getByText('Signal is lost').count()).toBe(0);
+    await openTab(page, 'Connections');
+    expect(await summaryOf(page)).toBe(summary);
   });
 });

@@ -1,4 +1,3 @@
-import '../ui/theme.css';
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { callFrame, parseScript, pause } from '../debugger/testing.ts';
@@ -153,7 +152,7 @@ describe('filters', () => {
     await filterBy('(a+)+b');
     // What is hidden is what was found out last.
     expect(rows()).toEqual(['pear', 'no', '1 + 1', '2', 'new']);
-    await expect.poll(rows, { timeout: 10_000 }).toEqual(['ab', trap, '1 + 1', '2']);
+    await expect.poll(rows).toEqual(['ab', trap, '1 + 1', '2']);
     expect(hiddenNotice()).toBe(
       '4 messages are hidden by filters. 1 message is shown because the expression takes too long for it.',
     );

@@ -1,3 +1,5 @@
+import { onTestFinished, vi } from 'vitest';
+
 /** By name and with a number from which the step takes what it needs, such as the place where it happens. */
 export type Step<Name extends string = string> = [name: Name, choice: number];
 
@@ -36,4 +38,10 @@ function shorten<Name extends string>(
 ): Step<Name>[] {
   const shorter = path.map((_, left) => path.filter((_, index) => index !== left)).find(walk);
   return shorter ? shorten(shorter, walk) : path;
+}
+
+/** For one test: work that runs in slices is then done at once, however busy the machine is. */
+export function stopClock(): void {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
 }

@@ -328,7 +328,7 @@ describe('the computed pane', () => {
     };
     for (const name of ['top', 'left']) {
       await userEvent.click(panes.row(name, '.value'));
-      await expect.poll(() => panes.field, { timeout: 4000 }).toBe(`${name}: [0];`);
+      await expect.poll(() => panes.field).toBe(`${name}: [0];`);
       await userEvent.keyboard('1px{Enter}');
       answerOthers();
     }

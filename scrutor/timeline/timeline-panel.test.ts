@@ -389,17 +389,18 @@ test('after the first minute the details still tell the two ends of the window a
   expect(ruler[0]).toMatch(/^10\.56\d{3}\u2009min$/);
 });
 
-test('glue is remembered, and rests among frames', () => {
+test('glue is remembered, and rests among frames', async () => {
   const timer = { data: { timerId: 1 } };
   showRecords(record('TimerInstall', 1000, undefined, timer), record('TimerFire', 1100, 1101, timer));
-  const state = () => [rows().length, find<HTMLButtonElement>(glueButton).disabled];
-  expect(state()).toEqual([2, false]);
+  const state = () => expect.poll(() => [rows().length, find<HTMLButtonElement>(glueButton).disabled]);
+  await state().toEqual([2, false]);
   click(glueButton);
-  expect([state(), localStorage.timelineGlueRecords]).toEqual([[1, false], 'true']);
+  await state().toEqual([1, false]);
+  expect(localStorage.timelineGlueRecords).toBe('true');
   selectMode('Frames');
-  expect(state()).toEqual([2, true]);
+  await state().toEqual([2, true]);
   selectMode('Memory');
-  expect(state()).toEqual([1, false]);
+  await state().toEqual([1, false]);
 });
 
 test.for([

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { stopClock } from '../../foundation/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { DataGrid } from '../../grids/table/data-grid.ts';
 import type { TestBackend } from '../../network/testing.ts';
@@ -275,6 +276,7 @@ test('changeView calls back when the grid has its rows, unless another has taken
 });
 
 test('a search takes the classes that pass the filter and the rows that are there, and follows them', async () => {
+  stopClock();
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, n) => [`Class${n}`, 101 + 2 * n]));
   await takeSnapshot(1, { ...many, Map: 11 });
   await takeSnapshot(2, { ...many, Map: 11, WeakMap: 1001 });

@@ -66,7 +66,11 @@ test('nothing follows once a reader is cancelled', async () => {
     reader.start(recorders[index].output);
   });
   await new Promise<void>(resolve => (bothCancelled = resolve));
-  await new Promise(resolve => setTimeout(resolve, 50));
+  // Whoever begins only now comes to its end after them.
+  const later = [makeRecorder(), makeRecorder()];
+  new ChunkedFileReader(file, 4, later[0].delegate).start(later[0].output);
+  new ChunkedXHRReader(url, later[1].delegate).start(later[1].output);
+  await Promise.all(later.map(({ settled }) => settled));
   expect(recorders.map(({ calls }) => calls)).toEqual([
     ['started', 'write 0123'],
     ['started', 'write 0123456789'],

@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { parseScript } from '../../debugger/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
+import { stopClock } from '../../foundation/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { mutationsOf, type TestBackend } from '../../network/testing.ts';
 import { ScrutorBackend } from '../../protocol/client.ts';
@@ -12,7 +13,7 @@ import { MeasuredProfile } from '../model/measured-profile.ts';
 import { ProfilesPanel } from '../profiles-panel.ts';
 import { launcherButton, loadFile, showProfiles, sidebarRows, startProfilerModels } from '../testing.ts';
 import { CPUProfileType } from './cpu-profile-type.ts';
-import { profileOf, stopClock } from './testing.ts';
+import { profileOf } from './testing.ts';
 
 const profile = profileOf(['main work', 'main']);
 

@@ -3,13 +3,14 @@ import { userEvent } from 'vitest/browser';
 import { Random } from '../../../phone/recording/random.ts';
 import { parseScript } from '../../debugger/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
+import { stopClock } from '../../foundation/testing.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import type { CPUProfile } from '../model/cpu-profile.ts';
 import { showProfiles } from '../testing.ts';
 import { CPUProfileType } from './cpu-profile-type.ts';
 import type { CPUProfileView } from './cpu-profile-view.ts';
-import { profileOf, stopClock, times } from './testing.ts';
+import { profileOf, times } from './testing.ts';
 import type { ProfileDataGridNode } from './trees/profile-data-grid-node.ts';
 import { allRowsBelow } from './trees/row-operations.ts';
 

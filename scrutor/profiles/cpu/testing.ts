@@ -1,4 +1,3 @@
-import { onTestFinished, vi } from 'vitest';
 import type { CPUProfile, CPUProfileNode } from '../model/cpu-profile.ts';
 
 /**
@@ -42,10 +41,4 @@ export function profileOf(
 /** The stack repeated that many times, for `profileOf`. */
 export function times(count: number, stack: string): string[] {
   return new Array(count).fill(stack);
-}
-
-/** For one test: work that runs in slices is then done at once, however busy the machine is. */
-export function stopClock(): void {
-  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
-  onTestFinished(() => clock.mockRestore());
 }

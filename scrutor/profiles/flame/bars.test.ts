@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { profileOf, stopClock } from '../cpu/testing.ts';
+import { stopClock } from '../../foundation/testing.ts';
+import { profileOf } from '../cpu/testing.ts';
 import { MeasuredProfile } from '../model/measured-profile.ts';
 import { drawBars } from './bars.ts';
 import { barHeight, ChartScale } from './chart-scale.ts';

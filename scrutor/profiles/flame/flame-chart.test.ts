@@ -1,8 +1,8 @@
-import '../../ui/theme.css';
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { stopClock } from '../../foundation/testing.ts';
 import { showGrid } from '../../grids/table/testing.ts';
 import { paintedRuns, pixelAt } from '../../ui/view/testing.ts';
-import { profileOf, stopClock, times } from '../cpu/testing.ts';
+import { profileOf, times } from '../cpu/testing.ts';
 import type { CPUProfile, CPUProfileNode } from '../model/cpu-profile.ts';
 import { MeasuredProfile } from '../model/measured-profile.ts';
 import { fitLabel } from './bars.ts';

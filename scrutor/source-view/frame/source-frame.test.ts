@@ -196,10 +196,10 @@ test('an expression that takes too long for a line finds what is in the others, 
   Velsor.showErrorMessage = vi.fn();
   const count = vi.fn();
   frame.performSearch('/(a+)+b/', true, count);
-  await expect.poll(() => count.mock.calls, { timeout: 10_000 }).toEqual([[frame, 3]]);
+  await expect.poll(() => count.mock.calls).toEqual([[frame, 3]]);
   expect(frame.isSearchComplete()).toBe(false);
   frame.replaceAllWith('/(a+)+b/', 'x');
-  await expect.poll(() => Velsor.showErrorMessage, { timeout: 10_000 }).toHaveBeenCalledOnce();
+  await expect.poll(() => Velsor.showErrorMessage).toHaveBeenCalledOnce();
   expect(frame.textEditor.text()).toBe(text);
 
   // A search is overtaken by the next.

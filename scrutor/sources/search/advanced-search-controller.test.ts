@@ -150,7 +150,7 @@ test('an expression that takes too long for one file is given up there, and a ne
   showView();
   search('(a+)+b', true);
   await expect
-    .poll(summary, { timeout: 10_000 })
+    .poll(summary)
     .toBe(
       'Search finished. The expression takes too long for 1 file, which may have more matches. Found 2 matches in 2 files.',
     );

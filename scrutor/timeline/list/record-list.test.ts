@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { naturalOrderComparator } from '../../foundation/lists.ts';
+import { stopClock } from '../../foundation/testing.ts';
 import type { TimelineEvent } from '../model/timeline-event.ts';
 import { push, record, stackAt, task } from '../testing.ts';
 import {
@@ -250,6 +251,7 @@ test('the search takes in records that arrive, also before they are drawn', () =
 });
 
 test("a paint's area is outlined in the page while its name is pointed at, but not during a recording", () => {
+  stopClock();
   const clip = [0, 0, 9, 0, 9, 9, 0, 9];
   const paint = record('Paint', 1000, 1001, { data: { clip } });
   const { backend } = showRecords(paint);

@@ -216,7 +216,7 @@ describe('gluing', () => {
     model.reset();
     add(...timer());
     expect(shape()).toBe('FunctionCall(TimerInstall) EventDispatch(TimerFire(Paint))');
-    model.setGlueRecords(true);
+    await new Promise<void>(resolve => model.setGlueRecords(true, resolve));
     expect(shape()).toBe('FunctionCall(TimerInstall(TimerFire(Paint))) EventDispatch');
     expect(forget).not.toHaveBeenCalled();
   });

@@ -54,7 +54,7 @@ test.each([
     editor.setMimeType(mimeType);
     const check = async () => {
       await expect.poll(() => coloursOnScreen().length).toBeGreaterThan(0);
-      await expect.poll(coloursOnScreen, { timeout: 5000 }).toEqual(coloursOfWholeText(mimeType));
+      await expect.poll(coloursOnScreen).toEqual(coloursOfWholeText(mimeType));
     };
     for (const part of [1, 0.25, 0.5]) {
       editor.scrollToLine(Math.floor((editor.linesCount - 1) * part));
@@ -97,9 +97,6 @@ test.each([
   const column = editor.line(line).length - end.length;
   for (const [text, type] of Object.entries(types))
     await expect
-      .poll(() => editor.tokenAtTextPosition(line, column + end.indexOf(text) + 1)?.type, {
-        interval: 1,
-        timeout: 10_000,
-      })
+      .poll(() => editor.tokenAtTextPosition(line, column + end.indexOf(text) + 1)?.type, { interval: 1 })
       .toBe(type);
 });
