@@ -248,24 +248,25 @@ test('after a filter, or with rows of another size, the newest show again, or wh
   };
   await expect.poll(() => isInView('no-100.')).toBe(true);
   await filter('no-50.');
-  expect(names()).toEqual(['no-50.']);
+  await expect.poll(names).toEqual(['no-50.']);
   await filter('');
-  expect(isInView('no-100.')).toBe(true);
+  await expect.poll(() => isInView('no-100.')).toBe(true);
   await resizeRows();
   await resizeRows();
-  expect(isInView('no-100.')).toBe(true);
+  await expect.poll(() => isInView('no-100.')).toBe(true);
 
   await filter('no-50.');
+  await expect.poll(names).toEqual(['no-50.']);
   list._allowRequestSelection = true;
   rows()[0]
     .querySelector('td')!
     .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await filter('no-7');
   await filter('');
-  expect(isInView('no-50.')).toBe(true);
+  await expect.poll(() => isInView('no-50.')).toBe(true);
   await resizeRows();
   await resizeRows();
-  expect(isInView('no-50.')).toBe(true);
+  await expect.poll(() => isInView('no-50.')).toBe(true);
 
   scroller.scrollTop = scroller.scrollHeight;
   await frame();
@@ -275,7 +276,7 @@ test('after a filter, or with rows of another size, the newest show again, or wh
     .dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await resizeRows();
   await resizeRows();
-  expect(isInView('no-100.')).toBe(true);
+  await expect.poll(() => isInView('no-100.')).toBe(true);
 });
 
 test('a long name is cut at the edge of its cell, also when a mark divides it into short pieces', async () => {
