@@ -1,4 +1,3 @@
-import '../base.css';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
