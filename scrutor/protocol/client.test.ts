@@ -79,7 +79,7 @@ test('a reply hands its fields over in their registered order', () => {
   DebuggerAgent.setScriptSource('1', '', callback);
   answer({ error: { code: -32000, message: 'syntax', data: { line: 3 } } });
   DebuggerAgent.setScriptSource('1', '', callback);
-  answer({ result: { callFrames: [], result: 'ok' } });
+  answer({ id: String(sent.at(-1)!.id), result: { callFrames: [], result: 'ok' } });
   expect(callback.mock.calls).toEqual([
     [null, { value: 1 }, false],
     ['not here'],

@@ -2,7 +2,7 @@ import { mostAttempts, waitForAnswer } from '../foundation/ask-again.ts';
 import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
-import { isRecord, textOf } from './foreign.ts';
+import { isRecord, numberOf, textOf } from './foreign.ts';
 import type { DomainName } from './registry.ts';
 import { type CommandDescription, generateCommands, type Registration, type Schema } from './schema.ts';
 import type { Dispatcher, ReplyCallback } from './signatures.ts';
@@ -269,7 +269,8 @@ export class ScrutorBackendClass {
 
   private _dispatchReply(reply: ReplyMessage): void {
     if (reply.error && reply.error.code !== refusal) this.reportProtocolError(reply);
-    this._settle(reply);
+    // Some backends read the id as a text, and send it back as one.
+    this._settle({ ...reply, id: numberOf(reply.id, 0) });
   }
 
   /** Whatever the callback does, its command has been answered afterwards. */
