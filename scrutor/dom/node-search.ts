@@ -1,5 +1,5 @@
 import { DOMAgent } from '../protocol/agents.ts';
-import { numberOf } from '../protocol/foreign.ts';
+import { idOf, numberOf } from '../protocol/foreign.ts';
 import { nodeIdsOf } from './node-payloads.ts';
 
 /** The one search of the document, whose results the backend keeps until they are discarded. */
@@ -12,7 +12,7 @@ export class NodeSearch {
     const search: { id?: string } = {};
     this._current = search;
     DOMAgent.performSearch(query, (error, searchId: unknown, resultCount: unknown) => {
-      if (!error && typeof searchId === 'string') search.id = searchId;
+      if (!error) search.id = idOf(searchId);
       if (search === this._current) callback(search.id ? numberOf(resultCount, 0) : undefined);
       else if (search.id) DOMAgent.discardSearchResults(search.id);
     });

@@ -1,5 +1,6 @@
 import { askAgain } from '../foundation/ask-again.ts';
 import { PageAgent } from '../protocol/agents.ts';
+import { idOf } from '../protocol/foreign.ts';
 import { touchHandlersScript } from './page-functions.ts';
 
 /** Has the page believe that it runs on a touch screen, also after each load. */
@@ -29,8 +30,9 @@ export class TouchEmulation {
     this._isRegistering = true;
     const answered = (error: string | null, identifier: unknown) => {
       this._isRegistering = false;
-      if (error || typeof identifier !== 'string') return;
-      this._scriptId = identifier;
+      const scriptId = idOf(identifier);
+      if (error || scriptId === undefined) return;
+      this._scriptId = scriptId;
       // The emulation may have been switched off meanwhile.
       this._updateScript();
     };

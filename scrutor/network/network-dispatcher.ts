@@ -1,7 +1,7 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
-import { numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
+import { idOf, listOf, numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console/console-message.ts';
 import { mimeTypeSuits } from './mime-types.ts';
@@ -59,12 +59,13 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     return this._inflightRequestsByURL.get(url);
   }
 
-  private _inflightRequest(requestId: unknown): NetworkRequest | undefined {
-    return typeof requestId === 'string' ? this._inflightRequestsById.get(requestId) : undefined;
+  private _inflightRequest(id: unknown): NetworkRequest | undefined {
+    const requestId = requestIdOf(id);
+    return requestId === undefined ? undefined : this._inflightRequestsById.get(requestId);
   }
 
   requestWillBeSent(
-    requestId: unknown,
+    id: unknown,
     frameId: unknown,
     loaderId: unknown,
     documentURL: unknown,
@@ -73,7 +74,8 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     initiator: unknown,
     redirectResponse: unknown,
   ): void {
-    if (typeof requestId !== 'string') return;
+    const requestId = requestIdOf(id);
+    if (requestId === undefined) return;
     const { url, method, headers, postData } = recordOf<RequestPayload>(payload);
     let request = this._inflightRequestsById.get(requestId);
     if (request) {
@@ -203,8 +205,9 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   }
 
   /** A WebSocket is one request from here until it is closed. */
-  webSocketCreated(requestId: unknown, url: unknown): void {
-    if (typeof requestId !== 'string' || this._inflightRequestsById.has(requestId)) return;
+  webSocketCreated(id: unknown, url: unknown): void {
+    const requestId = requestIdOf(id);
+    if (requestId === undefined || this._inflightRequestsById.has(requestId)) return;
     const request = new NetworkRequest(requestId, textOf(url), '', '', '');
     request.type = resourceTypes.WebSocket;
     this._start(request);
@@ -268,14 +271,17 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
 
   /** Lines that the phone has for the console. */
   corvaneConsoleMessages(messages: unknown): void {
-    if (Array.isArray(messages)) for (const message of messages) addConsoleMessage(textOf(message));
+    for (const message of listOf(messages)) addConsoleMessage(textOf(message));
+    reportUnlessList('messages', messages);
   }
 
   corvaneConnectionsSnapshot(snapshot: unknown): void {
+    reportUnlessList('snapshot.connections', recordOf<{ connections: unknown }>(snapshot).connections);
     this._manager.dispatchEventToListeners('ConnectionsSnapshot', snapshot);
   }
 
   corvaneLogsFetch(logs: unknown): void {
+    reportUnlessList('logs', logs);
     this._manager.dispatchEventToListeners('LogsFetch', logs);
   }
 
@@ -296,6 +302,21 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._inflightRequestsById.delete(request.requestId);
     this._inflightRequestsByURL.delete(request.url);
   }
+}
+
+/** Without one, nobody can say which request an event is about. */
+function requestIdOf(value: unknown): string | undefined {
+  const id = idOf(value);
+  if (id === undefined) {
+    const given = JSON.stringify(value);
+    console.error(`Protocol Error: 'requestId' must be a text or an integer below 2^53, not ${given}`);
+  }
+  return id;
+}
+
+/** What the phone pushes is dropped without it. */
+function reportUnlessList(parameter: string, value: unknown): void {
+  if (!Array.isArray(value)) console.error(`Protocol Error: '${parameter}' must be a list`);
 }
 
 /** To be called for all that comes: without a time of its own, the end is when the last of it came. */

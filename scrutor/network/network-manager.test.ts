@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { NetworkManager } from './network-manager.ts';
@@ -101,6 +101,30 @@ test('whatever the backend sends, the requests after it still arrive', () => {
   send('3', 'http://h/after', { initiator: { type: 'script', stackTrace: [null, { url: 5 }] } });
   expect([last().url, last().initiatorInfo.source]).toEqual(['http://h/after', '5']);
   expect(Velsor.networkLog.requests).toHaveLength(3);
+});
+
+test('a backend may count its requests, up to the numbers that lose digits on their way; what lacks its id or its list leaves a line in the log', () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const report = (event: string, requestId: unknown, more: object = {}) =>
+    backend.report(`Network.${event}`, { requestId, timestamp: 1, ...more });
+  report('requestWillBeSent', 0, { request: { url: 'http://h/a' } });
+  report('responseReceived', '0', { response: { status: 200 } });
+  report('loadingFinished', 0);
+  report('webSocketCreated', 1, { url: 'ws://h/' });
+  report('webSocketClosed', 1);
+  expect(Velsor.networkLog.requests.map(({ finished }) => finished)).toEqual([true, true]);
+  Velsor.networkLog.requestForId('0')!.requestContent(() => {});
+  expect(backend.sent('Network.getResponseBody')[0].params).toEqual({ requestId: '0' });
+  expect(log).not.toHaveBeenCalled();
+
+  for (const id of [undefined, null, {}, 2 ** 53]) report('requestWillBeSent', id);
+  report('loadingFinished', undefined);
+  backend.report('Network.corvaneConsoleMessages', { messages: 'no list' });
+  backend.report('Network.corvaneConnectionsSnapshot', { connections: [] });
+  backend.report('Network.corvaneLogsFetch', { logs: {} });
+  expect(Velsor.networkLog.requests).toHaveLength(2);
+  expect(log).toHaveBeenCalledTimes(8);
+  log.mockRestore();
 });
 
 test('a call that never gets an answer is known by its own headers', () => {

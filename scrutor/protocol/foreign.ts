@@ -21,6 +21,11 @@ export function optionalTextOf(value: unknown): string | undefined {
   return value === undefined || value === null ? undefined : textOf(value);
 }
 
+/** An id as a text; many backends count. A number that has lost digits on its way here would be another's id. */
+export function idOf(value: unknown): string | undefined {
+  return typeof value === 'string' || Number.isSafeInteger(value) ? String(value) : undefined;
+}
+
 export function numberOf<Fallback>(value: unknown, fallback: Fallback): number | Fallback {
   const number = typeof value === 'string' && value ? Number(value) : value;
   return typeof number === 'number' && Number.isFinite(number) ? number : fallback;

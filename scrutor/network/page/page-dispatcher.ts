@@ -1,5 +1,5 @@
 import { settings } from '../../foundation/settings/settings.ts';
-import { isRecord, numberOf, textOf } from '../../protocol/foreign.ts';
+import { idOf, isRecord, numberOf, textOf } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
 import { isFramePayload } from './resource-tree-frame.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';
@@ -20,7 +20,8 @@ export class PageDispatcher implements Dispatcher<'Page'> {
   }
 
   frameAttached(frameId: unknown, parentFrameId: unknown): void {
-    if (typeof frameId === 'string') this._model._frameAttached(frameId, textOf(parentFrameId));
+    const id = idOf(frameId);
+    if (id !== undefined) this._model._frameAttached(id, textOf(parentFrameId));
   }
 
   frameNavigated(frame: unknown): void {

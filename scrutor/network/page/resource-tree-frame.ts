@@ -1,4 +1,4 @@
-import { isRecord, textOf } from '../../protocol/foreign.ts';
+import { idOf, isRecord, textOf } from '../../protocol/foreign.ts';
 import type { NetworkRequest } from '../request/network-request.ts';
 import { Resource } from './resource.ts';
 import type { ResourceTreeModel } from './resource-tree-model.ts';
@@ -13,9 +13,9 @@ export interface FramePayload {
   mimeType: string;
 }
 
-/** A frame without an id could not be spoken of again. Its other members are read as it is built. */
+/** A frame without an id could not be spoken of again. All members are read as it is built. */
 export function isFramePayload(value: unknown): value is FramePayload {
-  return isRecord(value) && typeof value.id === 'string';
+  return isRecord(value) && idOf(value.id) !== undefined;
 }
 
 /** A frame of the inspected page with what it has loaded: one resource for each address. */

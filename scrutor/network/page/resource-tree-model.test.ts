@@ -164,6 +164,20 @@ test('navigation drops the old document and what hung below it', () => {
   expect([Velsor.inspectedPageURL, Velsor.resourceTreeModel.frames.length]).toEqual(['7', 1]);
 });
 
+test('a backend may count its frames', () => {
+  backend.answer('Page.getResourceTree', { frameTree: { frame: { id: 0, url: 'http://h/' } } });
+  finishRequest('1', 'http://h/a.css', { frameId: 0 });
+  backend.report('Page.frameAttached', { frameId: 1, parentFrameId: 0 });
+  backend.report('Page.frameNavigated', { frame: { id: 1, parentId: 0, url: 'http://h/inner' } });
+  const { frames, mainFrame } = Velsor.resourceTreeModel;
+  expect(frames.map(({ id, url }) => [id, url])).toEqual([
+    ['0', 'http://h/'],
+    ['1', 'http://h/inner'],
+  ]);
+  expect(mainFrame?.resources.map(({ url }) => url)).toEqual(['http://h/', 'http://h/a.css']);
+  expect(mainFrame?.childFrames).toEqual([frames[1]]);
+});
+
 test('an origin goes with its last frame', () => {
   loadPage();
   backend.report('Page.frameDetached', { frameId: 'a' });

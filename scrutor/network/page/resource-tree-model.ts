@@ -128,7 +128,8 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
   }
 
   private _addFrameTree(parent: ResourceTreeFrame | undefined, tree: FrameResourceTree): void {
-    const { id, mimeType } = tree.frame;
+    const { mimeType } = tree.frame;
+    const id = textOf(tree.frame.id);
     const frame = new ResourceTreeFrame(this, parent, id, tree.frame);
     const { url: documentURL, loaderId } = frame;
     this._register(frame, false);
@@ -241,10 +242,11 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
       if (!payload.parentId) this._askForTree();
       return;
     }
-    let frame = this._frames.get(payload.id);
+    const id = textOf(payload.id);
+    let frame = this._frames.get(id);
     if (!frame) {
       console.error('Navigated unregistered frame.');
-      frame = this._frameAttached(payload.id, payload.parentId);
+      frame = this._frameAttached(id, textOf(payload.parentId));
       if (!frame) return;
     }
     this._removeSecurityOrigin(frame.securityOrigin);

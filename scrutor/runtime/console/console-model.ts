@@ -136,7 +136,10 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
   constructor(private readonly _console: ConsoleModel) {}
 
   messageAdded(added: unknown): void {
-    if (!isRecord(added)) return;
+    if (!isRecord(added)) {
+      console.error("Protocol Error: 'Console.messageAdded' has no message");
+      return;
+    }
     const payload: Unread<ConsoleMessagePayload> = added;
     const { type, parameters, networkRequestId } = payload;
     const message = ConsoleMessage.create(
