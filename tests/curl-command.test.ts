@@ -114,6 +114,10 @@ describe('a request that was copied as a command line is sent as it was', () => 
       'a text that says its charset',
       { method: 'POST', headers: { 'Content-Type': 'text/plain; charset="utf-8"' }, body: '\ufeffé \ud83d' },
     ],
+    [
+      'a text that lost a character before',
+      { method: 'POST', headers: { 'Content-Type': 'text/plain' }, body: 'M\ufffdller' },
+    ],
     ['a body of no type', { method: 'POST', body: '{}' }],
     [
       'a body longer than an argument can be',
@@ -146,6 +150,8 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   ['of unknown length that was not reported', { 'Transfer-Encoding': 'chunked' }],
   ['in another charset', { 'Content-Type': 'text/plain; charset=windows-1252' }, 'é'],
   ['whose every letter has other bytes', { 'Content-Type': 'text/plain; charset="UTF-16"' }, 'e'],
+  ['that is no text', { 'Content-Type': 'image/png', 'Content-Length': '4' }, '\ufffdPNG'],
+  ['that is no text, of unknown length', { 'Content-Type': 'multipart/form-data' }, '--a\r\n\r\n\ufffd'],
   ['in a charset that no browser knows', { 'Content-Type': 'text/plain;charset=cp437' }, 'é'],
 ])('instead of a body %s, nothing is sent and the tool says why', async ([, headers, body]) => {
   const { host, received } = await listen();

@@ -3,8 +3,12 @@ export function declaredCharset(contentType = ''): string | undefined {
   return /;\s*charset\s*=\s*["']?([\w.:-]+)/i.exec(contentType)?.[1];
 }
 
-/** Whether a text that was sent as this type had the bytes that it has in UTF-8. */
-export function isSentAsUTF8(text: string, contentType: string | undefined): boolean {
+/**
+ * Whether a text that was sent as this type, with so many bytes, had those that it has in UTF-8. U+FFFD mostly stands for
+ * what was no text, as of a picture, and is believed only when the size is right. That may be unknown.
+ */
+export function isSentAsUTF8(text: string, contentType: string | undefined, size: number): boolean {
+  if (text.includes('\ufffd') && new TextEncoder().encode(text).length !== size) return false;
   const charset = declaredCharset(contentType);
   if (!charset) return true;
   const bytes = new TextEncoder().encode(text);

@@ -265,6 +265,8 @@ test('times and sizes', () => {
   request.requestFormData = 'é';
   expect(bodySize('Content-Length', '12')).toBe(2);
   expect(bodySize('Content-Type', 'text/plain; charset=latin1')).toBe(-1);
+  request.requestFormData = '\ufffdPNG';
+  expect(bodySize('Content-Length', '4')).toBe(4);
 
   request.timing = {
     requestTime: 100,

@@ -354,9 +354,10 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
    */
   get missingBodySize(): number {
     const { requestFormData: text } = this;
-    if (text && isSentAsUTF8(text, this.requestContentType())) return 0;
-    if (this.requestHeaderValue('Transfer-Encoding')) return -1;
-    return numberOf(this.requestHeaderValue('Content-Length'), text ? -1 : 0);
+    const size = this.requestHeaderValue('Transfer-Encoding')
+      ? -1
+      : numberOf(this.requestHeaderValue('Content-Length'), text ? -1 : 0);
+    return text && isSentAsUTF8(text, this.requestContentType(), size) ? 0 : size;
   }
 
   get responseHeaders(): readonly NameValue[] {
