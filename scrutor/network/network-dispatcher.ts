@@ -4,6 +4,7 @@ import { registerNetworkDispatcher } from '../protocol/agents.ts';
 import { idOf, listOf, numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console/console-message.ts';
+import { withoutBreaks } from './body/body.ts';
 import { mimeTypeSuits } from './mime-types.ts';
 import type { NetworkManager } from './network-manager.ts';
 import { headersFromPayload } from './request/name-value.ts';
@@ -42,6 +43,9 @@ interface WebSocketFramePayload {
   mask: boolean;
   payloadData: string;
 }
+
+/** The opcode of frames whose payload comes as base64. */
+const binaryFrame = 2;
 
 /**
  * Turns the backend's network events into requests, and keeps those that are in flight. Events for any other
@@ -244,9 +248,11 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
   private _addFrame(requestId: unknown, timestamp: unknown, frame: unknown, sent: boolean): void {
     const request = this._inflightRequest(requestId);
     if (!request) return;
-    const { opcode, mask, payloadData } = recordOf<WebSocketFramePayload>(frame);
-    const read = { opcode: numberOf(opcode, 0), mask: Boolean(mask), payloadData: textOf(payloadData) };
-    request.addFrame(read, numberOf(timestamp, -1), sent);
+    const payload = recordOf<WebSocketFramePayload>(frame);
+    const opcode = numberOf(payload.opcode, 0);
+    const text = textOf(payload.payloadData);
+    const payloadData = opcode === binaryFrame ? withoutBreaks(text) : text;
+    request.addFrame({ opcode, mask: Boolean(payload.mask), payloadData }, numberOf(timestamp, -1), sent);
     setEndTime(request, timestamp);
     this._update(request);
   }

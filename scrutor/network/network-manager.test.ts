@@ -190,7 +190,8 @@ test('a WebSocket is one request from its creation to its close', () => {
   backend.report('Network.webSocketHandshakeResponseReceived', { requestId: 's', timestamp: 2, response });
   const frame = { opcode: 1, mask: false, payloadData: 'hi' };
   backend.report('Network.webSocketFrameSent', { requestId: 's', timestamp: 3, response: frame });
-  backend.report('Network.webSocketFrameReceived', { requestId: 's', timestamp: 4, response: frame });
+  const binary = { opcode: 2, mask: false, payloadData: 'AA\nAA\n' };
+  backend.report('Network.webSocketFrameReceived', { requestId: 's', timestamp: 4, response: binary });
   backend.report('Network.webSocketFrameError', { requestId: 's', timestamp: 5, errorMessage: 'broken' });
   backend.report('Network.webSocketClosed', { requestId: 's', timestamp: 6 });
 
@@ -203,7 +204,7 @@ test('a WebSocket is one request from its creation to its close', () => {
   });
   expect(last().frames).toEqual([
     { ...frame, time: 3, sent: true },
-    { ...frame, time: 4 },
+    { ...binary, payloadData: 'AAAA', time: 4 },
     { errorMessage: 'broken', time: 5 },
   ]);
   expect(events).toEqual(['RequestStarted s', ...Array(5).fill('RequestUpdated s'), 'RequestFinished s']);

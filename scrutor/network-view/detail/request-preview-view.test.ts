@@ -69,7 +69,7 @@ test.for([
   ['a charset with zero bytes', Other, 'text/plain; charset=utf-16le', btoa('h\0i\0'), true, 'hi'],
   ['a charset that nobody knows', Other, 'application/x-ndjson; charset=odd', btoa('{}'), true, '{}'],
   ['an error in place of a picture', Image, 'image/png', '{"error":1}', false, '{"error":1}'],
-  ['what only claims to be base64', Other, 'text/plain', '<p>', true, '<p>'],
+  ['what only claims to be base64', Other, 'text/plain', '<p>a b', true, '<p>a b'],
 ] as const)('the response can be read: %s', ([, type, mimeType, body, base64Encoded, text]) => {
   const view = showAlone(new RequestResponseView(requestWith({ type, mimeType })));
   backend.answer('Network.getResponseBody', { body, base64Encoded });

@@ -18,6 +18,15 @@ export interface FetchedContent {
   isEncoded: boolean;
 }
 
+export function readContent(text: string, isEncoded: unknown): FetchedContent {
+  return isEncoded === true ? { text: withoutBreaks(text), isEncoded } : { text, isEncoded: false };
+}
+
+/** Many encoders break base64 into lines, which are none of the content. What only claims to be base64 keeps them. */
+export function withoutBreaks(base64: string): string {
+  return /\s/.test(base64) && /^[\w+/=\s]*$/.test(base64) ? base64.replace(/\s+/g, '') : base64;
+}
+
 /**
  * How long a phone may take to answer with so many bytes, in ms: a slow link is no refusal, but what takes longer may
  * never come.

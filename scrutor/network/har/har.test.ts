@@ -78,7 +78,10 @@ test('an archive with bodies holds all that the format requires, whatever became
 
   const { chunks, titles, progress, done } = save(Velsor.networkLog.requests);
   backend.answer('Network.getResponseBody', { body: 'é\u2028"', base64Encoded: false });
-  backend.answer('Network.getResponseBody', { body: png, base64Encoded: true });
+  backend.answer('Network.getResponseBody', {
+    body: `${png.slice(0, 5)}\r\n${png.slice(5)}\n`,
+    base64Encoded: true,
+  });
   while (backend.sent('Network.getResponseBody').length) {
     expect(chunks).toEqual([]);
     backend.answer('Network.getResponseBody', 'evicted');

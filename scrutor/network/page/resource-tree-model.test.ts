@@ -233,7 +233,7 @@ test('a resource asks for its content once, unless it is refused, and searches i
   expect(backend.commands.at(-1)!.params).toEqual({ frameId: 'main', url: 'http://h/film' });
   backend.answerAlways('Page.getResourceContent', 'gone');
   film.requestContent(content => answers.push(content));
-  backend.answer('Page.getResourceContent', { content: 'AAAA', base64Encoded: true });
+  backend.answer('Page.getResourceContent', { content: 'AA\r\n AA\n', base64Encoded: true });
   expect(answers).toEqual([null, [null, 'gone'], 'AAAA']);
 
   const page = Velsor.resourceTreeModel.mainFrame!.mainResource!;

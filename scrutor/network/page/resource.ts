@@ -5,7 +5,7 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 import type { ConsoleMessage } from '../../runtime/console/console-message.ts';
-import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
+import { type Body, type FetchedContent, longestFetch, readContent } from '../body/body.ts';
 import { bodyText } from '../body/body-text.ts';
 import { populateImageSource } from '../body/image-source.ts';
 import {
@@ -133,7 +133,7 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
 
   private _fetchContent(reply: Reply<FetchedContent>): void {
     const take = (error: string | null, text: unknown, isEncoded: unknown) => {
-      if (!error && typeof text === 'string') reply(null, { text, isEncoded: isEncoded === true });
+      if (!error && typeof text === 'string') reply(null, readContent(text, isEncoded));
       else this._fetchFromScripts(error ?? incompleteReply, reply);
     };
     const { request } = this;

@@ -7,7 +7,7 @@ import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
 import { ScrutorBackend } from '../../protocol/client.ts';
 import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
-import { type Body, type FetchedContent, longestFetch } from '../body/body.ts';
+import { type Body, type FetchedContent, longestFetch, readContent } from '../body/body.ts';
 import { isSentAsUTF8 } from '../body/charset.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
 import { forgetImage, populateImageSource } from '../body/image-source.ts';
@@ -488,7 +488,7 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   /** For who passes over many requests: the request keeps nothing of the body. It must have finished. */
   fetchContent(reply: Reply<FetchedContent>): void {
     NetworkAgent.getResponseBody(this.requestId, (error, text, isEncoded) => {
-      if (typeof text === 'string') reply(error, { text, isEncoded: isEncoded === true });
+      if (typeof text === 'string') reply(error, readContent(text, isEncoded));
       else reply(error ?? incompleteReply);
     });
   }
