@@ -13,12 +13,13 @@ declare module '../foundation/velsor.ts' {
   }
 }
 
-/** Where the query parameters say that the backend is. */
-export function socketAddress(parameters: typeof queryParamsObject, ownHost: string): string | undefined {
+/** Where the query parameters say that the backend is, as seen from a page at `origin`. */
+export function socketAddress(parameters: typeof queryParamsObject, origin: string): string | undefined {
   const { ws, page, host } = parameters;
   if (ws) return `ws://${ws}`;
-  if (page) return `ws://${host || ownHost}/mirvash/page/${page}`;
-  return undefined;
+  // To where the page came from, the socket is as safe as the page: a browser allows nothing less.
+  const base = host ? `ws://${host}` : origin.replace(/^http/, 'ws');
+  return page && `${base}/mirvash/page/${page}`;
 }
 
 /** Nothing comes of an address that is none, or of a browser without workers: the user is told. */

@@ -124,7 +124,7 @@ export function loaded(): void {
     askForCapabilities();
     return;
   }
-  const address = socketAddress(queryParamsObject, location.host);
+  const address = socketAddress(queryParamsObject, location.origin);
   if (address) {
     Velsor.socket = connect(address, askForCapabilities);
     return;
