@@ -1,7 +1,7 @@
 import { once } from 'node:events';
-import { type AddressInfo, connect, type createServer, type Socket } from 'node:net';
+import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import { createServer as createSecureServer } from 'node:tls';
-import { onTestFinished } from 'vitest';
+import { expect, onTestFinished } from 'vitest';
 import { test } from './browser.ts';
 import type { ScriptedPhone } from './scripted-phone.ts';
 
@@ -65,4 +65,24 @@ test('a page that came by https connects as safely', async ({ phone, browser }) 
   await page.goto(`https://${address}`);
   await phone.show({ url: 'http://h/article' });
   await page.locator('.network-item', { hasText: 'article' }).waitFor();
+});
+
+test('Alt+R asks for the page anew, also where the browser may keep it', async ({ phone, open }) => {
+  let requests = 0;
+  const address = await serve(
+    phone,
+    createServer,
+    request => {
+      if (request.startsWith('GET /scrutor.html')) requests++;
+      return request;
+    },
+    response => response.replace('cache-control: no-cache', 'cache-control: max-age=3600'),
+  );
+  const page = await open();
+  await page.goto(`http://${address}`);
+  await page.locator('.panel.network').waitFor();
+  phone.received.length = 0;
+  await page.keyboard.press('Alt+R');
+  await phone.command('Scrutor.enable');
+  expect(requests).toBe(2);
 });

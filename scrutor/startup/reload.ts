@@ -12,7 +12,10 @@ declare module '../foundation/velsor.ts' {
 /** Opens the front-end anew, with its parameters and on the same dock side. */
 export function reload(): void {
   ScrutorAgent.reset();
-  location.assign(reloadAddress(location.href, queryParamsObject, Velsor.dockController?.dockSide()));
+  const address = reloadAddress(location.href, queryParamsObject, Velsor.dockController?.dockSide());
+  history.replaceState(null, '', address);
+  // To go to the address would show the page that the browser has kept, also after an update of the phone.
+  location.reload();
 }
 
 export function reloadAddress(
@@ -24,7 +27,6 @@ export function reloadAddress(
   const query = Object.entries(members).map(([name, value]) =>
     value === undefined ? name : `${name}=${value}`,
   );
-  // Without the fragment too: with it the browser would only scroll the open page.
   const [base] = address.split(/[?#]/);
   return query.length ? `${base}?${query.join('&')}` : base;
 }
