@@ -50,10 +50,7 @@ async function answerWith<Code>(fetchCode: () => Promise<Code>, reply: Reply<Cod
 
 /** What the user reads when code did not come: `failure` says which, and the rest what helps. */
 export function missingCodeText(failure: string): string {
-  const remedy = navigator.userAgent.includes('Firefox/')
-    ? UIString('Only a reload of the window helps, and it drops the capture.')
-    : UIString('Another click tries again.');
-  return `${failure} ${remedy}`;
+  return `${failure} ${UIString('Another click may help, else only a reload of the window, which drops the capture.')}`;
 }
 
 /** One after the other, so that the link stays free for the traffic and for whatever the user asks for. */
