@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type AddressInfo, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { fileURLToPath } from 'node:url';
 import { describe, expect, onTestFinished, test } from 'vitest';
 import { NetworkRequest } from '../scrutor/network/request/network-request.ts';
 import { curlCommand } from '../scrutor/network-view/export/curl-command.ts';
@@ -160,6 +161,14 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   expect(status).not.toBe(0);
   expect(errors).toContain('The request body was not captured.');
   expect(received).toEqual([]);
+});
+
+test.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sent to %s', async path => {
+  const { host, received } = await listen();
+  const command = commandFor(`http://${host}${path}`, { method: 'POST', headers: { 'Content-Length': '9' } });
+  const file = fileURLToPath(import.meta.url);
+  await run('sh', command.replace('The request body was not captured.', file));
+  expect(received.map(({ lines }) => lines[0])).toEqual([`POST ${path} HTTP/1.1`]);
 });
 
 test('an address cannot pass for an option', () => {

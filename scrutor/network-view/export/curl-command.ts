@@ -41,8 +41,7 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   }
   words.push(...headerWords(request.requestHeaders, body, quote));
   if (body) words.push(...bodyWords(body, request.requestContentType(), isWindows, quote));
-  // There is no such file, so that the tool says this and sends nothing, until its user names the right one.
-  else if (isBodyMissing) words.push('--upload-file', quote(UIString('The request body was not captured.')));
+  else if (isBodyMissing) words.push(...uploadWords(url, quote));
   words.push('--compressed');
   return words.join(' ');
 }
@@ -86,6 +85,14 @@ function bodyWords(
   if (body.startsWith('@')) return [...words, '--data-raw', quote(body)];
   const isForm = contentType?.startsWith('application/x-www-form-urlencoded');
   return [...words, isForm ? '--data' : '--data-binary', quote(body)];
+}
+
+/** There is no such file, so that the tool says this and sends nothing, until its user names the right one. */
+function uploadWords(url: string, quote: Quote): string[] {
+  const words = ['--upload-file', quote(UIString('The request body was not captured.'))];
+  // To an address that ends like a folder the tool would add the file's name.
+  const folder = /^[^:]*:\/\/[^/?#]*([^?#]*\/(?:\?[^#]*)?)(?:#|$)/.exec(url)?.[1];
+  return folder ? [...words, '--request-target', quote(folder)] : words;
 }
 
 function quoteForPosix(text: string): string {
