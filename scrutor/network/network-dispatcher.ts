@@ -234,6 +234,8 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     request.statusText = textOf(statusText);
     request.responseHeaders = headersFromPayload(headers);
     request.responseReceivedTime = numberOf(timestamp, request.responseReceivedTime);
+    // Those that were announced have been sent.
+    request.setRequestHeadersText('');
     this._update(request);
   }
 

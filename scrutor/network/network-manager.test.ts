@@ -198,6 +198,7 @@ test('a WebSocket is one request from its creation to its close', () => {
   expect(last()).toMatchObject({
     type: resourceTypes.WebSocket,
     requestMethod: 'GET',
+    requestHeadersText: '',
     statusCode: 101,
     latency: 1,
     duration: 5,
