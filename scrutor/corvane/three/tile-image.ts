@@ -1,5 +1,5 @@
 import { longestFetch } from '../../network/body/body.ts';
-import { populateThumbnail } from '../../network/body/image-source.ts';
+import { smallPicture } from '../../network/body/small-picture.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 
 /** Bodies on their way at a time. The line to the phone also carries the traffic. */
@@ -8,10 +8,14 @@ const maxFetches = 6;
 const waiting: (() => void)[] = [];
 let fetchCount = 0;
 
-/** Shows the body of a finished request, when its turn has come. */
+/** Shows the picture of a finished request, when its turn has come. Without one the image fires "error". */
 export function fillImage(image: HTMLImageElement, request: NetworkRequest): void {
-  if (request.content !== undefined) {
-    request.populateImageSource(image);
+  const picture = smallPicture(request);
+  const fill = (address = '') => {
+    image.src = address;
+  };
+  if (picture.answer !== undefined || request.content !== undefined) {
+    picture.ask((_refusal, address) => fill(address));
     return;
   }
   waiting.push(() => {
@@ -25,7 +29,10 @@ export function fillImage(image: HTMLImageElement, request: NetworkRequest): voi
     };
     // A body that never comes holds up no other.
     const timer = setTimeout(goOn, longestFetch(request.bodySize));
-    populateThumbnail(request, image, goOn);
+    picture.ask((_refusal, address) => {
+      fill(address);
+      goOn();
+    });
   });
   fetchNext();
 }

@@ -7,6 +7,8 @@ import type { VelsorEvent } from '../../foundation/velsor-object.ts';
 import { announceSort, createLogGrid, EndWatch, setLargeRows } from '../../grids/log/log-grid.ts';
 import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { sliceDuration } from '../../host/slices.ts';
+import { glimpsedBodies } from '../../network/body/glimpsed-bodies.ts';
+import { forgetSmallPicture } from '../../network/body/small-picture.ts';
 import type { ResourceTreeFrame } from '../../network/page/resource-tree-frame.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { NetworkAgent } from '../../protocol/agents.ts';
@@ -334,7 +336,12 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._endWatch.reset();
     this._scale.reset();
     // The log keeps the requests, but their bodies can be asked for again.
-    for (const request of this._requests) request.dropContent();
+    for (const request of this._requests) {
+      request.dropContent();
+      forgetSmallPicture(request);
+    }
+    // The 3-D view also looks at what is not listed.
+    glimpsedBodies.dropAll();
     this._requests = [];
     this._rows = [];
     this.facts.clear();

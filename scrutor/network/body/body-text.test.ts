@@ -10,6 +10,7 @@ const read = (bytes: string, contentType?: string) =>
     contentURL: () => '',
     contentType: () => resourceTypes.Document,
     requestContent: () => {},
+    glimpseContent: () => {},
     searchInContent: () => {},
   });
 

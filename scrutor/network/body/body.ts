@@ -1,4 +1,4 @@
-import type { ContentProvider } from '../content-provider.ts';
+import type { ContentCallback, ContentProvider } from '../content-provider.ts';
 
 /** What a captured response and a file of the inspected page have in common. */
 export interface Body extends ContentProvider {
@@ -9,6 +9,8 @@ export interface Body extends ContentProvider {
   readonly contentEncoded: boolean;
   /** The Content-Type with its parameters, of which `mimeType` may have kept none. */
   declaredContentType(): string | undefined;
+  /** As `requestContent`, for who needs no more than a small picture of it. */
+  glimpseContent(callback: ContentCallback): void;
 }
 
 /** Content as the backend has sent it. */

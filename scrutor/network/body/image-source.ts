@@ -1,11 +1,10 @@
 import { type Body, encodedBytes } from './body.ts';
 import { contentAsDataURL, utf8MimeType } from './data-url.ts';
 
-/** Decoding megabytes takes longer than a frame, and a row asks whenever it scrolls into view. */
-const blobs = new WeakMap<Body, Blob>();
-
-/** Those that were not to be had when a picture was last wanted. */
-const refused = new WeakSet<Body>();
+/** A body that has been fetched, as it was then. */
+export interface KnownBody extends Pick<Body, 'mimeType' | 'contentEncoded'> {
+  content: string;
+}
 
 /**
  * Shows the body, once it has come. The browser never asks the server for it: without a body the image fires
@@ -17,44 +16,33 @@ export function populateImageSource(
   answered?: (refusal?: string | null) => void,
 ): void {
   body.requestContent((content, refusal) => {
-    if (refusal) refused.add(body);
     answered?.(refusal);
+    const { mimeType, contentEncoded } = body;
     if (content)
-      image.src = contentAsDataURL(content, body.mimeType, body.contentEncoded) ?? lendBlob(body, image);
-    else showWithoutBody(body, image);
+      image.src =
+        contentAsDataURL(content, mimeType, contentEncoded) ??
+        lendBlob({ content, mimeType, contentEncoded }, image);
+    else image.src = addressWithPicture(body);
   });
 }
 
-function showWithoutBody(body: Body, image: HTMLImageElement): void {
+/** The body's own address, if that holds the picture; else nothing. */
+export function addressWithPicture(body: Body): string {
   const url = body.contentURL();
-  image.src = /^data:/i.test(url) ? url : '';
-}
-
-/** For the small pictures of a list, which are drawn again and again: one that was refused is not asked for anew. */
-export function populateThumbnail(body: Body, image: HTMLImageElement, answered?: () => void): void {
-  if (body.content === undefined && refused.has(body)) {
-    answered?.();
-    showWithoutBody(body, image);
-  } else populateImageSource(body, image, answered);
-}
-
-export function forgetImage(body: Body): void {
-  blobs.delete(body);
+  return /^data:/i.test(url) ? url : '';
 }
 
 /** The address lasts until the image has read it; from then on the picture lives as long as its element. */
-function lendBlob(body: Body, image: HTMLImageElement): string {
-  const blob = blobs.get(body) ?? blobOf(body);
-  blobs.set(body, blob);
-  const url = URL.createObjectURL(blob);
+function lendBlob(body: KnownBody, image: HTMLImageElement): string {
+  const url = URL.createObjectURL(blobOf(body));
   for (const type of ['load', 'error']) {
     image.addEventListener(type, () => URL.revokeObjectURL(url), { once: true });
   }
   return url;
 }
 
-function blobOf(body: Body): Blob {
+export function blobOf(body: KnownBody): Blob {
   const bytes = encodedBytes(body);
   if (bytes) return new Blob([bytes], { type: body.mimeType });
-  return new Blob([body.content!], { type: utf8MimeType(body.mimeType) });
+  return new Blob([body.content], { type: utf8MimeType(body.mimeType) });
 }

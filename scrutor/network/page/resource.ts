@@ -131,6 +131,11 @@ export class Resource extends VelsorObject<ResourceEvents> implements Body {
     this._content.ask((refusal, content) => callback(content?.text ?? null, refusal));
   }
 
+  /** A page has only so many, and they go with it. */
+  glimpseContent(callback: ContentCallback): void {
+    this.requestContent(callback);
+  }
+
   private _fetchContent(reply: Reply<FetchedContent>): void {
     const take = (error: string | null, text: unknown, isEncoded: unknown) => {
       if (!error && typeof text === 'string') reply(null, readContent(text, isEncoded));

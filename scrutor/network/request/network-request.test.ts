@@ -1,7 +1,9 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Velsor } from '../../foundation/velsor.ts';
+import { ScrutorBackend } from '../../protocol/client.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
-import { populateImageSource, populateThumbnail } from '../body/image-source.ts';
+import { glimpsedBodies } from '../body/glimpsed-bodies.ts';
+import { smallPicture } from '../body/small-picture.ts';
 import { resourceTypes } from '../resource-type.ts';
 import { startModels, type TestBackend } from '../testing.ts';
 import { NetworkRequest } from './network-request.ts';
@@ -179,12 +181,50 @@ test('a refused body is asked for again, and so is one that was let go; thumbnai
   }
   expect(answers).toEqual(['busy', 'The reply lacks what was asked for.', 'here', 'gone']);
 
-  populateImageSource(request, new Image());
+  const heard = vi.fn();
+  smallPicture(request).ask(heard);
   backend.answerAlways('Network.getResponseBody', 'gone');
-  const answered = vi.fn();
-  populateThumbnail(request, new Image(), answered);
-  expect(answered).toHaveBeenCalledOnce();
+  smallPicture(request).ask(heard);
+  expect(heard).toHaveBeenCalledTimes(2);
   expect(backend.sent('Network.getResponseBody')).toHaveLength(0);
+});
+
+test('of the bodies that only small pictures needed the latest are kept; what somebody has opened stays', () => {
+  const requests = Array.from({ length: 5 }, (_, index) => {
+    const request = requestTo(`http://h/${index}`);
+    request.finished = true;
+    return request;
+  });
+  const kept = () => requests.map(({ content }) => content !== undefined);
+  const opened = vi.fn();
+  for (const [index, request] of requests.entries()) {
+    request.glimpseContent(() => {});
+    // One is opened while its body is under way, one later.
+    if (index === 0) request.requestContent(opened);
+    const { id } = backend.sent('Network.getResponseBody').at(-1)!;
+    ScrutorBackend.dispatch({ id, result: { body: 'x'.repeat(90_000_000) } });
+    if (index === 1) request.requestContent(opened);
+  }
+  expect(kept()).toEqual([true, true, false, true, true]);
+  expect(opened).toHaveBeenCalledTimes(2);
+  backend.commands.length = 0;
+  requests[2].requestContent(opened);
+  backend.answer('Network.getResponseBody', { body: 'again' });
+  expect(opened).toHaveBeenLastCalledWith('again', null);
+  expect(kept()).toEqual([true, true, true, true, true]);
+  glimpsedBodies.dropAll();
+  expect(kept()).toEqual([true, true, true, false, false]);
+});
+
+test('a body that is on its way when the list is cleared reaches those who wait for it, and is not kept', () => {
+  const request = requestTo('http://h/');
+  const heard: unknown[] = [];
+  request.requestContent(content => heard.push(content, request.contentEncoded));
+  request.dropContent();
+  request.finished = true;
+  backend.answer('Network.getResponseBody', { body: 'AAAA', base64Encoded: true });
+  expect(heard).toEqual(['AAAA', true]);
+  expect(request.content).toBeUndefined();
 });
 
 test('a data URL gives back the very text, or the very bytes', async () => {

@@ -10,7 +10,8 @@ import { incompleteReply, numberOf } from '../../protocol/foreign.ts';
 import { type Body, type FetchedContent, longestFetch, readContent } from '../body/body.ts';
 import { isSentAsUTF8 } from '../body/charset.ts';
 import { contentAsDataURL } from '../body/data-url.ts';
-import { forgetImage, populateImageSource } from '../body/image-source.ts';
+import { glimpsedBodies } from '../body/glimpsed-bodies.ts';
+import { populateImageSource } from '../body/image-source.ts';
 import type { ContentCallback, SearchCallback } from '../content-provider.ts';
 import type { Cookie } from '../cookies/cookie.ts';
 import { CookieParser } from '../cookies/cookie-parser.ts';
@@ -94,6 +95,8 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   private _initiatorInfo?: InitiatorInfo;
   /** There once somebody has asked for it. */
   private _content?: AskedOnce<FetchedContent>;
+  /** Who holds the body, if anybody still does. What somebody has opened stays. */
+  private _holder?: 'opened' | 'glimpsed';
   private _fetchContentWhenFinished?: () => void;
   private _frames?: (WebSocketFrame | WebSocketFrameError)[];
 
@@ -458,24 +461,43 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
   }
 
   /**
-   * Fetches the body when the request has finished, once unless it is refused. An empty body that is known already
-   * comes as null.
+   * Fetches the body when the request has finished, once unless it is refused, and keeps it. An empty body that is
+   * known already comes as null.
    */
   requestContent(callback: ContentCallback): void {
     if (this.type === resourceTypes.WebSocket) {
       callback(null);
       return;
     }
+    this._holder = 'opened';
+    glimpsedBodies.delete(this);
     const { content } = this;
     if (content !== undefined) {
       callback(content || null);
       return;
     }
+    this._askForContent(callback);
+  }
+
+  /** For who needs no more than a small picture of it: the body is let go when many others have come after it. */
+  glimpseContent(callback: ContentCallback): void {
+    this._holder ??= 'glimpsed';
+    this._askForContent(callback);
+  }
+
+  private _askForContent(callback: ContentCallback): void {
     this._content ??= new AskedOnce(
-      reply => {
-        if (this._finished) this.fetchContent(reply);
+      answer => {
+        const fetch = () =>
+          this.fetchContent((refusal, body) => {
+            answer(refusal, body);
+            // Those who have waited for it have it. The list may have been cleared meanwhile.
+            if (!this._holder) this._content = undefined;
+            else if (body && this._holder === 'glimpsed') glimpsedBodies.add(this);
+          });
+        if (this._finished) fetch();
         else {
-          this._fetchContentWhenFinished = () => this.fetchContent(reply);
+          this._fetchContentWhenFinished = fetch;
           // Then it never finishes, and whoever waits hears why.
           ScrutorBackend.whenClosed(() => this._fetchContentWhenFinished?.());
         }
@@ -513,9 +535,9 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
 
   /** Lets the body go, to be fetched again when somebody asks for it. */
   dropContent(): void {
-    if (this.content === undefined) return;
-    this._content = undefined;
-    forgetImage(this);
+    this._holder = undefined;
+    glimpsedBodies.delete(this);
+    if (this.content !== undefined) this._content = undefined;
   }
 
   /** Without a body the image fires "error". */

@@ -1,5 +1,5 @@
 import { createElementWithClass } from '../../foundation/page/elements.ts';
-import { populateThumbnail } from '../../network/body/image-source.ts';
+import { smallPicture } from '../../network/body/small-picture.ts';
 import type { Resource } from '../../network/page/resource.ts';
 
 const waiting = new WeakMap<Element, () => void>();
@@ -23,7 +23,9 @@ export function showThumbnailInView(icon: HTMLElement, resource: Resource): void
     const image = createElementWithClass('img', 'image-resource-icon-preview');
     image.draggable = false;
     image.addEventListener('load', () => icon.replaceChildren(image));
-    populateThumbnail(resource, image);
+    smallPicture(resource.request ?? resource).ask((_refusal, address) => {
+      if (address) image.src = address;
+    });
   });
   observer.observe(row);
 }

@@ -1,5 +1,5 @@
 import { createElementWithClass } from '../../../foundation/page/elements.ts';
-import { populateThumbnail } from '../../../network/body/image-source.ts';
+import { smallPicture } from '../../../network/body/small-picture.ts';
 import type { NetworkRequest } from '../../../network/request/network-request.ts';
 import { resourceTypes } from '../../../network/resource-type.ts';
 
@@ -18,21 +18,32 @@ export function showPreview(icon: HTMLElement, request: NetworkRequest): void {
     requests.delete(icon);
     icon.replaceChildren();
   }
-  if (request.type !== resourceTypes.Image || requests.has(icon)) return;
+  // The row is written again when the exchange has ended.
+  if (request.type !== resourceTypes.Image || !request.finished || requests.has(icon)) return;
   requests.set(icon, request);
-  const isWanted = () => icon.isConnected && requests.get(icon) === request;
-  const image = createElementWithClass('img', 'image-network-icon-preview');
-  if (request.content) {
-    // In place at once: the icon would flash up whenever the rows are drawn anew.
-    image.addEventListener('error', () => image.remove());
-    icon.replaceChildren(image);
-    request.populateImageSource(image);
-    return;
-  }
-  image.addEventListener('load', () => {
-    if (isWanted()) icon.replaceChildren(image);
+  const { answer } = smallPicture(request);
+  // In place at once: the icon would flash up whenever the rows are drawn anew.
+  if (answer !== undefined) putPicture(icon, answer);
+  else setTimeout(awaitPicture, request.content ? 0 : restBeforeFetch, new WeakRef(icon), request);
+}
+
+/** The phone may take long to answer, or never do so. The row that was in view then is not kept for it. */
+function awaitPicture(place: WeakRef<HTMLElement>, request: NetworkRequest): void {
+  const wantedIcon = () => {
+    const icon = place.deref();
+    return icon?.isConnected && requests.get(icon) === request ? icon : undefined;
+  };
+  if (!wantedIcon()) return;
+  smallPicture(request).ask((_refusal, address) => {
+    const icon = wantedIcon();
+    if (icon) putPicture(icon, address);
   });
-  setTimeout(() => {
-    if (isWanted()) populateThumbnail(request, image);
-  }, restBeforeFetch);
+}
+
+function putPicture(icon: HTMLElement, address?: string): void {
+  if (!address) return;
+  const image = createElementWithClass('img', 'image-network-icon-preview');
+  image.addEventListener('error', () => image.remove());
+  image.src = address;
+  icon.replaceChildren(image);
 }
