@@ -1,6 +1,7 @@
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { registerNetworkDispatcher } from '../protocol/agents.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { idOf, listOf, numberOf, recordOf, textOf, type Unread } from '../protocol/foreign.ts';
 import type { Dispatcher } from '../protocol/signatures.ts';
 import { ConsoleMessage } from '../runtime/console/console-message.ts';
@@ -57,6 +58,10 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
 
   constructor(private readonly _manager: NetworkManager) {
     registerNetworkDispatcher(this);
+    // What is in flight never finishes then, and whoever waits for a body hears why.
+    ScrutorBackend.whenClosed(() => {
+      for (const request of this._inflightRequestsById.values()) request.fetchAwaitedContent();
+    });
   }
 
   inflightRequestForURL(url: string): NetworkRequest | undefined {

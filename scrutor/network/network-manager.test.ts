@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { NetworkManager } from './network-manager.ts';
 import type { NetworkRequest } from './request/network-request.ts';
 import { resourceTypes } from './resource-type.ts';
@@ -55,6 +56,20 @@ test('a chain of redirects is one request a hop, each with its own answer', () =
 
   requests[1].requestContent(() => {});
   expect(backend.sent('Network.getResponseBody')[0].params).toEqual({ requestId: 'redirected:7.1' });
+});
+
+test('who waits for a body when the connection closes hears why; until then one listener serves all requests', () => {
+  const whenClosed = vi.spyOn(ScrutorBackend, 'whenClosed');
+  onTestFinished(() => whenClosed.mockRestore());
+  backend = startModels();
+  const listeners = whenClosed.mock.calls.map(([close]) => close);
+  const heard = vi.fn();
+  for (const id of ['1', '2']) send(id, `http://h/${id}`);
+  for (const request of Velsor.networkLog.requests) request.requestContent(heard);
+  expect(whenClosed).toHaveBeenCalledTimes(listeners.length);
+  for (const close of listeners) close();
+  backend.answerAlways('Network.getResponseBody', 'websocket_closed');
+  expect(heard.mock.calls).toEqual(Array(2).fill([null, 'websocket_closed']));
 });
 
 test('a redirect or a socket that is reported twice is listed once', () => {

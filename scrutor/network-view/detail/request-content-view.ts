@@ -46,6 +46,12 @@ export class RequestContentView extends RequestView {
     this._ensureInnerViewShown();
   }
 
+  /** A text that came now would be taken away from the tab that shows it. This one asks again when it is shown. */
+  override willHide(): void {
+    super.willHide();
+    this._looks.forget();
+  }
+
   override searchedRows(): Iterable<SearchedRow> | undefined {
     if (this._isWaiting) return undefined;
     return this._innerView instanceof RequestView ? this._innerView.searchedRows() : super.searchedRows();
@@ -69,17 +75,18 @@ export class RequestContentView extends RequestView {
 
   private _ensureInnerViewShown(): void {
     this._isWaiting = true;
-    const show = this._looks.callback((codeView?: CodeView) => {
+    const show = (codeView?: CodeView) => {
       this._isWaiting = false;
-      // A hidden tab would take the text away from the one that shows it. It asks again when it is shown.
-      if (!this.isShowing()) return;
       if (codeView) this.contentLoaded(codeView);
       else this.innerView = new EmptyView(missingCodeText(UIString('The code view could not be loaded.')));
-    });
-    this.request.requestContent((_content, refusal) => {
-      this._refusal = refusal;
-      codeViewPiece.use(show, show);
-    });
+    };
+    this.request.requestContent(
+      this._looks.callback((_content, refusal) => {
+        this._refusal = refusal;
+        const showIfLookedAt = this._looks.callback(show);
+        codeViewPiece.use(showIfLookedAt, showIfLookedAt);
+      }),
+    );
     if (this._isWaiting) this.innerView = this._createWaitingView();
   }
 

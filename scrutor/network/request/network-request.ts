@@ -286,6 +286,11 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     this._finished = finished;
     if (!finished) return;
     this.dispatchEventToListeners('FinishedLoading', this);
+    this.fetchAwaitedContent();
+  }
+
+  /** To be called when nothing more comes, with the end of the exchange or of the connection. */
+  fetchAwaitedContent(): void {
     this._fetchContentWhenFinished?.();
     this._fetchContentWhenFinished = undefined;
   }
@@ -495,12 +500,8 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
             if (!this._holder) this._content = undefined;
             else if (body && this._holder === 'glimpsed') glimpsedBodies.add(this);
           });
-        if (this._finished) fetch();
-        else {
-          this._fetchContentWhenFinished = fetch;
-          // Then it never finishes, and whoever waits hears why.
-          ScrutorBackend.whenClosed(() => this._fetchContentWhenFinished?.());
-        }
+        if (this._finished || ScrutorBackend.isConnectionClosed) fetch();
+        else this._fetchContentWhenFinished = fetch;
       },
       () => longestFetch(this.bodySize),
     );
