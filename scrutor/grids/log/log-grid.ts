@@ -35,10 +35,27 @@ export function setLargeRows(grid: DataGrid, large: boolean): void {
 export class EndWatch {
   private _isFollowed = true;
 
-  constructor({ scrollContainer: scroller }: DataGrid) {
-    scroller.addEventListener('scroll', () => {
-      if (scroller.scrollHeight > scroller.clientHeight) this._isFollowed = isScrolledToBottom(scroller);
+  private _scrollTop = 0;
+  /** How high the list was when the scroll began that is under way. */
+  private _heightAtStart: number | undefined;
+
+  constructor(private readonly _grid: DataGrid) {
+    const { scrollContainer } = _grid;
+    scrollContainer.addEventListener('scroll', () => this._onScroll());
+    scrollContainer.addEventListener('scrollend', () => {
+      this._heightAtStart = undefined;
     });
+  }
+
+  private _onScroll(): void {
+    const { scrollContainer: scroller } = this._grid;
+    const { scrollHeight, clientHeight, scrollTop } = scroller;
+    const isDownwards = scrollTop > this._scrollTop;
+    this._scrollTop = scrollTop;
+    this._heightAtStart ??= scrollHeight;
+    // Page Down and the wheel glide to where the end was when they were used. By now there may be more rows.
+    if (isDownwards && scrollTop + clientHeight >= this._heightAtStart - 2) this._grid.scrollToLastRow();
+    if (scrollHeight > clientHeight) this._isFollowed = isScrolledToBottom(scroller);
   }
 
   get isFollowed(): boolean {

@@ -349,6 +349,26 @@ test('keys scroll the list as soon as the grid has the focus, be there a selecte
   }
 });
 
+test('the keys for the end lead to the last row at once, also to one that came with them', async () => {
+  const { grid } = showNumbers(upTo(100));
+  await settle();
+  grid.element.focus();
+  for (const init of [{}, { ctrlKey: true }]) {
+    grid.scrollContainer.scrollTop = 0;
+    await settle();
+    const last = new NumberNode(1000);
+    grid.rootNode.appendChild(last);
+    expect(pressKey('End', init)).toBe(false);
+    const { bottom } = grid.scrollContainer.getBoundingClientRect();
+    expect(last.element!.getBoundingClientRect().bottom).toBeCloseTo(bottom, 0);
+  }
+  expect(pressKey('End', { shiftKey: true })).toBe(true);
+  grid.rootNode.removeChildren();
+  grid.writePage();
+  // What lies around a short list may scroll.
+  expect(pressKey('End')).toBe(true);
+});
+
 test('where nothing is selected, the down key begins at the first row in view that can be', async () => {
   const { grid, nodes } = showNumbers(upTo(1000));
   nodes[500].selectable = false;

@@ -282,6 +282,18 @@ export class DataGrid extends View<DataGridEvents> {
     this._window.scrollToEnd();
   }
 
+  /**
+   * For who wants to see the last row now: a browser would glide to where that was when the key was pressed. False when
+   * the rows need no scrolling.
+   */
+  goToEnd(): boolean {
+    const { scrollHeight, clientHeight } = this.scrollContainer;
+    if (scrollHeight <= clientHeight) return false;
+    this.scrollToLastRow();
+    this.writePage();
+    return true;
+  }
+
   /** For `reveal` of the rows. */
   scrollToNode(node: DataGridNode): void {
     this._window.scrollToRow(node);

@@ -1,5 +1,6 @@
 import { consume } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
+import { isMac } from '../../host/platform.ts';
 import type { DataGrid } from './data-grid.ts';
 import type { DataGridNode } from './data-grid-node.ts';
 import { editFirstCell } from './editing/cell-editing.ts';
@@ -19,6 +20,10 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
     return;
   }
   if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) showSelectedRow(grid);
+  if (leadsToEnd(event) && grid.goToEnd()) {
+    consume(event, true);
+    return;
+  }
   if (event.shiftKey || event.metaKey || event.ctrlKey) return;
   const row = grid.selectedNode;
   const step = event.key === 'ArrowDown' ? 1 : event.key === 'ArrowUp' ? -1 : undefined;
@@ -28,6 +33,11 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
   if (isHandled) consume(event, true);
   // The Tab key and a click on the header lead to the whole grid, which does not scroll.
   else if (scrollingKeys.has(event.key)) grid.scrollContainer.focus({ preventScroll: true });
+}
+
+function leadsToEnd({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+  if (shiftKey || altKey) return false;
+  return metaKey ? key === 'ArrowDown' && !ctrlKey && isMac() : key === 'End';
 }
 
 /** The browser is about to ask for a menu. It belongs to the selected row, which has no element while out of view. */
