@@ -157,6 +157,14 @@ describe('the menu of the traffic list', () => {
     expect([harFaults(har), har.log.entries.length]).toEqual([[], 1]);
   });
 
+  test('stops when the time for copying is over, and names the other way', async ({ phone, open }) => {
+    const page = await open();
+    await showWhole(phone, page, article);
+    await page.evaluate(() => Object.defineProperty(navigator.userActivation, 'isActive', { value: false }));
+    await choose(page, 'article', 'Copy All as HAR');
+    await page.getByText('too long for the clipboard. Use "Save as HAR with Content".').waitFor();
+  });
+
   test('copies nothing over what was asked for later', async ({ phone, open }) => {
     const page = await open();
     let release = () => {};

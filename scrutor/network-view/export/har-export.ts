@@ -1,12 +1,16 @@
 import { toISO8601Compact } from '../../foundation/text/dates.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { FileOutputStream } from '../../host/files/output-stream.ts';
-import { HARLog } from '../../network/har/har-log.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { runInSlices } from '../../host/slices.ts';
+import { harText } from '../../network/har/har-text.ts';
 import { HARWriter } from '../../network/har/har-writer.ts';
 import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { ProgressIndicator } from '../../ui/bar/progress-indicator.ts';
 import type { NetworkLogView } from '../list/network-log-view.ts';
+
+/** The longest that every browser can hold, in characters. */
+const maxTextLength = 500_000_000;
 
 const HTTPSchemas = ['http', 'https', 'ws', 'wss'];
 
@@ -20,14 +24,36 @@ function exchanges(view: NetworkLogView): NetworkRequest[] {
   return view.requests.filter(HTTPRequestsFilter);
 }
 
-export function copyAllAsHAR(view: NetworkLogView, copy: (text: string) => void): void {
-  const log = new HARLog(exchanges(view)).build();
-  try {
-    copy(JSON.stringify({ log }, null, 2));
-  } catch (error) {
-    // Some 140,000 requests make more text than a browser can hold in one piece.
-    Velsor.showErrorMessage(UIString('Failed to copy all as HAR: %s', String(error)));
+/**
+ * Without the bodies. The text is made only as long as it can still be copied: a page may do that for some seconds
+ * after a click, and tens of thousands of exchanges take longer. Nor can a browser hold that many in one text.
+ */
+export function copyAllAsHAR(
+  view: NetworkLogView,
+  copy: (text: string) => void,
+  isTooLong: () => void,
+): void {
+  const pieces = harText(exchanges(view), () => undefined);
+  runInSlices(join(pieces, mayCopy), text => {
+    if (text !== undefined) copy(text);
+    else isTooLong();
+  });
+}
+
+/** Work for `runInSlices`. Nothing when the condition has ended before the text, or when that is too long. */
+function* join(pieces: Iterable<string>, condition: () => boolean): Generator<void, string | undefined> {
+  let text = '';
+  for (const piece of pieces) {
+    if (!condition() || text.length + piece.length > maxTextLength) return undefined;
+    text += piece;
+    yield;
   }
+  return text;
+}
+
+/** Hosts copy at any time. */
+function mayCopy(): boolean {
+  return !ScrutorFrontendHost.isStub || navigator.userActivation.isActive;
 }
 
 /** With the bodies, which are fetched first; the progress stands in the list's status bar meanwhile. */

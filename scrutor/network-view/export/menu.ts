@@ -1,6 +1,7 @@
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { missingCodeText, Piece } from '../../foundation/piece.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
 import { copyWhenItComes } from '../../host/copy-text.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
 import { isWebAddress } from '../../host/links.ts';
@@ -43,13 +44,15 @@ export function appendCopyAndExportItems(
     contextMenu.appendItem(UIString('Copy as cURL'), () => copy(curlCommand(request, isWin())));
   }
 
+  const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
+  const sayTooLong = () =>
+    Velsor.showErrorMessage(UIString('The list is too long for the clipboard. Use "%s".', saveTitle));
   const copyTitle = menuTitle('Copy All as HAR', 'Copy all as HAR');
   contextMenu.appendItem(copyTitle, () => {
     const copyLater = copyWhenItComes(copy);
-    exportFrom(view, ({ copyAllAsHAR }) => copyAllAsHAR(view, copyLater));
+    exportFrom(view, ({ copyAllAsHAR }) => copyAllAsHAR(view, copyLater, sayTooLong));
   });
   contextMenu.appendSeparator();
-  const saveTitle = menuTitle('Save as HAR with Content', 'Save as HAR with content');
   // A second file of the same name cannot be begun before the first is written.
   const isSaving = view.progressBarContainer.hasChildNodes();
   const save = () =>

@@ -5,7 +5,8 @@ import type { NetworkRequest } from '../request/network-request.ts';
 import { HAREntry } from './har-entry.ts';
 import { HARLog } from './har-log.ts';
 
-const indentation = '      ';
+/** What an indented text has around a value at the entries' level, in characters: lines with one bracket each. */
+const aroundEntry = '[\n  [\n    [\n'.length;
 
 /** The body of an exchange, or why the archive has to do without it; neither where there was none. */
 export type TakeBody = (request: NetworkRequest) => FetchedContent | string | undefined;
@@ -24,8 +25,8 @@ export function* harText(requests: readonly NetworkRequest[], takeBody: TakeBody
   const end = empty.lastIndexOf(']');
   yield empty.slice(0, end);
   for (const [index, request] of requests.entries()) {
-    const entry = JSON.stringify(buildWithBody(request, takeBody(request)), null, 2);
-    yield `${index ? ',' : ''}\n${indentation}${entry.replaceAll('\n', `\n${indentation}`)}`;
+    const nested = JSON.stringify([[[buildWithBody(request, takeBody(request))]]], null, 2);
+    yield `${index ? ',' : ''}\n${nested.slice(aroundEntry, -aroundEntry)}`;
   }
   yield `\n    ${empty.slice(end)}`;
 }

@@ -18,8 +18,9 @@ export class RemoteDebuggingTerminatedScreen extends HelpScreen {
 export class ClipboardAccessDeniedScreen extends HelpScreen {
   constructor() {
     super(UIString('Nothing was copied'));
-    createChild(this.contentElement, 'p', 'help-section').textContent = UIString(
-      'The browser did not give access to the clipboard. Allow this page to copy, then try again.',
-    );
+    // A page may copy for some seconds after a click or a key, and what has to be fetched may take longer.
+    createChild(this.contentElement, 'p', 'help-section').textContent = navigator.userActivation.isActive
+      ? UIString('The browser did not give access to the clipboard. Allow this page to copy, then try again.')
+      : UIString('The text came too late: a browser lets a page copy only shortly after a click. Try again.');
   }
 }
