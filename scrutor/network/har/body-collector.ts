@@ -11,12 +11,23 @@ const maxFetches = 6;
 /** After so many silences in a row the phone has stopped answering, and is not asked for the rest. */
 const maxSilences = 2;
 
+/**
+ * In characters. A longer text waits in a blob, which the browser keeps outside the window's memory, and may move to the
+ * disk. Shorter ones are no burden, but a blob for each would be.
+ */
+const longText = 1000;
+
+interface WaitingBody {
+  text: string | Blob;
+  isEncoded: boolean;
+}
+
 /** The bodies for one archive. The requests keep none of those that are fetched here, so they go with the archive. */
 export class BodyCollector {
   /** The requests whose body the archive does without, though there was one. */
   readonly missing: NetworkRequest[] = [];
   /** The body, or why there is none; nothing for what nobody has asked for. */
-  private readonly _bodies = new Map<NetworkRequest, FetchedContent | string>();
+  private readonly _bodies = new Map<NetworkRequest, WaitingBody | string>();
   private readonly _onTheirWay = new Set<NetworkRequest>();
   private _waiting: NetworkRequest[] = [];
   private _silences = 0;
@@ -68,11 +79,12 @@ export class BodyCollector {
   }
 
   /** Hands the body over, or says why the archive lacks it; neither where there was none. */
-  take(request: NetworkRequest): FetchedContent | string | undefined {
+  async take(request: NetworkRequest): Promise<FetchedContent | string | undefined> {
     const body = this._bodies.get(request);
     if (typeof body === 'object') {
       this._bodies.delete(request);
-      return body;
+      const { text, isEncoded } = body;
+      return { text: typeof text === 'string' ? text : await text.text(), isEncoded };
     }
     const { type, isBodiless, finished, resourceSize } = request;
     if (type === resourceTypes.WebSocket || isBodiless || !(finished || resourceSize)) return undefined;
@@ -89,7 +101,7 @@ export class BodyCollector {
     this._bodies.set(request, noAnswer());
     request.fetchContent((refusal, body) => {
       // Also one that comes after all.
-      this._bodies.set(request, body ?? refusal!);
+      this._bodies.set(request, body ? waiting(body) : refusal!);
       this._onTheirWay.delete(request);
       this._silences = 0;
       answered();
@@ -109,6 +121,12 @@ export class BodyCollector {
     };
     this._timer = window.setTimeout(giveUp, longestFetch(bytes));
   }
+}
+
+function waiting({ text, isEncoded }: FetchedContent): WaitingBody {
+  // A blob would replace half a pair of surrogates.
+  const fitsBlob = text.length > longText && text.isWellFormed();
+  return { text: fitsBlob ? new Blob([text]) : text, isEncoded };
 }
 
 function noAnswer(): string {

@@ -37,22 +37,28 @@ function writeText(
   progress.setTitle(UIString('Writing file…'));
   // Before the end nobody knows the length, so the progress counts pieces: one for each request and two more.
   progress.setTotalWork(requests.length + 2);
-  const pieces = harText(requests, request => bodies.take(request));
+  let body: Awaited<ReturnType<BodyCollector['take']>>;
+  const pieces = harText(requests, () => body);
+  /** Behind the piece that stands before the entries. */
+  let next = -1;
   let text = '';
 
-  const writeNextChunk = (_stream: OutputStream, error?: string) => {
+  const writeNextChunk = async (_stream: OutputStream, error?: string) => {
     if (error || progress.isCanceled()) {
       finish(error);
       return;
     }
     try {
       while (text.length < chunkLength) {
+        const request = requests[next++];
+        if (request) body = await bodies.take(request);
         const piece = pieces.next();
         if (piece.done) break;
         text += piece.value;
         progress.worked();
       }
-      if (!text) {
+      // Canceling has ended the file, perhaps while a body was read.
+      if (!text || progress.isCanceled()) {
         finish();
         return;
       }
