@@ -111,23 +111,28 @@ test('Ctrl with an arrow moves the node, and what comes back is selected and ope
   expect(tree.selectedTreeElement!.expanded).toBe(true);
 });
 
-test('keys that are pressed again before a moved node is back leave its parent alone', async () => {
-  const { backend, page, tree, select } = openTree(list);
-  tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
-  select('#a');
-  tree.element.focus();
-  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
-  page.remove('#a');
-  page.insert('ul', '<li id="a"></li>', '#c');
-  tree._updateModifiedNodes();
-  expect(tree.selectedDOMNode()).toBe(page.node('ul'));
-  const count = backend.commands.length;
-  await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}h{ArrowDown}{Delete}');
-  expect(backend.commands.slice(count)).toEqual([]);
-  backend.answer('DOM.moveTo', { nodeId: page.id('#a') });
-  await userEvent.keyboard('{Delete}');
-  expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
-});
+test.for(['the user has chosen', 'a reload has left selected'])(
+  'of a node that %s and a key has moved, keys that are pressed again leave the parent alone',
+  async origin => {
+    const { backend, page, tree, select } = openTree(list);
+    tree.element.parentElement!.addEventListener('keydown', event => tree.handleShortcut(event), true);
+    select('#a');
+    if (origin.includes('reload')) tree.selectedStandsIn();
+    const now = performance.now();
+    vi.spyOn(performance, 'now').mockReturnValue(now + 1000);
+    await userEvent.keyboard('{Control>}{ArrowDown}{/Control}');
+    page.remove('#a');
+    page.insert('ul', '<li id="a"></li>', '#c');
+    tree._updateModifiedNodes();
+    expect(tree.selectedDOMNode()).toBe(page.node('ul'));
+    const count = backend.commands.length;
+    await userEvent.keyboard('{Control>}{ArrowDown}{/Control}{F2}h{ArrowDown}{Delete}');
+    expect(backend.commands.slice(count)).toEqual([]);
+    backend.answer('DOM.moveTo', { nodeId: page.id('#a') });
+    await userEvent.keyboard('{Delete}');
+    expect(backend.sent('DOM.removeNode')).toMatchObject([{ params: { nodeId: page.id('#a') } }]);
+  },
+);
 
 test.for([
   ['F2', 'DOM.getOuterHTML'],

@@ -105,7 +105,10 @@ export class TreeOutline extends TreeNode {
       scrollRowIntoView(item);
       this.choice.shown();
     }
-    return this.choice.isKnown(selected.representedObject);
+    if (!this.choice.isKnown(selected.representedObject)) return false;
+    // Who works on it means it from now on, and what takes its place.
+    this.choice.chosen();
+    return true;
   }
 
   /** The element joins the outline with everything below it. */
