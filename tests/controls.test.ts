@@ -98,6 +98,30 @@ test('after a click on a bar the next keys are for the list; after Tab they pres
   expect(await focused(page)).toContain('clear');
 });
 
+test('after a click in the bars and lists of a panel the arrow keys still walk its rows', async ({
+  open,
+}) => {
+  const page = await open('scrutor.html?page=2');
+  await page.locator('.network-item').nth(3).click();
+  const list = await focused(page);
+  const choose = async (select: string) => {
+    await page.locator(select).click();
+    for (const key of ['ArrowDown', 'Enter']) await page.keyboard.press(key);
+  };
+  await choose('.network-timeline-selector');
+  await expect.poll(() => focused(page)).toBe(list);
+
+  await page.locator('#tab-elements').click();
+  await page.locator('#elements-content li', { hasText: '<main>' }).click();
+  const inTree = () => expect.poll(() => focused(page)).toContain('elements-tree');
+  await page.getByTitle('Toggle Element State').click();
+  await inTree();
+  await page.getByText(':hover', { exact: true }).click();
+  await inTree();
+  await choose('select[title="Color format"]');
+  await inTree();
+});
+
 test('tabs without room are in a list beside the others', async ({ open }) => {
   const page = await open();
   await page.locator('.panel.visible').waitFor();

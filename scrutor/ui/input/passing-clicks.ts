@@ -1,7 +1,8 @@
 import { rememberFocus } from './focus.ts';
 
 /** Used in passing, by who reads a list or writes a text. */
-const items = '.status-bar-item, .filter-bar, .launcher-button';
+const items =
+  '.status-bar-item, .filter-bar, .launcher-button, .sidebar-pane-toolbar, .styles-element-state-pane, .panel select';
 
 /**
  * The press takes the focus, so that a field which is being edited is left; the release gives it back. On the button, the
