@@ -148,7 +148,7 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (!element || !isIn(element, current)) return;
   const places = former.filter(place => !isIn(element, place));
   const origin = (isButton(element) ? lastList(places) : places.pop()) ?? nowhere;
-  const goal = stillOpen(origin);
+  const goal = isOpen(origin) ? origin : nowhere;
   // The user may be on the way to the next field, far from where the first was opened.
   moveFocus(goal.element, true);
   // What has come over it meanwhile will give the focus back to it.
@@ -157,20 +157,24 @@ export function restoreFocusFromElement(element: Element | undefined): void {
   if (current.element === goal.element) former = places;
 }
 
-/** For a press in passing: the function gives the focus back to who has it now, and to nobody when that has closed. */
+/**
+ * For a press in passing: the function gives the focus back to who has it now. A field that the press has closed was
+ * opened from a list, and the next keys are for that.
+ */
 export function rememberFocus(): () => void {
   noteFrameWithFocus();
-  const places = former;
-  const origin = current.element && isButton(current.element) ? lastList(places) : current;
+  const [origin, places] = [current, former];
   return () => {
-    const goal = stillOpen(origin);
+    const { element } = origin;
+    const isStillMeant = !element || (!isButton(element) && isOpen(origin));
+    const goal = (isStillMeant ? origin : lastList(places.filter(isOpen))) ?? nowhere;
     moveFocus(goal.element, true);
     if (current.element === goal.element) former = places;
   };
 }
 
-function stillOpen(place = nowhere): Place {
-  return place.element && canTakeFocus(place.element) ? place : nowhere;
+function isOpen({ element }: Place): boolean {
+  return element !== undefined && canTakeFocus(element);
 }
 
 /** Who has pressed a button away by key may press it again. That must press no other button, and go into no text. */
