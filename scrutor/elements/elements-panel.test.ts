@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TestPage } from '../dom/testing.ts';
 import { createChild } from '../foundation/page/elements.ts';
@@ -48,6 +48,8 @@ test.each([
 
 test('Delete right after a load of the page spares what stands where the selected node stood', async () => {
   const { backend, panel, select } = openPanel(markup);
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
   select('#a');
   backend.report('DOM.documentUpdated');
   const page = new TestPage(backend, markup);
