@@ -111,6 +111,13 @@ test('after a click in the bars and lists of a panel the arrow keys still walk i
   await choose('.network-timeline-selector');
   await expect.poll(() => focused(page)).toBe(list);
 
+  await page.locator('#tab-console').click();
+  await page.locator('.panel.console').getByTitle('Filter').click();
+  const filter = await focused(page);
+  await page.keyboard.type('nowhere');
+  await page.getByText('Show all', { exact: true }).click();
+  await expect.poll(() => focused(page)).toBe(filter);
+
   await page.locator('#tab-elements').click();
   await page.locator('#elements-content li', { hasText: '<main>' }).click();
   const inTree = () => expect.poll(() => focused(page)).toContain('elements-tree');

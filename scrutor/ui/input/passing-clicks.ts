@@ -1,8 +1,7 @@
 import { rememberFocus } from './focus.ts';
 
 /** Used in passing, by who reads a list or writes a text. */
-const items =
-  '.status-bar-item, .filter-bar, .launcher-button, .sidebar-pane-toolbar, .styles-element-state-pane, .panel select';
+const items = 'button, .status-bar-item, .filter-bar, .labelled-checkbox, .panel select';
 
 /**
  * The press takes the focus, so that a field which is being edited is left; the release gives it back. On the button, the
