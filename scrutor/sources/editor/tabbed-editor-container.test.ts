@@ -81,6 +81,19 @@ test('tabs keep their order when the page loads again', () => {
   expect(tabTitles().at(-1)).toBe('[e.js]');
 });
 
+test('what the user chooses or closes while the page loads keeps no other tab away, and stays in front', () => {
+  const { container } = createContainer();
+  const [a, b, c, d] = ['a.js', 'b.js', 'c.js', 'd.js'].map(script);
+  for (const file of [a, b, c, d]) container.showFile(file);
+  container.removeUISourceCodes([a, b, c, d]);
+  container.reset();
+  for (const file of [a, b]) container.addUISourceCode(file);
+  container.showFile(a);
+  container.view.closeTab(container.view.allTabs()[1], true);
+  for (const file of [b, c, d]) container.addUISourceCode(file);
+  expect(tabTitles()).toEqual(['[a.js]', 'c.js', 'd.js']);
+});
+
 test('after a load, closing leads back through the files in the order of their use', () => {
   const { container } = createContainer();
   const [a, b, c] = ['a.js', 'b.js', 'c.js'].map(script);

@@ -36,7 +36,7 @@ let nextTabId = 0;
 
 /**
  * One tab for each open file. Files that were open before come back as they enter the workspace, each at its old
- * place, until the user opens or closes a file.
+ * place. Once the user has opened or closed a file, only those do that had a tab in this window, and stay behind.
  */
 export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEvents> {
   static readonly Events = { EditorSelected: 'EditorSelected', EditorClosed: 'EditorClosed' } as const;
@@ -96,12 +96,11 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
 
   /** A file has entered the workspace: it gets its tab back if it had one. */
   addUISourceCode(uiSourceCode: UISourceCode): void {
-    if (this._hasUserSelectedFiles) return;
     const uri = uiSourceCode.uri();
-    if (!this._history.has(uri)) return;
+    if (!this._history.has(uri) || (this._hasUserSelectedFiles && !this._places.includes(uri))) return;
     if (!this._tabIds.has(uiSourceCode)) this._appendFileTab(uiSourceCode, false);
-    if (this._history.isLatest(uri) || this._displacesSnippet(uiSourceCode))
-      this._innerShowFile(uiSourceCode, false);
+    const isInFront = this._history.isLatest(uri) || this._displacesSnippet(uiSourceCode);
+    if (isInFront && !this._hasUserSelectedFiles) this._innerShowFile(uiSourceCode, false);
     this.view.setLastOpenedTabIds(this.historyUISourceCodes().map(file => this._tabIds.get(file)!));
   }
 

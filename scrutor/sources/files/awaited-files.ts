@@ -14,7 +14,7 @@ export class AwaitedFiles {
   private readonly _files = new Map<string, UISourceCode>();
   private _timer: number | undefined;
 
-  constructor(private readonly _editors: Pick<SourceEditors, 'isKeptOpen' | 'showFile'>) {}
+  constructor(private readonly _editors: Pick<SourceEditors, 'isKeptOpen'>) {}
 
   /** Their page has gone. */
   add(files: readonly UISourceCode[]): void {
@@ -43,8 +43,6 @@ export class AwaitedFiles {
       const arrived = this._present(file);
       if (!arrived) return;
       end();
-      // The other files that were open may be still to come.
-      this._editors.showFile(arrived, false);
       callback(arrived);
     };
     const missed = () =>
