@@ -141,6 +141,17 @@ describe('what another window has done to a snippet', () => {
     ]);
   });
 
+  test('leaves its former name to its file here, which no other snippet takes', () => {
+    elsewhere(([snippet]) => [{ ...snippet, name: 'Theirs' }]);
+    text();
+    const renamed = file;
+    file = create('mine');
+    expect(['Snippet 1', 'Theirs'].map(rename)).toEqual([false, false]);
+    file = renamed;
+    expect(save('ours')).toBeNull();
+    expect(storedSnippets().map(({ content }: Stored) => content)).toEqual(['ours', 'mine']);
+  });
+
   test('leaves the text of a deleted one unsaved in its editor, from where it can come back', () => {
     text();
     elsewhere(() => []);

@@ -76,7 +76,9 @@ export class ScriptSnippetModel {
   renameScriptSnippet(name: string, newName: string, callback: RenameSnippetCallback): void {
     const trimmed = newName.trim();
     const file = this._fileAt(name);
-    const isFree = trimmed && !trimmed.includes('/') && !this._snippetStorage.snippetForName(trimmed);
+    // Another window may have renamed a snippet whose file has its former name here.
+    const isTaken = this._snippetStorage.snippetForName(trimmed) ?? this._fileAt(trimmed);
+    const isFree = trimmed && !trimmed.includes('/') && !isTaken;
     if (!file || !isFree || !file.snippet.setName(trimmed)) {
       callback(false);
       return;
