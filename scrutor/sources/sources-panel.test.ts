@@ -60,14 +60,17 @@ test('a file that has gone with its page opens as the next page has it, unless t
 test('a file can be asked for by name while the page that has it is still coming', async () => {
   const backend = startWindow();
   const panel = showSources();
-  const load = () => ['main', 'cart'].map(name => addFile(`http://shop.test/${name}.js`, `${name}\ntext`));
-  load();
+  const load = (name: string) => addFile(`http://shop.test/${name}.js`, `${name}\ntext`);
+  for (const name of ['main', 'cart']) load(name);
   reloadPage(backend);
+  panel.showUISourceCode(load('main'));
+  panel.visibleView!.focus();
   panel.showGoToSourceDialog();
   await userEvent.keyboard('cart:1{Enter}');
-  expect(tabTitles()).toEqual([]);
-  load();
-  expect([tabTitles(), textsOf('.cm-line.cm-highlight')]).toEqual([['[cart.js]'], ['cart']]);
+  expect(tabTitles()).toEqual(['[main.js]']);
+  load('cart');
+  expect([tabTitles(), textsOf('.cm-line.cm-highlight')]).toEqual([['main.js', '[cart.js]'], ['cart']]);
+  expect(panel.visibleView!.element.contains(document.activeElement)).toBe(true);
 });
 
 test("a function's menu builds no panel, its item shows the definition", () => {

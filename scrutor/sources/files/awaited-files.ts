@@ -1,7 +1,7 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { untilNextStep } from '../../ui/input/user-input.ts';
+import { isUserActing, untilNextStep } from '../../ui/input/user-input.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import type { SourceEditors } from './source-editors.ts';
 
@@ -14,7 +14,7 @@ export class AwaitedFiles {
   private readonly _files = new Map<string, UISourceCode>();
   private _timer: number | undefined;
 
-  constructor(private readonly _editors: Pick<SourceEditors, 'isKeptOpen'>) {}
+  constructor(private readonly _editors: Pick<SourceEditors, 'isKeptOpen' | 'viewForFile'>) {}
 
   /** Their page has gone. */
   add(files: readonly UISourceCode[]): void {
@@ -39,11 +39,14 @@ export class AwaitedFiles {
       return;
     }
     const { workspace } = Velsor;
+    const isForUser = isUserActing();
     const look = () => {
       const arrived = this._present(file);
       if (!arrived) return;
       end();
       callback(arrived);
+      // The editor in front had the focus, and the user has not typed there since.
+      if (isForUser) this._editors.viewForFile(arrived).focus();
     };
     const missed = () =>
       Velsor.showErrorMessage(UIString('The file %s has gone, and has not come again.', file.displayName()));
