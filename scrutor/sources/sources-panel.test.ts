@@ -66,7 +66,8 @@ test('a file can be asked for by name while the page that has it is still coming
   panel.showUISourceCode(load('main'));
   panel.visibleView!.focus();
   panel.showGoToSourceDialog();
-  await userEvent.keyboard('cart:1{Enter}');
+  await userEvent.keyboard('cart:1');
+  await userEvent.dblClick(document.querySelector('.filtered-item-list-dialog-item.selected')!);
   expect(tabTitles()).toEqual(['[main.js]']);
   load('cart');
   expect([tabTitles(), textsOf('.cm-line.cm-highlight')]).toEqual([['main.js', '[cart.js]'], ['cart']]);

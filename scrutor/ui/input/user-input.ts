@@ -13,11 +13,17 @@ export function isUserActing(): boolean {
   return inputs.some(isBeingHandled);
 }
 
-/** Aborted by what the user does next. For what they have asked for and comes late: they may have gone on since. */
+/**
+ * Aborted by what the user does next, which the second half of a double click is not. For what they have asked for and
+ * comes late: they may have gone on since.
+ */
 export function untilNextStep(): AbortSignal {
   const step = new AbortController();
-  for (const type of ['keydown', 'pointerdown', 'wheel'])
-    window.addEventListener(type, () => step.abort(), { capture: true, signal: step.signal });
+  const end = (event: Event) => {
+    if (event.type !== 'mousedown' || (event as MouseEvent).detail < 2) step.abort();
+  };
+  for (const type of ['keydown', 'mousedown', 'wheel'])
+    window.addEventListener(type, end, { capture: true, signal: step.signal });
   return step.signal;
 }
 
