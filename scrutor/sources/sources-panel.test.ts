@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { loadScript, parseScript, reloadPage } from '../debugger/testing.ts';
+import { callFrame, loadScript, parseScript, pause, reloadPage } from '../debugger/testing.ts';
 import { isHandled } from '../foundation/page/events.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
 import { Preferences } from '../foundation/settings/preferences.ts';
@@ -38,7 +38,7 @@ test('a link is taken when the workspace has its file, or has one of that addres
   expect(textsOf('.cm-line.cm-highlight')).toEqual(['text']);
 });
 
-test('a file that has gone with its page opens as the next page has it, unless the user has gone on', () => {
+test('a file that has gone with its page opens as the next page has it, unless the user or the page has gone on', () => {
   const backend = startWindow();
   const panel = showSources();
   const load = () => ['a', 'b', 'c'].map(name => addFile(`http://shop.test/${name}.js`, 'new\ntext'));
@@ -53,6 +53,13 @@ test('a file that has gone with its page opens as the next page has it, unless t
   reloadPage(backend);
   panel.showUISourceCode(b);
   window.dispatchEvent(new KeyboardEvent('keydown'));
+  load();
+  expect(tabTitles()).toEqual(['c.js', '[a.js]']);
+
+  reloadPage(backend);
+  panel.showUISourceCode(b);
+  loadScript(backend, '1', url, 'new\ntext');
+  pause(backend, [callFrame('1', 1)]);
   load();
   expect(tabTitles()).toEqual(['c.js', '[a.js]']);
 });

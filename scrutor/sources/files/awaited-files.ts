@@ -30,7 +30,7 @@ export class AwaitedFiles {
 
   /**
    * Calls back with the file, at once if it is there or kept open. Else with the one that comes in its place, unless the
-   * user has done something else by then.
+   * user has done something else by then, or the page has stopped: where it stands is in front then.
    */
   whenPresent(file: UISourceCode, callback: (file: UISourceCode) => void): void {
     const present = this._present(file);
@@ -38,7 +38,7 @@ export class AwaitedFiles {
       callback(present);
       return;
     }
-    const { workspace } = Velsor;
+    const { workspace, debuggerModel } = Velsor;
     const isForUser = isUserActing();
     const look = () => {
       const arrived = this._present(file);
@@ -54,8 +54,10 @@ export class AwaitedFiles {
     const end = () => {
       clearTimeout(timer);
       workspace.removeEventListener('UISourceCodeAdded', look);
+      debuggerModel.removeEventListener('DebuggerPaused', end);
     };
     workspace.addEventListener('UISourceCodeAdded', look);
+    debuggerModel.addEventListener('DebuggerPaused', end);
     untilNextStep().addEventListener('abort', end);
   }
 
