@@ -111,10 +111,12 @@ export class CompilerScriptMapping implements ScriptSourceMapping {
     const file = this._fileOf(first);
     file?.setCodeReplaced(this.hasOtherText(file, script));
     if (script.sourceURL === sourceURL) return;
+    const { place } = first;
     const text = map.sourceContent(url);
     const isSameText = text !== undefined && text === first.map.sourceContent(url);
-    if (isSameText && first.place?.isGenerated === false) this._move(first, source, first.place);
-    // The folder may have the new text.
+    // A folder's file has the new text by now, or as soon as it is looked at.
+    const isComing = place && this._workspace.hasMappingForURL(place.fileURL);
+    if (place?.isGenerated === false && (isSameText || isComing)) this._move(first, source, place);
     else if (this._workspace.hasMappingForURL(url)) this._place(source, first);
   }
 

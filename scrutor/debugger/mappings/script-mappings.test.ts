@@ -625,6 +625,14 @@ describe('a script with a source map', () => {
         serve('2', ownMap([edited], 'AAEA;AACA'), '?t=1');
         await expect.poll(() => placeNow('2')).toBe(`file://${folderPath}/cart.ts:2`);
         expect(file.uiLocationToRawLocation(3, 0)).toEqual(new DebuggerLocation('2', 1, 0));
+
+        // The page is faster than the user, who comes back from the program that has saved it.
+        const newest = `// Newer.\n${edited}`;
+        folder.files.set('cart.ts', newest);
+        serve('3', ownMap([newest], 'AAGA;AACA'), '?t=2');
+        expect(placeNow('3')).toBe(`${served}?t=2:0`);
+        file.checkContentUpdated();
+        await expect.poll(() => placeNow('3')).toBe(`file://${folderPath}/cart.ts:3`);
       });
     });
   });
