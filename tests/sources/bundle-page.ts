@@ -110,12 +110,12 @@ export class BundlePage {
     this.phone.push({ method: 'Debugger.paused', params: { callFrames, reason: 'other' } });
   }
 
-  /** With a query, in place of what runs. */
+  /** With a query, in place of what runs. The bundler names the map, and knows no query. */
   run(bundle: Bundle, query = ''): string {
     this.#bundle = bundle;
     const scriptId = String(++this.#loads);
     const range = { startLine: 0, startColumn: 0, endLine: bundle.code.split('\n').length, endColumn: 0 };
-    const script = { scriptId, url: `${site}app.js${query}`, sourceMapURL: `app.js.map${query}`, ...range };
+    const script = { scriptId, url: `${site}app.js${query}`, sourceMapURL: 'app.js.map', ...range };
     this.phone.push({ method: 'Debugger.scriptParsed', params: script });
     return scriptId;
   }

@@ -96,7 +96,7 @@ export class SASSSourceMapping implements SourceMapping {
     const sheet = this._sheets.get(url);
     if (!sheet || this._cssModel.styleSheetHeadersForURL(url).length) return;
     this._sheets.delete(url);
-    this._sourceMaps.forget(sheet.mapURL);
+    this._sourceMaps.forget(sheet.mapURL, url);
   }
 
   /** No call without a map, or when the sheet's mapping has ended by the time that the map is there. */
@@ -199,7 +199,7 @@ export class SASSSourceMapping implements SourceMapping {
     // That also gives it to the sheet.
     file.addRevision(text);
     if (!sheet || !header) return;
-    this._sourceMaps.forget(sheet.mapURL);
+    this._sourceMaps.forget(sheet.mapURL, url);
     this._loadMap(header, sheet, () => {
       sheet.mappedText = comparableText(text);
       this._updateLocations(url);
