@@ -46,6 +46,8 @@ async function chooseNext(): Promise<void> {
   context.setSelectedIndex(0);
   await userEvent.click(selectElement);
   expect(document.activeElement).toBe(selectElement);
+  // As Firefox does for an entry that is clicked.
+  selectElement.options[1].dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await expect.poll(() => context.selectedIndex()).toBe(1);
 }

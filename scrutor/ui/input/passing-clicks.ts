@@ -10,6 +10,8 @@ const items = 'button, .status-bar-item, .filter-bar, .labelled-checkbox, .panel
 export function leaveBarsAfterClicks(doc: Document): void {
   let goBack: (() => void) | undefined;
   const notePress = ({ target }: Event) => {
+    // In Firefox, whoever chooses from a list that is open presses its entry.
+    if (target instanceof HTMLOptionElement) return;
     const isInPassing =
       target instanceof Element && target.closest(items) && !target.matches('[type="text"]');
     goBack = isInPassing ? rememberFocus() : undefined;
