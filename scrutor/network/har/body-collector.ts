@@ -126,7 +126,8 @@ export class BodyCollector {
 function waiting({ text, isEncoded }: FetchedContent): WaitingBody {
   // A blob would replace half a pair of surrogates.
   const fitsBlob = text.length > longText && text.isWellFormed();
-  return { text: fitsBlob ? new Blob([text]) : text, isEncoded };
+  // Reading a blob as text drops one byte order mark; files of tables begin with one of their own.
+  return { text: fitsBlob ? new Blob(['\ufeff', text]) : text, isEncoded };
 }
 
 function noAnswer(): string {

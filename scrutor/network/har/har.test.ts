@@ -205,6 +205,18 @@ test('the pieces join to the plain JSON text, in chunks that can be encoded each
   }
 });
 
+test('a long body that is fetched for the archive comes back as it was', async () => {
+  const bodies = ['\ufeffa;b\r\n', '\ud83d', '\0\u2028😀'].map(text => text.repeat(1001));
+  for (const [index, body] of bodies.entries()) {
+    send(`${index}`, { status: 200, mimeType: 'text/csv' });
+    finish(`${index}`);
+    const { chunks, done } = save(Velsor.networkLog.requests.slice(-1));
+    backend.answer('Network.getResponseBody', { body });
+    await done;
+    expect(JSON.parse(chunks.join('')).log.entries[0].response.content.text === body).toBe(true);
+  }
+});
+
 test('a file that could not be written whole is named', async () => {
   send('1', undefined, `http://h/${'x'.repeat(250_000)}`);
   const { chunks, progress, done } = save(Velsor.networkLog.requests, 2);
