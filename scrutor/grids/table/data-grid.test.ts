@@ -369,6 +369,18 @@ test('the keys for the end lead to the last row at once, also to one that came w
   expect(pressKey('End')).toBe(true);
 });
 
+test('the key for the start leads to the first row at once, also to one that comes right after it', async () => {
+  const { grid } = showNumbers(upTo(100));
+  await settle();
+  grid.element.focus();
+  grid.scrollContainer.scrollTop = 1000;
+  await settle();
+  expect(pressKey('Home')).toBe(false);
+  grid.rootNode.insertChild(new NumberNode(1000), 0);
+  await settle();
+  expect(grid.scrollContainer.scrollTop).toBe(0);
+});
+
 test('where nothing is selected, the down key begins at the first row in view that can be', async () => {
   const { grid, nodes } = showNumbers(upTo(1000));
   nodes[500].selectable = false;

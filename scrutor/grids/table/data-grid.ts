@@ -294,6 +294,14 @@ export class DataGrid extends View<DataGridEvents> {
     return true;
   }
 
+  /** As `goToEnd`, for the first row: where the newest come first, the browser would glide to a place below them. */
+  goToStart(): boolean {
+    if (!this.scrollContainer.scrollTop) return false;
+    this.scrollContainer.scrollTop = 0;
+    this._window.forgetPlace();
+    return true;
+  }
+
   /** For `reveal` of the rows. */
   scrollToNode(node: DataGridNode): void {
     this._window.scrollToRow(node);

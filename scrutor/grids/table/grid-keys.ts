@@ -20,7 +20,7 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
     return;
   }
   if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) showSelectedRow(grid);
-  if (leadsToEnd(event) && grid.goToEnd()) {
+  if (leadsTo('End', event) ? grid.goToEnd() : leadsTo('Home', event) && grid.goToStart()) {
     consume(event, true);
     return;
   }
@@ -35,9 +35,11 @@ export function handleGridKey(grid: DataGrid, event: KeyboardEvent): void {
   else if (scrollingKeys.has(event.key)) grid.scrollContainer.focus({ preventScroll: true });
 }
 
-function leadsToEnd({ key, shiftKey, altKey, ctrlKey, metaKey }: KeyboardEvent): boolean {
+function leadsTo(place: 'Home' | 'End', event: KeyboardEvent): boolean {
+  const { key, shiftKey, altKey, ctrlKey, metaKey } = event;
   if (shiftKey || altKey) return false;
-  return metaKey ? key === 'ArrowDown' && !ctrlKey && isMac() : key === 'End';
+  const arrow = place === 'End' ? 'ArrowDown' : 'ArrowUp';
+  return metaKey ? key === arrow && !ctrlKey && isMac() : key === place;
 }
 
 /** The browser is about to ask for a menu. It belongs to the selected row, which has no element while out of view. */
