@@ -73,6 +73,13 @@ test.each([
   if (size) expect(shown).toEqual(size);
 });
 
+test('a body that is let go before its copy is drawn leaves its picture all the same', async () => {
+  const request = finishedRequest('image/png');
+  const address = fetchSmallPicture(request, { body: photograph(400, 200), base64Encoded: true });
+  request.dropContent();
+  expect(await sizeOf(await address)).toEqual([100, 50]);
+});
+
 test('a dense screen gets its pixels', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   onTestFinished(() => void vi.unstubAllGlobals());

@@ -52,15 +52,11 @@ function findPicture(body: Body, reply: Reply<string>): void {
       } else if (content.length <= copySize) {
         reply(null, content && dataURLOf(content, mimeType, contentEncoded));
       } else {
-        lastCopy = lastCopy.then(() => copy(body, reply));
+        // It may be let go before its turn has come.
+        const known = { content, mimeType, contentEncoded };
+        lastCopy = lastCopy.then(async () => reply(null, await drawSmall(known).catch(() => '')));
       }
     });
-}
-
-async function copy({ content, contentEncoded, mimeType }: Body, reply: Reply<string>): Promise<void> {
-  // It may have been let go meanwhile. Then the next look fetches it again.
-  if (content === undefined) reply('');
-  else reply(null, await drawSmall({ content, contentEncoded, mimeType }).catch(() => ''));
 }
 
 async function drawSmall(body: KnownBody): Promise<string> {
