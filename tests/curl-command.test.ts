@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readFile } from 'node:fs/promises';
 import { type AddressInfo, createServer } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
@@ -154,7 +155,7 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   ['that is no text', { 'Content-Type': 'image/png', 'Content-Length': '4' }, '\ufffdPNG'],
   ['that is no text, of unknown length', { 'Content-Type': 'multipart/form-data' }, '--a\r\n\r\n\ufffd'],
   ['in a charset that no browser knows', { 'Content-Type': 'text/plain;charset=cp437' }, 'é'],
-])('instead of a body %s, nothing is sent and the tool says why', async ([, headers, body]) => {
+])('instead of a body %s, nothing is sent and the shell says why', async ([, headers, body]) => {
   const { host, received } = await listen();
   const command = commandFor(`http://${host}/`, { method: 'POST', headers, body });
   const { status, errors } = await run('sh', command);
@@ -167,8 +168,23 @@ test.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sen
   const { host, received } = await listen();
   const command = commandFor(`http://${host}${path}`, { method: 'POST', headers: { 'Content-Length': '9' } });
   const file = fileURLToPath(import.meta.url);
-  await run('sh', command.replace('The request body was not captured.', file));
-  expect(received.map(({ lines }) => lines[0])).toEqual([`POST ${path} HTTP/1.1`]);
+  const named = command.replace('The request body was not captured.', file);
+  for (const options of ['', `--proxy http://${host} --noproxy ''`]) await run('sh', `${named} ${options}`);
+  const body = await readFile(file, 'latin1');
+  expect(received.map(({ lines, body }) => ({ line: lines[0], body }))).toEqual([
+    { line: `POST ${path} HTTP/1.1`, body },
+    { line: `POST http://${host}${path} HTTP/1.1`, body },
+  ]);
+  expect(received.flatMap(({ lines }) => lines).filter(line => /^content-type/i.test(line))).toEqual([]);
+});
+
+test('Windows, too, reads the file that is missing', () => {
+  const exchange = { method: 'PUT', headers: { 'Content-Type': '"%', 'Content-Length': '9' } };
+  // The sign for the input parts them. What stands behind the file's name is for the tool again.
+  expect(windowsCommands(commandFor('http://h/', exchange, true))).toEqual([
+    ['curl', 'http://h/', '-X', 'PUT', '-H', 'Content-Type: "%', '--data-binary', '@-'],
+    ['The request body was not captured.', '--compressed'],
+  ]);
 });
 
 test('an address cannot pass for an option', () => {

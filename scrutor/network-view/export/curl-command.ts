@@ -24,6 +24,9 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   const { url, requestMethod: method } = request;
   const isBodyMissing = request.missingBodySize !== 0;
   const body = isBodyMissing ? undefined : request.requestFormData;
+  const sendsBody = Boolean(body) || isBodyMissing;
+  // What the tool chooses by itself.
+  const impliedMethod = sendsBody ? 'POST' : 'GET';
   const quoteForShell = isWindows ? quoteForWindows : quoteForPosix;
   // A word would end at this character, and so would the clipboard's text.
   const quote: Quote = text => quoteForShell(text.replaceAll('\0', '\ufffd'));
@@ -33,23 +36,20 @@ export function curlCommand(request: RepeatableRequest, isWindows: boolean): str
   words.push(quote(url.replace(/[[\]{}]/g, '\\$&')));
   // It would also resolve "." and "..".
   if (/^[^?#]*\/(\.|%2e){1,2}([/?#]|$)/i.test(url)) words.push('--path-as-is');
-  if (method === 'HEAD' && !body && !isBodyMissing) {
+  if (method === 'HEAD' && !sendsBody) {
     // With the method alone the tool would wait for a body that never comes.
     words.push('--head');
-  } else if (method && method !== impliedMethod(body, isBodyMissing)) {
+  } else if (method && method !== impliedMethod) {
     words.push('-X', /^[a-z-]+$/i.test(method) ? method : quote(method));
   }
   words.push(...headerWords(request.requestHeaders, body, quote));
-  if (body) words.push(...bodyWords(body, request.requestContentType(), isWindows, quote));
-  else if (isBodyMissing) words.push(...uploadWords(url, quote));
+  const contentType = request.requestContentType();
+  // The tool would call it a form.
+  if (sendsBody && contentType === undefined) words.push('-H', quote('Content-Type:'));
+  if (body) words.push(...bodyWords(body, contentType, isWindows, quote));
+  else if (isBodyMissing) words.push(...uploadWords(quote));
   words.push('--compressed');
   return words.join(' ');
-}
-
-/** What the tool chooses by itself. */
-function impliedMethod(body: string | undefined, isBodyMissing: boolean): string {
-  if (body) return 'POST';
-  return isBodyMissing ? 'PUT' : 'GET';
 }
 
 function headerWords(headers: readonly NameValue[], body: string | undefined, quote: Quote): string[] {
@@ -74,25 +74,20 @@ function bodyWords(
   isWindows: boolean,
   quote: Quote,
 ): string[] {
-  // The tool would call it a form.
-  const words = contentType === undefined ? ['-H', quote('Content-Type:')] : [];
   if (!isWindows && (body.includes('\0') || new TextEncoder().encode(body).length > longestArgument)) {
     // No argument can hold this body, but a file can: here the output of a command.
     const escaped = body.replaceAll('\\', '\\\\').replaceAll('\0', '\\0000');
-    return [...words, '--data-binary', `@<(printf %b ${quote(escaped)})`];
+    return ['--data-binary', `@<(printf %b ${quote(escaped)})`];
   }
   // The other two options would send the file of that name.
-  if (body.startsWith('@')) return [...words, '--data-raw', quote(body)];
+  if (body.startsWith('@')) return ['--data-raw', quote(body)];
   const isForm = contentType?.startsWith('application/x-www-form-urlencoded');
-  return [...words, isForm ? '--data' : '--data-binary', quote(body)];
+  return [isForm ? '--data' : '--data-binary', quote(body)];
 }
 
-/** There is no such file, so that the tool says this and sends nothing, until its user names the right one. */
-function uploadWords(url: string, quote: Quote): string[] {
-  const words = ['--upload-file', quote(UIString('The request body was not captured.'))];
-  // To an address that ends like a folder the tool would add the file's name.
-  const folder = /^[^:]*:\/\/[^/?#]*([^?#]*\/(?:\?[^#]*)?)(?:#|$)/.exec(url)?.[1];
-  return folder ? [...words, '--request-target', quote(folder)] : words;
+/** There is no such file, so that the shell says this and nothing is sent, until its user names the right one. */
+function uploadWords(quote: Quote): string[] {
+  return ['--data-binary', '@-', '<', quote(UIString('The request body was not captured.'))];
 }
 
 function quoteForPosix(text: string): string {
