@@ -40,16 +40,16 @@ test('a row says what went over the socket', () => {
   const texts = rows().map(({ cells, className }) => [
     cells[0].textContent,
     cells[1].textContent,
+    cells[2].textContent,
     /row-(\w+)/.exec(className)?.[1],
-    getComputedStyle(cells[0].firstElementChild!, '::before').content,
   ]);
   expect(texts).toEqual([
-    ['too long', '8', 'error', 'none'],
-    [' (Opcode 3)', '1', 'opcode', '"↓ "'],
-    ['Binary Frame (Opcode 2)', '4', 'opcode', '"↓ "'],
-    ['Ping Frame (Opcode 9, mask)', '0', 'opcode', '"↑ "'],
-    ['<i>hi</i>', '9', undefined, '"↓ "'],
-    ['hello', '5', 'outcoming', '"↑ "'],
+    ['', 'too long', '8', 'error'],
+    ['↓', ' (Opcode 3)', '1', 'opcode'],
+    ['↓', 'Binary Frame (Opcode 2)', '4', 'opcode'],
+    ['↑', 'Ping Frame (Opcode 9, mask)', '0', 'opcode'],
+    ['↓', '<i>hi</i>', '9', undefined],
+    ['↑', 'hello', '5', 'outcoming'],
   ]);
 });
 
@@ -64,8 +64,8 @@ test('a long message is copied whole', () => {
   const { rows } = show();
   const [row] = rows();
   const shown = `${'x'.repeat(999)}…`;
-  expect(row.cells[0].firstChild).toMatchObject({ textContent: shown, title: shown });
-  row.cells[0].dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
+  expect(row.cells[1].firstChild).toMatchObject({ textContent: shown, title: shown });
+  row.cells[1].dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }));
   expect(copyText).toHaveBeenCalledExactlyOnceWith(message);
 });
 

@@ -42,6 +42,7 @@ export class ResourceWebSocketFrameView extends RequestView {
     this.element.classList.add('resource-websocket');
     this._dataGrid = new DataGrid(
       [
+        { id: 'direction', weight: 1, wholeTexts: ['↑', '↓'] },
         { id: 'data', title: UIString('Data'), weight: 64, longText: true, maxTextLength },
         { id: 'length', title: UIString('Length'), weight: 14, align: 'right', wholeTexts: ['9999999'] },
         { id: 'time', title: UIString('Time'), weight: 22, wholeTexts: [timeText(lastSecond)] },
@@ -122,12 +123,16 @@ class FrameRow extends DataGridNode {
   constructor(frame: Entry) {
     const { message, length, kind } = describe(frame);
     const time = frame.time > 0 ? timeText(frame.time) : '';
-    super({ data: message, length: String(length), time });
+    super({ direction: directionOf(frame), data: message, length: String(length), time });
     this.message = message;
     if (kind) this.setRowClass(`resource-websocket-row-${kind}`, true);
-    if (!('errorMessage' in frame))
-      this.setRowClass(frame.sent ? 'websocket-frame-sent' : 'websocket-frame-received', true);
   }
+}
+
+/** As text, so that it is copied too. */
+function directionOf(frame: Entry): string {
+  if ('errorMessage' in frame) return '';
+  return frame.sent ? '↑' : '↓';
 }
 
 const { OpCodes } = ResourceWebSocketFrameView;
