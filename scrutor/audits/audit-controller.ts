@@ -2,6 +2,7 @@ import { CompositeProgress, type Progress } from '../foundation/progress.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { userMetrics } from '../foundation/user-metrics.ts';
 import { Velsor } from '../foundation/velsor.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import type { RunnableCategory } from './audit-category.ts';
 import type { RuleResultCallback } from './audit-rule.ts';
 import type { AuditsPanel } from './audits-panel.ts';
@@ -17,6 +18,7 @@ export class AuditController {
       if (!Velsor.resourceTreeModel.isLeavingPage) this._reloadEnded(true);
     });
     Velsor.resourceTreeModel.addEventListener('ReloadRefused', () => this._reloadEnded(false));
+    ScrutorBackend.whenClosed(() => this._reloadEnded(false));
   }
 
   /** Unless `runImmediately`, the page is reloaded first; `startedCallback` tells when that is over. */

@@ -3,6 +3,7 @@ import type { Progress } from '../foundation/progress.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { hostile, type TestBackend } from '../network/testing.ts';
+import { ScrutorBackend } from '../protocol/client.ts';
 import { loadPage, startWorkspace } from '../workspace/testing.ts';
 import type { RunnableCategory } from './audit-category.ts';
 import type { RuleResultCallback } from './audit-rule.ts';
@@ -109,13 +110,16 @@ describe('the launcher', () => {
     expect([texts('.progress-indicator'), held.runs.length]).toEqual([['Running audit'], 1]);
   });
 
-  test('a page that will not load again ends the run that waits for it', () => {
+  test.for(['refuses', 'is lost'])('a page that %s ends the run that waits for it', reason => {
     Velsor.showErrorMessage = vi.fn();
+    const whenClosed = vi.spyOn(ScrutorBackend, 'whenClosed');
+    onTestFinished(() => whenClosed.mockRestore());
     loadPage(backend);
     openPanel();
     for (const control of [input('Reload Page and Audit on Load'), input('Held'), runButton()])
       control.click();
-    backend.refuse('Page.reload', 'Busy');
+    if (reason === 'refuses') backend.refuse('Page.reload', 'Busy');
+    else for (const [close] of whenClosed.mock.calls) close();
     backend.report('Page.loadEventFired', { timestamp: 1 });
     expect([runButton().textContent, all('.progress-indicator'), held.runs]).toEqual(['Run', [], []]);
   });
