@@ -31,6 +31,13 @@ test('the row sums up the cookies that go with its files, until none is left', (
   expect(openMenu(shown.panel.element.querySelector('.empty-view')!).labels).toEqual(['Refresh']);
 });
 
+test('cookies that were refused can be asked for again from the menu', () => {
+  const { shown } = showCookies();
+  shown.answerNewest('Page.getCookies', 'Busy');
+  openMenu(shown.panel.element.querySelector('.empty-view')!).choose('Refresh');
+  expect(shown.asked('Page.getCookies')).toHaveLength(1);
+});
+
 test('"Clear" before the first reply deletes what that brings', () => {
   const { shown, row } = showCookies();
   openMenu(row.listItemElement!).choose('Clear');

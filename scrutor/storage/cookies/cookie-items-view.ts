@@ -33,7 +33,7 @@ export class CookieItemsView extends StorageTableView {
     this._deleteButton.visible = false;
     // The menu key reports what has the focus, which is the view while it has no table.
     this.element.addEventListener('contextmenu', event => {
-      if (!this._emptyView.isShowing()) return;
+      if (this._cookiesTable?.isShowing()) return;
       const menu = new ContextMenu(event);
       menu.appendItem(UIString('Refresh'), () => this._update());
       menu.show();
