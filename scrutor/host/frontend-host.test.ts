@@ -7,7 +7,10 @@ import {
   ScrutorFrontendHostStub,
 } from './frontend-host.ts';
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test('a refused copy is shown', () => {
   const refused = vi.fn();
@@ -15,6 +18,19 @@ test('a refused copy is shown', () => {
   vi.spyOn(document, 'execCommand').mockReturnValueOnce(false);
   ScrutorFrontendHost.copyText('a');
   expect(refused).toHaveBeenCalledOnce();
+});
+
+test('the title of a hidden page changes now and then, and stays', () => {
+  vi.useFakeTimers();
+  document.title = 'Scrutor';
+  const set = vi.spyOn(document, 'title', 'set');
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false);
+  new ScrutorFrontendHostStub().loaded();
+  vi.advanceTimersByTime(60_000);
+  expect(set).not.toHaveBeenCalled();
+  hidden.mockReturnValue(true);
+  vi.advanceTimersByTime(60_000);
+  expect(set.mock.calls).toEqual([[''], ['Scrutor']]);
 });
 
 test('an embedder gets messages and acknowledges them', () => {

@@ -88,6 +88,9 @@ export interface ScrutorFrontendHostAPI {
   searchInPath(requestId: number, fileSystemPath: string, query: string): void;
 }
 
+/** In ms, between two looks at whether the page is hidden. */
+const hiddenCheckInterval = 60_000;
+
 /** Lets an ordinary browser page be the front-end. */
 export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   readonly isStub = true;
@@ -157,6 +160,19 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
     this._downloads.delete(url);
   }
 
+  /**
+   * To save memory, browsers throw away pages that have been hidden for hours, and the capture with them. They spare
+   * those whose title changes meanwhile.
+   */
+  loaded(): void {
+    setInterval(() => {
+      if (!document.hidden) return;
+      const { title } = document;
+      document.title = '';
+      document.title = title;
+    }, hiddenCheckInterval);
+  }
+
   supportsFileSystems(): boolean {
     return false;
   }
@@ -169,7 +185,6 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   setContentsInsets(): void {}
   moveWindowBy(): void {}
   setZoomFactor(): void {}
-  loaded(): void {}
   setInjectedScriptForOrigin(): void {}
   sendMessageToBackend(_message: string): void {}
   sendMessageToEmbedder(): void {}
