@@ -116,21 +116,6 @@ describe('the menu of the traffic list', () => {
     expect(bodies.map(String)).toEqual([...Array(3).fill('here'), ...Array(17).fill('undefined')]);
   });
 
-  test('names the limit of a file before it asks for any body', async ({ phone, open }) => {
-    const page = await open();
-    await phone.command('Network.canClearBrowserCookies');
-    const report = (event: string, params: object) =>
-      phone.push({ method: `Network.${event}`, params: { requestId: '1', timestamp: 100, ...params } });
-    report('requestWillBeSent', { request: { url: article.url, method: 'GET', headers: {} } });
-    report('dataReceived', { dataLength: 2 ** 40, encodedDataLength: 1 });
-    report('loadingFinished', {});
-    await showWhole(phone, page);
-    await choose(page, 'article', 'Save as HAR with Content');
-    await page.getByText('The list is too long for one file').waitFor();
-    expect(phone.received.map(({ method }) => method)).not.toContain('Network.getResponseBody');
-    expect(await rowOf(page, 'article').count()).toBe(1);
-  });
-
   test('leaves no file behind when saving is canceled', async ({ phone, open }) => {
     const page = await open();
     let answer = () => {};

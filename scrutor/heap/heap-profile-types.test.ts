@@ -305,7 +305,9 @@ describe('saving', () => {
     const pieces: string[] = [];
     vi.spyOn(Download.prototype, 'append').mockImplementation(piece => pieces.push(piece));
     // A blob encodes each of its pieces by itself.
-    vi.spyOn(Download.prototype, 'save').mockImplementation(() => files.push(new Blob(pieces.splice(0))));
+    vi.spyOn(Download.prototype, 'save').mockImplementation(async () => {
+      files.push(new Blob(pieces.splice(0)));
+    });
     header = takeSnapshot();
     stream(cut(4));
     await expect.poll(() => header.canSaveToFile()).toBe(true);

@@ -152,10 +152,11 @@ describe('commits', () => {
     file.saveToFileSystem(false);
     await save(file, 'four');
     await new Promise(answered => Velsor.fileManager.save('another', '', false, answered));
-    expect([click.mock.calls.length, file.hasUnsavedCommittedChanges()]).toEqual([2, true]);
+    await expect.poll(() => click.mock.calls).toHaveLength(2);
+    expect(file.hasUnsavedCommittedChanges()).toBe(true);
   });
 
-  test('are saved under a name that fits the type of an address without one', () => {
+  test('are saved under a name that fits the type of an address without one', async () => {
     const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
     const root = 'http://api.test/';
     const resourceForURL = (url: string) => (url === root ? { mimeType: 'application/json' } : undefined);
@@ -166,7 +167,7 @@ describe('commits', () => {
     const file = addFile(root);
     file.setWorkingCopy('{}');
     file.saveToFileSystem(false);
-    expect(click.mock.contexts).toMatchObject([{ download: 'api.test.json' }]);
+    await expect.poll(() => click.mock.contexts).toMatchObject([{ download: 'api.test.json' }]);
   });
 
   test('without content no file is saved, and the user is told', () => {

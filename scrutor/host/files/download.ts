@@ -1,3 +1,6 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
+import { Velsor } from '../../foundation/velsor.ts';
+
 /**
  * Text is handed over to blobs of this length (in characters), which the browser may move out of the page's memory.
  * Making one blocks the page for some 5 ms; a longer one takes longer in proportion.
@@ -37,9 +40,18 @@ export class Download {
     this._add(new Blob([bytes]));
   }
 
-  save(fileName: string): void {
+  async save(fileName: string): Promise<void> {
     this._flush();
     const content = new Blob(this._blobs, { type: 'application/octet-stream' });
+    try {
+      // A file for which the browser has no room cannot be read; its download would end without a word.
+      await content.slice(0, 1).arrayBuffer();
+    } catch {
+      Velsor.showErrorMessage(
+        UIString('%s was not saved: the browser has no room for a file of this size.', fileName),
+      );
+      return;
+    }
     const link = document.createElement('a');
     link.href = URL.createObjectURL(content);
     link.download = fileName;

@@ -45,18 +45,18 @@ test('a whole save is one download, and is remembered', async () => {
   expect(answers).toEqual([url, true]);
   expect(Velsor.fileManager.isURLSaved(url)).toBe(true);
   save();
-  expect(saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
+  await expect.poll(() => saved.map(file => file.name)).toEqual(['app.js', 'app.js']);
   expect(await saved[0].content).toBe('text ä');
   await hostHasAnswered();
   expect(answers).toHaveLength(4);
 });
 
-test('a page that has no name of its own is saved under one that programs open', () => {
+test('a page that has no name of its own is saved under one that programs open', async () => {
   for (const url of ['https://shop.test/?q=a.b', 'https://shop.test/bags/']) {
     Velsor.fileManager.save(url, '', false);
     Velsor.fileManager.close(url);
   }
-  expect(saved.map(file => file.name)).toEqual(['shop.test.html', 'shop.test.html']);
+  await expect.poll(() => saved.map(file => file.name)).toEqual(['shop.test.html', 'shop.test.html']);
 });
 
 test('a refused save calls the last callback and leaves no mark', () => {
@@ -110,8 +110,9 @@ test('one file at a time under one address', async () => {
     ScrutorFrontendHost.save(url, 'three', true);
     ScrutorFrontendHost.close(url);
   }
-  expect(await Promise.all(saved.map(file => file.content))).toEqual(['one', 'three', 'three']);
-  expect(saved.map(file => file.name)).toEqual(['a', 'a', 'h.html']);
+  await expect.poll(() => saved.map(file => file.name).sort()).toEqual(['a', 'a', 'h.html']);
+  const contents = await Promise.all(saved.map(file => file.content));
+  expect(contents.sort()).toEqual(['one', 'three', 'three']);
 });
 
 test('a stream ends its file after the last piece, and once', async () => {
@@ -133,9 +134,10 @@ test('a stream ends its file after the last piece, and once', async () => {
   await hostHasAnswered();
   expect(close).toHaveBeenCalled();
   expect(calls).toEqual(['one', 'three']);
+  await expect.poll(() => saved).toHaveLength(1);
   other.close();
   expect(close.mock.calls).toEqual([['capture.har'], ['other.har']]);
-  expect(saved[0].name).toBe('capture.har');
+  await expect.poll(() => saved.map(file => file.name)).toEqual(['capture.har', 'other.har']);
   expect(await saved[0].content).toBe('one two three');
   expect(Velsor.fileManager.hasEventListeners('AppendedToURL')).toBe(false);
 });
@@ -147,5 +149,17 @@ test('a long piece arrives whole, with no character cut in two', async () => {
   await new Promise(written => stream.write(text, written));
   await new Promise(written => stream.write('end', written));
   stream.close();
+  await expect.poll(() => saved).toHaveLength(1);
   expect((await saved[0].content) === `${text}end`).toBe(true);
+});
+
+test('a file for which the browser has no room is named, and none is saved', async () => {
+  Velsor.showErrorMessage = vi.fn();
+  // What becomes of the parts of a blob that has found no room.
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(new DOMException('', 'NotReadableError'));
+  Velsor.fileManager.save('capture.har', 'text', true);
+  Velsor.fileManager.close('capture.har');
+  await expect.poll(() => vi.mocked(Velsor.showErrorMessage).mock.calls).toHaveLength(1);
+  expect(Velsor.showErrorMessage).toHaveBeenCalledWith(expect.stringContaining('capture.har was not saved'));
+  expect(saved).toEqual([]);
 });

@@ -1,6 +1,4 @@
 import { toISO8601Compact } from '../../foundation/text/dates.ts';
-import { bytesToString } from '../../foundation/text/numbers.ts';
-import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { FileOutputStream } from '../../host/files/output-stream.ts';
 import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
@@ -13,12 +11,6 @@ import type { NetworkLogView } from '../list/network-log-view.ts';
 
 /** The longest that every browser can hold, in characters. */
 const maxTextLength = 500_000_000;
-
-/**
- * Of all bodies together, in bytes. Chromium was seen to deliver files of 2.5 GB, and in a HAR pictures take a third
- * more. What a browser cannot hold it cancels without a word, after everything has been fetched for it.
- */
-const maxSavedSize = 1.5 * 2 ** 30;
 
 const HTTPSchemas = ['http', 'https', 'ws', 'wss'];
 
@@ -66,13 +58,6 @@ function mayCopy(): boolean {
 
 /** With the bodies, which are fetched first; the progress stands in the list's status bar meanwhile. */
 export function saveAllAsHAR(view: NetworkLogView): void {
-  const size = exchanges(view).reduce((sum, { resourceSize }) => sum + resourceSize, 0);
-  if (ScrutorFrontendHost.isStub && size > maxSavedSize) {
-    const text =
-      'The list is too long for one file: its response bodies have %s, and at most %s can be saved.';
-    Velsor.showErrorMessage(UIString(text, bytesToString(size), bytesToString(maxSavedSize)));
-    return;
-  }
   const stem = Velsor.inspectedPageDomain || `traffic-${toISO8601Compact(new Date())}`;
   const stream = new FileOutputStream();
   stream.open(`${stem}.har`, accepted => {

@@ -17,6 +17,12 @@ const maxSilences = 2;
  */
 const longText = 1000;
 
+/**
+ * In bytes, of what is fetched. Chromium keeps no more than 500 MiB in all blobs of a page, and the file is gathered in
+ * blobs, too.
+ */
+const mostFetched = 200_000_000;
+
 interface WaitingBody {
   text: string | Blob;
   isEncoded: boolean;
@@ -31,6 +37,8 @@ export class BodyCollector {
   private readonly _onTheirWay = new Set<NetworkRequest>();
   private _waiting: NetworkRequest[] = [];
   private _silences = 0;
+  /** In bytes, of the bodies that have been fetched. */
+  private _fetched = 0;
   private _timer: number | undefined;
 
   constructor(private readonly _requests: readonly NetworkRequest[]) {
@@ -97,11 +105,17 @@ export class BodyCollector {
   }
 
   private _fetch(request: NetworkRequest, answered: () => void): void {
+    if (this._fetched > mostFetched) {
+      this._bodies.set(request, UIString('Browsers have no room for a larger file.'));
+      return;
+    }
     this._onTheirWay.add(request);
     this._bodies.set(request, noAnswer());
     request.fetchContent((refusal, body) => {
+      const kept = body && waiting(body);
+      if (kept) this._fetched += typeof kept.text === 'string' ? kept.text.length : kept.text.size;
       // Also one that comes after all.
-      this._bodies.set(request, body ? waiting(body) : refusal!);
+      this._bodies.set(request, kept ?? refusal!);
       this._onTheirWay.delete(request);
       this._silences = 0;
       answered();

@@ -1,5 +1,5 @@
 import type { Entry, Har } from 'har-format';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { Progress } from '../../foundation/progress.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { OutputStream } from '../../host/files/output-stream.ts';
@@ -161,6 +161,23 @@ test('bodies are fetched a few at a time', async () => {
     backend.answer('Network.getResponseBody', { body: 'x' });
   }
   await done;
+});
+
+test('when the bodies fill a file, no more are asked for, and the archive says why they are missing', async () => {
+  const size = vi.spyOn(Blob.prototype, 'size', 'get').mockReturnValue(70_000_000);
+  onTestFinished(() => size.mockRestore());
+  for (let i = 0; i < 12; i++) {
+    send(String(i), { status: 200, mimeType: 'text/plain' });
+    finish(String(i));
+  }
+  const { chunks, done } = save(Velsor.networkLog.requests);
+  // Of the first six the third passes the limit. Those that are under way by then are taken, too.
+  backend.answerAlways('Network.getResponseBody', { body: 'x'.repeat(1001) });
+  await done;
+  const { log }: Har = JSON.parse(chunks.join(''));
+  const comments = log.entries.map(({ response, comment }) => (response.content.text ? '' : comment));
+  const missing = 'The response body is missing: Browsers have no room for a larger file.';
+  expect(comments).toEqual([...Array(8).fill(''), ...Array(4).fill(missing)]);
 });
 
 test('a request that finishes while bodies are collected gets its own, and one that is cleared keeps it', async () => {

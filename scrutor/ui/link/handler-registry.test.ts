@@ -123,6 +123,7 @@ test('content that came as base64 is saved as its bytes', async () => {
   const content = btoa('caf\xe9');
   const page = provider('http://a.test/a.html', resourceTypes.Document, content);
   menuFor({ ...page, content, contentEncoded: true }).choose('Save');
+  await expect.poll(() => createObjectURL.mock.calls).toHaveLength(1);
   const file = createObjectURL.mock.calls[0][0] as Blob;
   expect([...new Uint8Array(await file.arrayBuffer())]).toEqual([0x63, 0x61, 0x66, 0xe9]);
   expect(click.mock.contexts).toMatchObject([{ download: 'a.html' }]);
@@ -133,11 +134,14 @@ test.for([
   ['text/plain', 'api.test.txt'],
   ['image/svg+xml', 'api.test.svg'],
   [undefined, 'api.test.html'],
-] as const)('an answer of type %s from an address without a name is saved as %s', ([mimeType, name]) => {
-  Velsor.fileManager = new FileManager();
-  const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
-  const answer = { ...provider('http://api.test/?page=2', resourceTypes.Document, 'AAAA'), mimeType };
-  for (const contentEncoded of [false, true])
-    menuFor({ ...answer, content: 'AAAA', contentEncoded }).choose('Save');
-  expect(click.mock.contexts).toMatchObject([{ download: name }, { download: name }]);
-});
+] as const)(
+  'an answer of type %s from an address without a name is saved as %s',
+  async ([mimeType, name]) => {
+    Velsor.fileManager = new FileManager();
+    const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
+    const answer = { ...provider('http://api.test/?page=2', resourceTypes.Document, 'AAAA'), mimeType };
+    for (const contentEncoded of [false, true])
+      menuFor({ ...answer, content: 'AAAA', contentEncoded }).choose('Save');
+    await expect.poll(() => click.mock.contexts).toMatchObject([{ download: name }, { download: name }]);
+  },
+);
