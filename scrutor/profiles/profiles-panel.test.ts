@@ -1,4 +1,5 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { openMenu } from '../ui/menu/testing.ts';
@@ -150,6 +151,24 @@ describe('the sidebar', () => {
     expect(shown()).toBe('note 2');
     notes[1].sidebarElement.ondelete();
     expect([shown(), type.treeElement.hidden]).toEqual(['launcher', true]);
+  });
+
+  test('spares a profile that comes in place of the chosen one as Delete is pressed', async () => {
+    const now = vi.spyOn(performance, 'now').mockReturnValue(0);
+    onTestFinished(() => now.mockRestore());
+    const { panel, type } = showNotes();
+    const notes = ['a', 'b', 'c'].map(title => type.add(title));
+    await userEvent.click(notes[0].sidebarElement.titleElement);
+    panel._showProfile(notes[1]);
+    await userEvent.keyboard('{Delete}');
+    expect(sidebarRows()).toEqual(['a', '[b]', 'c']);
+    await userEvent.click(notes[1].sidebarElement.titleElement);
+    await userEvent.keyboard('{Delete}');
+    expect(sidebarRows()).toEqual(['[a]', 'c']);
+    panel._showProfile(notes[2]);
+    now.mockReturnValue(1000);
+    await userEvent.keyboard('{Delete}');
+    expect(sidebarRows()).toEqual(['[a]']);
   });
 
   test('leaves no deleted view on screen beside a placeholder', () => {

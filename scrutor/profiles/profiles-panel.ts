@@ -10,6 +10,7 @@ import { ScrutorBackend } from '../protocol/client.ts';
 import { ProfilesPanelDescriptor } from '../shell/descriptors/profiles-panel-descriptor.ts';
 import { TreePanel } from '../shell/tree-panel.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
+import { isUserActing } from '../ui/input/user-input.ts';
 import { ContextMenu } from '../ui/menu/context-menu.ts';
 import { treeElementOf } from '../ui/tree/tree-node.ts';
 import { closedText } from '../ui/view/empty-view.ts';
@@ -280,7 +281,10 @@ export class ProfilesPanel extends TreePanel {
     const view = header.view(this);
     if (view === this.visibleView) return view;
     this._show(view, view.statusBarItems);
-    header.sidebarElement.revealAndSelectQuietly(this._isFocusElsewhere());
+    const { sidebarElement: row } = header;
+    const isChosen = row.selected || isUserActing();
+    row.revealAndSelectQuietly(this._isFocusElsewhere());
+    if (!isChosen) this.sidebarTree!.selectedStandsIn();
     return view;
   }
 
