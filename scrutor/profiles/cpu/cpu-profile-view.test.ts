@@ -243,6 +243,11 @@ describe('the cells', () => {
     expect([...cellsOf('walk'), view.percentButton.toggled]).toEqual(['50.00%', '100.00%', 'walk', true]);
   });
 
+  test('say of a function without a name that it has none', () => {
+    show(profileOf(['f'], { f: { functionName: '' } }), 'Tree');
+    expect(view.dataGrid.rootNode.children[0].element!.textContent).toContain('(anonymous function)');
+  });
+
   test('of a row that stays follow what is left out, and what is in focus', () => {
     show(sample, 'Tree');
     expect(cellsOf('main')[0]).toBe('1.0\u2009ms');

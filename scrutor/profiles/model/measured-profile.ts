@@ -1,5 +1,8 @@
+import { UIString } from '../../foundation/text/ui-string.ts';
 import { numberOf, positionOf, recordsOf, textOf, type Unread } from '../../protocol/foreign.ts';
 import type { CPUProfile, CPUProfileNode } from './cpu-profile.ts';
+
+const noName = UIString('(anonymous function)');
 
 /** One function at one place of the call tree, with every member there and its times in ms. */
 export interface MeasuredNode extends CPUProfileNode {
@@ -74,7 +77,7 @@ function readNode(
     children: [],
     id: numberOf(record.id, 0),
     callUID: numberOf(record.callUID, 0),
-    functionName: textOf(record.functionName),
+    functionName: textOf(record.functionName) || noName,
     scriptId: textOf(record.scriptId) || '0',
     url: textOf(record.url),
     lineNumber: positionOf(record.lineNumber),
