@@ -140,6 +140,23 @@ test('a file is no neighbour of what the backend has taken, and outlives its res
   ]);
 });
 
+test('files are compared with one another, also when the newest was opened first', async () => {
+  await openFile('third', { A: 11, B: 21, C: 31 });
+  await openFile('second', { A: 11, B: 21 });
+  await openFile('first', { A: 11 });
+  panel._showProfile(type.getProfiles()[0]);
+  await idle();
+  await choose('filter', 'Objects allocated between second and first');
+  expect(namesOf(view().dataGrid)).toEqual(['B']);
+  await remove('second');
+  expect(namesOf(view().dataGrid)).toEqual(['B', 'C']);
+  await choose('view', 'Comparison');
+  expect([optionsOf('base'), namesOf(view().dataGrid)]).toEqual([
+    ['third', '[first]'],
+    ['B', 'C'],
+  ]);
+});
+
 test('a deleted object has its retainers in the base, is revealed there, and goes with it', async () => {
   await takeSnapshot(1, { Kept: 11, Gone: 13 });
   await takeSnapshot(2, { New: 21, Kept: 11 });

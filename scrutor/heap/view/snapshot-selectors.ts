@@ -16,12 +16,14 @@ export class BaseSelector {
     private readonly _changed: () => void,
   ) {}
 
-  /** Until the user chooses: the snapshot before this one, and the first one for a file. */
+  /** Until the user chooses: the snapshot before this one, and the first other one for a file. */
   get base(): HeapProfileHeader | undefined {
     const { _profile: profile } = this;
     const related = relatedTo(profile, this._headers);
-    const previous = profile.fromFile() ? undefined : related[related.indexOf(profile) - 1];
-    return this._chosen ?? previous ?? related[0];
+    const other = profile.fromFile()
+      ? related.find(header => header !== profile)
+      : related[related.indexOf(profile) - 1];
+    return this._chosen ?? other ?? related[0];
   }
 
   /** Takes the finished headers of the type. */
@@ -54,14 +56,12 @@ export class AllocationFilterSelector {
     private readonly _chosenHere: () => void,
   ) {}
 
-  /** Takes the finished headers of the type. Tells when the choice has gone, or begins at another snapshot now. */
+  /** Takes the finished headers of the type. The choice may have gone, or have another snapshot at its other end now. */
   setHeaders(headers: HeapProfileHeader[]): void {
-    const before = this._range();
     this._headers = relatedTo(this._profile, headers);
     if (this._chosen && !headers.includes(this._chosen)) this._chosen = undefined;
     this._updateOptions();
-    const range = this._range();
-    if (range?.minNodeId !== before?.minNodeId) this._changed(range);
+    this._changed(this._range());
   }
 
   /** None for a window over everything, which leaves another choice as it is. */
@@ -118,7 +118,9 @@ export class AllocationFilterSelector {
   private _range(): NodeIdRange | undefined {
     if (!this._chosen) return this._window;
     const previous: HeapProfileHeader | undefined = this._headers[this._index() - 1];
-    return { minNodeId: previous?.maxJSObjectId ?? 0, maxNodeId: this._chosen.maxJSObjectId ?? 0 };
+    // Of two files the newer one may have been opened first.
+    const ends = [previous, this._chosen].map(header => header?.maxJSObjectId ?? 0);
+    return { minNodeId: Math.min(...ends), maxNodeId: Math.max(...ends) };
   }
 }
 
