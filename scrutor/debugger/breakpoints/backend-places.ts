@@ -57,7 +57,8 @@ export class BackendPlaces {
       found.isOfFormerPage = false;
     }
     found.owners.add(owner);
-    found.isRenewed ||= isRenewed;
+    // Only a reply tells the newcomer where the backend has put it.
+    found.isRenewed ||= isRenewed || (isMoved && found.id !== undefined);
     this._placeOf.set(owner, found);
     this._unsettled.add(found);
     return isMoved || isRenewed;

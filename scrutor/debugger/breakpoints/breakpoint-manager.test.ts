@@ -355,17 +355,18 @@ test('a pause at a breakpoint that was removed a moment ago does not take the ne
 describe('in the source of a bundle', () => {
   const source = 'http://shop.test/app.ts';
   const bundle = 'http://shop.test/bundle.js';
+  const sourceText = 'a();\nb();\nc();\n\nd();';
 
   beforeAll(() => new Promise<void>(resolve => compilerMappingPiece.use(() => resolve())));
 
   /** Its lines come behind so many others. */
-  const load = (scriptId: string, linesAbove: number, sourcesContent = text) => {
+  const load = (scriptId: string, linesAbove: number, sourcesContent = sourceText) => {
     parseScript(backend, scriptId, bundle, { sourceMapURL: `bundle.${scriptId}.map` });
     for (const { lineNumber } of places) {
       const location = { scriptId, lineNumber };
       backend.report('Debugger.breakpointResolved', { breakpointId: `${bundle}:${lineNumber}:0`, location });
     }
-    const mappings = `${';'.repeat(linesAbove)}AAAA;AACA;AACA;AACA`;
+    const mappings = `${';'.repeat(linesAbove)}AAAA;AACA;AACA;AAEA`;
     const map = JSON.stringify({ sources: [source], sourcesContent: [sourcesContent], mappings });
     backend.answer('Network.loadResourceForFrontend', { statusCode: 200, content: map });
     file = Velsor.workspace.uiSourceCodeForURL(source)!;
@@ -395,8 +396,16 @@ describe('in the source of a bundle', () => {
     }
   });
 
+  test('one on a line without code gives way to that of the next line, whose place it has', () => {
+    for (const line of [4, 3]) {
+      set(line);
+      settle('2');
+    }
+    expect([shown().at(-1), stored()]).toEqual(['app.ts:4:0', [0, 1, 2, 4].map(line => `${source}:${line}`)]);
+  });
+
   test('a breakpoint keeps its line while the page runs another text than the file shows', () => {
-    load('3', 2, `new();\n${text}`);
+    load('3', 2, `new();\n${sourceText}`);
     expect(shown().filter(place => place!.startsWith('app.ts'))).toEqual(
       [0, 1, 2].map(line => `app.ts:${line}:0`),
     );
