@@ -21,6 +21,8 @@ export class ExecutionLine {
   private _wasRevealed = false;
   /** In which the present frame's line was brought into view. */
   private _shownFile: UISourceCode | undefined;
+  /** It was in that file's plain text; the pretty one may be still to come. */
+  private _wasShownPlain = false;
   /** Whether the caret may be moved in the frame that shows the next place. */
   private _takesCaretAlong = (_frame: SourceFrame) => false;
 
@@ -75,6 +77,7 @@ export class ExecutionLine {
     // While a page loads, the other files that were open are still to come.
     const frame = this._editors.showFile(uiSourceCode, false);
     this._shownFile = uiSourceCode;
+    this._wasShownPlain = !uiSourceCode.showsFormattedText();
     frame.revealLine(lineNumber);
     if (this._takesCaretAlong(frame)) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
     // Whoever has chosen a frame wants to read its code. A pause may find the user typing.
@@ -82,12 +85,14 @@ export class ExecutionLine {
   }
 
   /**
-   * Whether the line has left a file that shows the running code, and in which the user still is: its source has become
-   * known. An edit takes the line away as well, but the user stays with the text.
+   * Whether the line has left a text that shows the running code, and in which the user still is: its source has become
+   * known, or the pretty text. An edit takes the line away as well, but the user stays with the text.
    */
   private _isBetterPlace(file: UISourceCode): boolean {
     const shown = this._shownFile;
-    if (!shown || shown === file || !showsRunningCode(shown.scriptFile())) return false;
+    if (shown === file)
+      return this._wasShownPlain && file.showsFormattedText() && this._editors.currentFile === file;
+    if (!shown || !showsRunningCode(shown.scriptFile())) return false;
     // A script's own copy may have given way to the file of its address.
     return this._editors.currentFile?.url === shown.url;
   }

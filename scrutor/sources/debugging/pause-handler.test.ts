@@ -214,6 +214,27 @@ test.for([false, true])(
   },
 );
 
+test.for([
+  ['still there', '[page.html]', 'line250();'],
+  ['elsewhere', '[a.js]', ''],
+])(
+  'a line that was shown before the pretty text came is shown in that, unless the user has left: %s',
+  async ([place, ...shown]) => {
+    const { backend, a } = start();
+    const panel = showSources();
+    document.querySelector<HTMLElement>('.sources-toggle-pretty-print-status-bar-item')!.click();
+    const page = 'http://shop.test/page.html';
+    const text = `<script>${Array.from({ length: 300 }, (_, line) => `line${line}();`).join('')}</script>`;
+    const location = { scriptId: 'inline', lineNumber: 0, columnNumber: text.indexOf('line250') };
+    parseScript(backend, 'inline', page, { startColumn: '<script>'.length });
+    pause(backend, [callFrame('inline', 0, { location })]);
+    addFile(page, text);
+    if (place === 'elsewhere') panel.showUISourceCode(a);
+    const seen = () => [...textsOf('.placard .subtitle'), tabTitles().at(-1), executionLine()];
+    await expect.poll(seen).toEqual(['page.html:252', ...shown]);
+  },
+);
+
 test('holding the resume button offers to block pauses for a moment', async () => {
   const { backend } = start();
   showSources();
