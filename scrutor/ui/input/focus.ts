@@ -158,16 +158,16 @@ export function restoreFocusFromElement(element: Element | undefined): void {
 }
 
 /**
- * For a press in passing: the function gives the focus back to who has it now. A field that the press has closed was
- * opened from a list, and the next keys are for that.
+ * For a press in passing: the function gives the focus back to who has it now, or from a button to the list before it.
+ * When the press has closed a field, nobody has it: the list around would take what is typed next for commands.
  */
 export function rememberFocus(): () => void {
   noteFrameWithFocus();
   const [origin, places] = [current, former];
   return () => {
-    const { element } = origin;
-    const isStillMeant = !element || (!isButton(element) && isOpen(origin));
-    const goal = (isStillMeant ? origin : lastList(places.filter(isOpen))) ?? nowhere;
+    const isFromButton = origin.element && isButton(origin.element);
+    const place = (isFromButton ? lastList(places.filter(isOpen)) : origin) ?? nowhere;
+    const goal = isOpen(place) ? place : nowhere;
     moveFocus(goal.element, true);
     if (current.element === goal.element) former = places;
   };

@@ -61,7 +61,7 @@ test('whoever has come to a button by key stays there; a click on another one le
   expect(document.activeElement).toBe(list);
 });
 
-test('a field that the press closes has been left before the command runs, and then its list has the keyboard', async () => {
+test('a field that the press closes has been left before the command runs, and then nobody has the keyboard', async () => {
   const done: string[] = [];
   const note = (_: unknown, text: string) => done.push(text);
   clear.addEventListener('click', () => done.push('cleared'));
@@ -69,5 +69,5 @@ test('a field that the press closes has been left before the command runs, and t
   startEditing(ground, new EditingConfig(note, () => {}));
   await userEvent.fill(ground, 'new');
   await userEvent.click(clear.element);
-  expect([done, document.activeElement]).toEqual([['new', 'cleared'], list]);
+  expect([done, document.activeElement]).toEqual([['new', 'cleared'], document.body]);
 });
