@@ -61,6 +61,16 @@ test('whoever has come to a button by key stays there; a click on another one le
   expect(document.activeElement).toBe(list);
 });
 
+test('who presses the button or box that has the focus stays there: it may be a screen reader', () => {
+  for (const control of [clear.element, preserve.inputElement]) {
+    list.focus();
+    control.focus();
+    for (const type of ['mousedown', 'mouseup', 'click'])
+      control.dispatchEvent(new MouseEvent(type, { bubbles: true, detail: 1 }));
+    expect(document.activeElement).toBe(control);
+  }
+});
+
 test('a field that the press closes has been left before the command runs, and then nobody has the keyboard', async () => {
   const done: string[] = [];
   const note = (_: unknown, text: string) => done.push(text);

@@ -5,7 +5,8 @@ const items = 'button, .status-bar-item, .filter-bar, .labelled-checkbox, .panel
 
 /**
  * The press takes the focus, so that a field which is being edited is left; the release gives it back. On the button, the
- * next Space, which is to scroll the list, would clear it. Whoever comes there by key stays.
+ * next Space, which is to scroll the list, would clear it. Whoever comes there by key stays, also when a screen reader
+ * presses it for them: browsers then send the events of a mouse.
  */
 export function leaveBarsAfterClicks(doc: Document): void {
   let goBack: (() => void) | undefined;
@@ -13,7 +14,10 @@ export function leaveBarsAfterClicks(doc: Document): void {
     // In Firefox, whoever chooses from a list that is open presses its entry.
     if (target instanceof HTMLOptionElement) return;
     const isInPassing =
-      target instanceof Element && target.closest(items) && !target.matches('[type="text"]');
+      target instanceof Element &&
+      target.closest(items) &&
+      !target.matches('[type="text"]') &&
+      target.closest('button, [type="checkbox"]') !== doc.activeElement;
     goBack = isInPassing ? rememberFocus() : undefined;
   };
   // Ctrl may have been held since before the press.
