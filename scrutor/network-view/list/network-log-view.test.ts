@@ -537,6 +537,8 @@ test('records while the button is on, and begins anew with each new start unless
   record.click();
   expect(listed()).toBe('c');
   clear.click();
+  // The rows leave the page with the next frame.
+  list.doResize();
   await frame();
   expect([listed(), names(), summary()]).toEqual(['', [], 'No requests captured.']);
 });

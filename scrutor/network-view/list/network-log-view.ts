@@ -350,6 +350,8 @@ export class NetworkLogView extends View<NetworkLogViewEvents> {
     this._openRows.clear();
     this._undrawnRows = [];
     this._dataGrid.rootNode.removeChildren();
+    // Their elements leave with the next frame. Until then nothing can be drawn in them.
+    this._rowsInPage.clear();
     this._summaryBar.reset();
     this._updateTimeRuler();
     this._updateSummaryBar();
