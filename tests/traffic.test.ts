@@ -261,16 +261,23 @@ test('a phone that has no page, or has gone, reloads nothing, and the capture st
 
 test('narrow columns keep what tells their values apart', async ({ phone, open }) => {
   const page = await open();
-  await phone.show({ url: 'http://h/list', contentType: 'application/json', body: '[]' });
-  const cell = page.locator('.network-item .type-column', { hasText: 'json' });
-  const showsEnd = () =>
-    cell.evaluate(element => {
-      const end = document.createRange();
-      end.selectNodeContents([...element.querySelectorAll('span')].at(-1)!);
-      const [text, room] = [end, element].map(part => part.getBoundingClientRect());
-      return String(end) === 'json' && text.left >= room.left && text.right <= room.right;
-    });
-  expect(await showsEnd()).toBe(true);
+  await phone.show(
+    { url: 'http://h/list', contentType: 'application/json', body: '[]' },
+    { url: 'http://h/error', contentType: 'application/problem+json', body: '{}' },
+  );
+  /** Of each type the parts that have room, and whether its end is in view. */
+  const shown = () =>
+    page.locator('.network-item .type-column').evaluateAll(cells =>
+      cells.map(cell => {
+        const parts = [...cell.querySelectorAll<HTMLElement>('span span')].filter(part => part.offsetWidth);
+        const end = document.createRange();
+        end.selectNodeContents(parts.at(-1) ?? cell);
+        const [text, room] = [end, cell].map(part => part.getBoundingClientRect());
+        return [...parts.map(part => part.textContent), text.left >= room.left && text.right <= room.right];
+      }),
+    );
+  const whole = ['application/', 'json', true];
+  await expect.poll(shown).toEqual([whole, ['application/', 'problem+json', true]]);
   await page.getByTitle('Use small resource rows.').click();
-  expect(await showsEnd()).toBe(true);
+  expect(await shown()).toEqual([whole, ['problem+json', true]]);
 });
