@@ -39,6 +39,25 @@ describe('the details of a request', () => {
     expect([await details(window).count(), await columnsOf(window)]).toEqual([0, columns]);
   });
 
+  test('stay as the user has left them when their row is clicked again', async ({ phone, open }) => {
+    const window = await open();
+    await phone.show({
+      url: 'http://api.test/bags',
+      contentType: 'application/json',
+      body: '{"bags":[{"id":7}]}',
+    });
+    await rowOf(window, 'bags').click();
+    await openTab(window, 'Preview');
+    await details(window).getByText('bags: [').click();
+    const opened = details(window).getByText('0: {id:7}');
+    await opened.waitFor();
+    await rowOf(window, 'bags').click();
+    expect(await opened.isVisible()).toBe(true);
+    await rowOf(window, 'bags').click({ button: 'right' });
+    await window.getByText('Copy as cURL').first().click();
+    expect(await opened.isVisible()).toBe(true);
+  });
+
   test('keep their room in a narrow window', async ({ phone, open }) => {
     const window = await open();
     await window.setViewportSize({ width: 420, height: 600 });
@@ -126,6 +145,7 @@ describe('the details of a request', () => {
     ] as const) {
       await rowOf(window, name).click();
       await openTab(window, tab);
+      await window.keyboard.press('Escape');
       // The details come anew, in the same tab.
       await rowOf(window, name).click();
       if (tab === 'Headers') await details(window).getByText('Request Headers').click();

@@ -110,6 +110,23 @@ test('the details of a request that is opened before their code has come appear 
   expect(await page.locator('.network-item-view').count()).toBe(1);
 });
 
+test('a response whose code view could not be loaded comes at the next click on its row', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  let isServed = false;
+  await reloadWith(page, route => (isServed ? route.continue() : route.abort()), 'multiline-editor');
+  await page.locator('.panel.network.visible').waitFor();
+  await phone.show({ url: 'http://h/first', contentType: 'text/plain', body: 'one' });
+  await row(page, 'first').locator('.name-column').click();
+  await page.locator('#tab-response').click();
+  await page.getByText('The code view could not be loaded.').waitFor();
+  isServed = true;
+  await row(page, 'first').locator('.name-column').click();
+  await page.locator('.network-item-view').getByText('one').waitFor();
+});
+
 test('traffic that is saved before the code for it has come is saved with it, and once, or the list says that it cannot', async ({
   phone,
   open,

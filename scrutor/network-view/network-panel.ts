@@ -159,6 +159,9 @@ export class NetworkPanel extends Panel implements ContextMenuProvider {
   }
 
   private _showRequest(request: NetworkRequest): void {
+    const isOpen = this._isViewingRequest && this.visibleView?.request === request;
+    // Whoever reads it stays in their place. What could not be loaded is asked for again.
+    if (isOpen && !this._viewsContainer.querySelector('.empty-view:not(:empty)')) return;
     this._toggleViewingRequestMode();
     this._closeVisibleRequest();
     this._requestInDetails = request;
