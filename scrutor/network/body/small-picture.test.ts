@@ -80,6 +80,19 @@ test('a body that is let go before its copy is drawn leaves its picture all the 
   expect(await sizeOf(await address)).toEqual([100, 50]);
 });
 
+test('the picture that was asked for last comes first, and all come', async () => {
+  const body = photograph(400, 200);
+  const requests = [1, 2, 3].map(() => finishedRequest('image/png'));
+  const order: number[] = [];
+  const asked = requests.map(async (request, index) => {
+    await fetchSmallPicture(request, { body, base64Encoded: true });
+    order.push(index);
+  });
+  smallPicture(requests[0]).ask(() => order.push(0));
+  await Promise.all(asked);
+  expect(order).toEqual([0, 0, 2, 1]);
+});
+
 test('a dense screen gets its pixels', async () => {
   vi.stubGlobal('devicePixelRatio', 2);
   onTestFinished(() => void vi.unstubAllGlobals());

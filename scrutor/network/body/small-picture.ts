@@ -19,6 +19,9 @@ const refused = new WeakSet<Body>();
 /** Pictures are copied one after the other: decoded, a view full of photographs would take gigabytes. */
 let lastCopy: Promise<unknown> = Promise.resolve();
 
+/** Bodies whose copy is yet to be drawn. The one that was asked for last stands last, and is the next. */
+const waiting: { body: Body; copy(): Promise<void> }[] = [];
+
 /**
  * The address of a small copy, for places that show many pictures. It lasts when the body is let go, and is empty for
  * what is no picture. A body that was refused is not asked for anew.
@@ -32,6 +35,9 @@ export function smallPicture(body: Body): AskedOnce<string> {
     );
     pictures.set(body, picture);
   }
+  // Whoever scrolls back asks for it again.
+  const place = waiting.findLastIndex(other => other.body === body);
+  if (place >= 0) waiting.push(...waiting.splice(place, 1));
   return picture;
 }
 
@@ -54,9 +60,15 @@ function findPicture(body: Body, reply: Reply<string>): void {
       } else {
         // It may be let go before its turn has come.
         const known = { content, mimeType, contentEncoded };
-        lastCopy = lastCopy.then(async () => reply(null, await drawSmall(known).catch(() => '')));
+        waiting.push({ body, copy: async () => reply(null, await drawSmall(known).catch(() => '')) });
+        lastCopy = lastCopy.then(copyNext);
       }
     });
+}
+
+/** Out here it holds on to no body while it waits. */
+function copyNext(): Promise<void> {
+  return waiting.pop()!.copy();
 }
 
 async function drawSmall(body: KnownBody): Promise<string> {
