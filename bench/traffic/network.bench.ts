@@ -8,11 +8,10 @@ export default async function network({ inPage }: Stage) {
   const burst = await page().takeBurst(10_000);
   const weight = await page().weigh(50_000);
   const archives: Row[] = [];
-  // Above 200 MB an archive leaves bodies out.
   for (const [count, size] of [
     [1000, 100],
-    [2000, 150],
-    [5000, 190],
+    [2000, 200],
+    [5000, 300],
   ]) {
     const { save, longest, peak, parse } = await page().saveArchive(count, (size * megabyte) / count);
     archives.push({

@@ -18,10 +18,10 @@ const maxSilences = 2;
 const longText = 1000;
 
 /**
- * In bytes, of what is fetched. Chromium keeps no more than 500 MiB in all blobs of a page, and the file is gathered in
- * blobs, too.
+ * In bytes, of what is fetched. Chromium and Node.js hold no text above 512 MB: a larger archive would be saved, and open
+ * nowhere.
  */
-const mostFetched = 200_000_000;
+const mostFetched = 400_000_000;
 
 interface WaitingBody {
   text: string | Blob;
@@ -106,7 +106,7 @@ export class BodyCollector {
 
   private _fetch(request: NetworkRequest, answered: () => void): void {
     if (this._fetched > mostFetched) {
-      this._bodies.set(request, UIString('Browsers have no room for a larger file.'));
+      this._bodies.set(request, UIString('Most browsers could not open a larger file.'));
       return;
     }
     this._onTheirWay.add(request);

@@ -164,7 +164,7 @@ test('bodies are fetched a few at a time', async () => {
 });
 
 test('when the bodies fill a file, no more are asked for, and the archive says why they are missing', async () => {
-  const size = vi.spyOn(Blob.prototype, 'size', 'get').mockReturnValue(70_000_000);
+  const size = vi.spyOn(Blob.prototype, 'size', 'get').mockReturnValue(140_000_000);
   onTestFinished(() => size.mockRestore());
   for (let i = 0; i < 12; i++) {
     send(String(i), { status: 200, mimeType: 'text/plain' });
@@ -176,7 +176,7 @@ test('when the bodies fill a file, no more are asked for, and the archive says w
   await done;
   const { log }: Har = JSON.parse(chunks.join(''));
   const comments = log.entries.map(({ response, comment }) => (response.content.text ? '' : comment));
-  const missing = 'The response body is missing: Browsers have no room for a larger file.';
+  const missing = 'The response body is missing: Most browsers could not open a larger file.';
   expect(comments).toEqual([...Array(8).fill(''), ...Array(4).fill(missing)]);
 });
 
