@@ -67,6 +67,12 @@ describe('texts of calls', () => {
   });
 });
 
+test('a message that comes with an empty list of values shows its text', () => {
+  const message = { source: 'javascript', level: 'error', text: 'Uncaught', parameters: [] };
+  backend.report('Console.messageAdded', { message });
+  expect(textOf(Velsor.console.messages[0] as ConsoleMessageImpl)).toBe('Uncaught');
+});
+
 test('"%c" styles what follows, but moves it nowhere', () => {
   const message = log('%cred%c plain', 'color: red; position: fixed; font-weight: bold', 'top: 0');
   const [red, plain] = message.toMessageElement().querySelectorAll<HTMLElement>('[style]');

@@ -151,7 +151,7 @@ class ConsoleDispatcher implements Dispatcher<'Console'> {
       numberOf(payload.line, 0),
       numberOf(payload.column, 0),
       numberOf(payload.repeatCount, 1),
-      Array.isArray(parameters) ? parameters : undefined,
+      Array.isArray(parameters) && parameters.length ? parameters : undefined,
       callFramesOf(payload.stackTrace),
       optionalTextOf(networkRequestId),
       this._console.enablingConsole,
