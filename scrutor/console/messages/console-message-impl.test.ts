@@ -50,6 +50,7 @@ describe('texts of calls', () => {
     ['%_', ['no element'], ''],
     [thing, ['a', 1], 'Thing {a: 1} "a" 1'],
     [null, [undefined, true], 'null undefined true'],
+    [{ type: 'object', subtype: 'null' }, [], 'null'],
   ] as const)('%j with %j', ([first, rest, text]) => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     expect(textOf(log(first, ...rest))).toBe(text);

@@ -32,7 +32,8 @@ export interface PropertyPreview {
 /** What the backend sent as a value, with every member of its declared type; none when it is no record. */
 export function remotePayloadOf(payload: unknown): RemoteObjectPayload | undefined {
   if (!isRecord(payload)) return undefined;
-  const { value } = payload;
+  // Some backends leave out members that are null.
+  const value = payload.subtype === 'null' ? null : payload.value;
   const objectId = optionalTextOf(payload.objectId);
   return {
     type: oneOf(payload.type, objectTypes) ?? (objectId ? 'object' : (typeof value as ObjectType)),
