@@ -113,6 +113,19 @@ describe('results', () => {
     expect(textOf(resultOf({ ...array, description: 'Array[101]' }))).toBe('Array[101]');
     expect(backend.sent('Runtime.getProperties')).toEqual([]);
   });
+
+  test.for([
+    ['Array', ['0', '3'], '[7, undefined × 2, 7]'],
+    ['Array', ['0', '4000000000'], 'Array'],
+    // It was empty when it was described, and has been filled since.
+    ['Array[0]', ['0', '1'], '[]'],
+  ] as const)('%s with elements at %j reads %s', ([description, names, text]) => {
+    const array = { type: 'object', subtype: 'array', objectId: 'list', description };
+    const element = resultOf(array).toMessageElement();
+    const value = { type: 'number', value: 7 };
+    backend.answer('Runtime.getProperties', { result: names.map(name => ({ name, value })) });
+    expect(element.textContent).toBe(text);
+  });
 });
 
 test('a getter runs when it is clicked', () => {

@@ -152,7 +152,9 @@ function appendArray(message: ConsoleMessageImpl, element: HTMLElement, array: R
         if (getter) items[Number(name)] = createGetterButton(message, array, [name], true);
         else if (value) items[Number(name)] = formatArrayItem(message, value);
       }
-      appendItems(element, items, array.arrayLength());
+      const length = array.arrayLength(items.length);
+      if (length > maxFlatArrayLength) appendClosed();
+      else appendItems(element, items, length);
     };
     array.getOwnProperties(inTime(appendFlat, appendClosed));
   }

@@ -123,6 +123,7 @@ test('when one of the two lists fails there is none, in whatever order they come
 
 test.each([
   ['array', 'Array[16]', 16],
+  ['array', 'Array(16)', 16],
   ['array', 'Array', 0],
   [undefined, 'Thing[16]', 0],
 ] as const)('a value of subtype %s described as %s has %d elements', (subtype, description, length) => {

@@ -229,10 +229,11 @@ export class RemoteObject implements ObjectHandle {
     if (this.objectId) RuntimeAgent.releaseObject(this.objectId);
   }
 
-  /** The backend writes it into the description: "Array[16]". */
-  arrayLength(): number {
-    const length = this.subtype === 'array' && /\[(\d+)\]/.exec(this.description);
-    return length ? Number(length[1]) : 0;
+  /** Most backends write it into the description: "Array[16]" or "Array(16)". Else it is `unknown`. */
+  arrayLength(unknown = 0): number {
+    if (this.subtype !== 'array') return 0;
+    const length = /[[(](\d+)[\])]/.exec(this.description);
+    return length ? Number(length[1]) : unknown;
   }
 
   protected doGetProperties(
