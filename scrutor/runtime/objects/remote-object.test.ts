@@ -98,6 +98,33 @@ test('own values are listed with the accessors of the whole chain, whose getters
   expect(read).toEqual([8]);
 });
 
+test('each property is listed once, also by a backend that answers both questions with everything', () => {
+  const value = { type: 'number', value: 1 };
+  const get = { type: 'function', objectId: 'get' };
+  const own = [
+    { name: 'total', value, isOwn: true },
+    { name: 'sum', get, isOwn: true },
+  ];
+  // Some read the getters themselves.
+  const inherited = [
+    { name: 'size', value },
+    { name: 'sum', get },
+  ];
+  const backend = new TestBackend();
+  const seen: unknown[] = [];
+  RemoteObject.loadFromObjectPerProto(
+    RemoteObject.fromPayload({ type: 'object', objectId: '1' }),
+    properties => seen.push(...properties!.map(({ name, isOwn }) => [name, isOwn])),
+  );
+  backend.answer('Runtime.getProperties', { result: [...own, ...inherited] });
+  backend.answer('Runtime.getProperties', { result: own });
+  expect(seen).toEqual([
+    ['size', false],
+    ['total', true],
+    ['sum', true],
+  ]);
+});
+
 test('when one of the two lists fails there is none, in whatever order they come', () => {
   const backend = new TestBackend();
   const answers: Answer[] = [];

@@ -128,8 +128,10 @@ export class RemoteObject implements ObjectHandle {
         callback(null, null);
         return;
       }
-      const values = ownProperties.filter(property => !property.isAccessorProperty());
-      callback([...accessors[0], ...values], internalProperties);
+      // The first answer has own accessors, too, and that of some backends everything.
+      const names = new Set(ownProperties.map(({ name }) => name));
+      const inherited = accessors[0].filter(({ name }) => !names.has(name));
+      callback([...inherited, ...ownProperties], internalProperties);
     }
   }
 
