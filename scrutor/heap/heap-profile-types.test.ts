@@ -107,6 +107,15 @@ describe('taking a snapshot', () => {
     await expect.poll(sidebarRows).toEqual([`[Snapshot 1: ${size}]`]);
   });
 
+  test('a snapshot gets its text, also when a former one has the same number', async () => {
+    takeSnapshot();
+    stream([text]);
+    await expect.poll(sidebarRows).toEqual([`[Snapshot 1: ${size}]`]);
+    takeSnapshot();
+    stream([text]);
+    await expect.poll(sidebarRows).toEqual([`Snapshot 1: ${size}`, `[Snapshot 1: ${size}]`]);
+  });
+
   test.each([
     ['a refusal', () => answer('takeHeapSnapshot', 'No heap')],
     ['a record without a uid', () => report('addProfileHeader', { header: hostile })],

@@ -98,8 +98,9 @@ export class HeapSnapshotProfileType
     super.removeProfile(header);
   }
 
+  /** After a load of the page some backends count from 1 again: the newest snapshot with the number is meant. */
   addHeapSnapshotChunk(uid: number, chunk: string): void {
-    this.getProfile(uid)?.transferChunk(chunk);
+    this._profiles.findLast(header => header.uid === uid)?.transferChunk(chunk);
   }
 
   /** The backend has let go of its snapshots, and knows nothing of files. */
