@@ -166,8 +166,9 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     request.statusText = textOf(response.statusText);
     request.responseHeaders = headersFromPayload(response.headers);
     if (response.headersText) request.responseHeadersText = textOf(response.headersText);
-    if (response.requestHeaders) {
-      request.setRequestHeaders(headersFromPayload(response.requestHeaders));
+    const requestHeaders = headersFromPayload(response.requestHeaders);
+    if (requestHeaders.length) {
+      request.setRequestHeaders(requestHeaders);
       request.setRequestHeadersText(textOf(response.requestHeadersText));
     }
     request.connectionId = numberOf(response.connectionId, undefined);

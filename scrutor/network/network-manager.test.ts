@@ -142,6 +142,18 @@ test('a backend may count its requests, up to the numbers that lose digits on th
   log.mockRestore();
 });
 
+test('the headers of a request: cookies that came in parts are one, and an empty record tells of none', () => {
+  const headers = { cookie: 'a=1\nb=2', accept: 'a\nb' };
+  send('1', 'http://h/', { request: { url: 'http://h/', method: 'GET', headers } });
+  respond('1', { status: 200, requestHeaders: {} });
+  expect(last().requestHeaders).toEqual([
+    { name: 'cookie', value: 'a=1; b=2' },
+    { name: 'accept', value: 'a' },
+    { name: 'accept', value: 'b' },
+  ]);
+  expect(last().requestHeadersText).toBeUndefined();
+});
+
 test('a call that never gets an answer is known by its own headers', () => {
   const typeOf = (headers: object, method = 'GET') => {
     send('1', 'http://h/', { request: { url: 'http://h/', method, headers } });

@@ -13,13 +13,17 @@ let sharedCount = 0;
 /** Dates and tags never come back; starting anew now and then keeps them from piling up. */
 const maxShared = 5000;
 
-/** One record for each occurrence: the values of a header that came several times are joined by line feeds. */
+/**
+ * One record for each occurrence: the values of a header that came several times are joined by line feeds. The cookies
+ * for a server are one header all the same, which HTTP/2 may send in parts.
+ */
 export function headersFromPayload(headers: unknown): NameValue[] {
   if (typeof headers !== 'object' || !headers) return [];
   const list: NameValue[] = [];
   for (const [name, value] of Object.entries(headers)) {
     const text = textOf(value);
     if (!text.includes('\n')) list.push(sharedHeader(name, text));
+    else if (name.toLowerCase() === 'cookie') list.push(sharedHeader(name, text.replaceAll('\n', '; ')));
     else for (const line of text.split('\n')) list.push(sharedHeader(name, line));
   }
   // A list that grew by pushing keeps room for more; its copy does not.
