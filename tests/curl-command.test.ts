@@ -127,6 +127,7 @@ describe('a request that was copied as a command line is sent as it was', () => 
     ],
     ['a body that is empty', { method: 'POST', headers: { 'Content-Length': '0' } }],
     ['a method that asks for no body', { method: 'HEAD' }],
+    ['a change without a body', { method: 'PATCH', headers: { 'Content-Type': 'application/json' } }],
     ['a method that would be a command', { method: '$(id>&2);`id`' }],
     ['odd headers', { headers: { 'X-Empty': '', 'X-Odd': `"it's" $HOME @ é \\`, 'x-colon': ':a: b' } }],
     ['patterns in the address', {}, '/a[1-3]/{b,c}?q=[]&it\'s={"%5B"}'],
@@ -162,6 +163,7 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   expect(status).not.toBe(0);
   expect(errors).toContain('The request body was not captured.');
   expect(received).toEqual([]);
+  ['that need not say its length', { 'Content-Type': 'image/png' }],
 });
 
 test.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sent to %s', async path => {

@@ -361,11 +361,14 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
    * headers do not say how many; else 0.
    */
   get missingBodySize(): number {
-    const { requestFormData: text } = this;
+    const { requestFormData: text, requestMethod: method } = this;
+    const contentType = this.requestContentType();
+    // HTTP/2 need not say how long it is. Browsers send a PATCH of this kind without a body, too.
+    const mayHaveBody = text || (contentType && (method === 'POST' || method === 'PUT'));
     const size = this.requestHeaderValue('Transfer-Encoding')
       ? -1
-      : numberOf(this.requestHeaderValue('Content-Length'), text ? -1 : 0);
-    return text && isSentAsUTF8(text, this.requestContentType(), size) ? 0 : size;
+      : numberOf(this.requestHeaderValue('Content-Length'), mayHaveBody ? -1 : 0);
+    return text && isSentAsUTF8(text, contentType, size) ? 0 : size;
   }
 
   get responseHeaders(): readonly NameValue[] {
