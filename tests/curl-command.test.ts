@@ -142,6 +142,18 @@ test('names that begin with a colon lose it, and what the address says is left o
   expect(commandFor('http://h/', { headers })).toBe("curl 'http://h/' -H 'authority: h' --compressed");
 });
 
+test('a body that was unpacked is not announced as packed', () => {
+  const command = (encoding: string) => {
+    const headers = { 'Content-Type': 'text/plain', 'Content-Encoding': encoding };
+    return commandFor('http://h/', { method: 'POST', headers, body: 'a' });
+  };
+  for (const encoding of ['gzip', 'deflate', 'br', 'zstd'])
+    expect(command(encoding)).toBe(
+      "curl 'http://h/' -H 'Content-Type: text/plain' --data-binary 'a' --compressed",
+    );
+  expect(command('aes128gcm')).toContain("-H 'Content-Encoding: aes128gcm'");
+});
+
 test('no header names a file, and no word ends early', () => {
   const headers = { '@/etc/hostname\0': 'a', ':@/etc/hostname': '', 'X-Cut': 'a\0b' };
   const command = String.raw`curl $'http://h/\xef\xbf\xbd' -H $'X-Cut: a\xef\xbf\xbdb' --compressed`;
@@ -151,6 +163,7 @@ test('no header names a file, and no word ends early', () => {
 test.for<[what: string, headers: Record<string, string>, body?: string]>([
   ['that was announced and not reported', { 'Content-Length': '2000000' }],
   ['of unknown length that was not reported', { 'Transfer-Encoding': 'chunked' }],
+  ['that need not say its length', { 'Content-Type': 'image/png' }],
   ['in another charset', { 'Content-Type': 'text/plain; charset=windows-1252' }, 'é'],
   ['whose every letter has other bytes', { 'Content-Type': 'text/plain; charset="UTF-16"' }, 'e'],
   ['that is no text', { 'Content-Type': 'image/png', 'Content-Length': '4' }, '\ufffdPNG'],
@@ -163,7 +176,6 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   expect(status).not.toBe(0);
   expect(errors).toContain('The request body was not captured.');
   expect(received).toEqual([]);
-  ['that need not say its length', { 'Content-Type': 'image/png' }],
 });
 
 test.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sent to %s', async path => {

@@ -61,6 +61,8 @@ function headerWords(headers: readonly NameValue[], body: string | undefined, qu
     if (key === 'content-length' && (body || value !== '0')) return [];
     // The server would wait for a body that never comes.
     if (key === 'transfer-encoding' && !body) return [];
+    // What is here as text has been unpacked.
+    if (key === 'content-encoding' && body && /^(gzip|deflate|br|zstd)$/i.test(value)) return [];
     // The tool would take it for a file of headers, and send what is in there.
     if (name.startsWith('@')) return [];
     // Without a value, a colon would tell the tool to leave the header out.
