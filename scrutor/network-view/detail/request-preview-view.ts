@@ -5,6 +5,7 @@ import type { NetworkRequest } from '../../network/request/network-request.ts';
 import { resourceTypes } from '../../network/resource-type.ts';
 import type { CodeView } from '../../source-view/code-view.ts';
 import { nonSourceViewFor } from '../../source-view/content/content-views.ts';
+import { ImageView } from '../../source-view/content/image-view.ts';
 import { EmptyView } from '../../ui/view/empty-view.ts';
 import type { View } from '../../ui/view/view.ts';
 import { RequestHTMLView } from './content/request-html-view.ts';
@@ -50,6 +51,8 @@ export class RequestPreviewView extends RequestContentView {
       (isXHR && mimeType === 'text/html' && this._htmlView()) ||
       this._responseView.sourceView(codeView) ||
       nonSourceViewFor(this.request) ||
+      // Also one that a script or the address bar has asked for.
+      (type !== resourceTypes.Other && mimeType.startsWith('image/') && new ImageView(this.request)) ||
       new EmptyView(noPreview())
     );
   }
