@@ -210,6 +210,17 @@ test('sizes and times follow the events; what came from the cache has no timing'
   });
 });
 
+test.for([
+  ['before all is sent', { sendStart: 1, sendEnd: 150 }, 100],
+  ['before anybody knows when all was sent', { sendStart: 1 }, 100],
+  ['in the ordinary way', { sendStart: 1, sendEnd: 50 }, 50],
+  ['without times of sending', {}, -1],
+] as const)('the sending ends no later than an answer that comes %s', ([, times, sendEnd]) => {
+  send('1', 'http://h/');
+  respond('1', { status: 200, timing: { requestTime: 100, ...times, receiveHeadersEnd: 100 } });
+  expect(last().timing?.sendEnd).toBe(sendEnd);
+});
+
 test('a WebSocket is one request from its creation to its close', () => {
   backend.report('Network.webSocketCreated', { requestId: 's', url: 'ws://h/' });
   backend.report('Network.webSocketWillSendHandshakeRequest', { requestId: 's', timestamp: 1, request: {} });

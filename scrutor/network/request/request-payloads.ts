@@ -61,6 +61,10 @@ export function readTiming(payload: unknown): ResourceTiming | undefined {
   const requestTime = numberOf(timing.requestTime, undefined);
   const receiveHeadersEnd = numberOf(timing.receiveHeadersEnd, undefined);
   if (requestTime === undefined || receiveHeadersEnd === undefined) return undefined;
+  const sendStart = numberOf(timing.sendStart, -1);
+  const sendEnd = numberOf(timing.sendEnd, -1);
+  // The answer may come before all is sent.
+  const isSentInTime = sendEnd >= sendStart && sendEnd <= receiveHeadersEnd;
   return {
     requestTime,
     proxyStart: numberOf(timing.proxyStart, -1),
@@ -71,8 +75,8 @@ export function readTiming(payload: unknown): ResourceTiming | undefined {
     connectEnd: numberOf(timing.connectEnd, -1),
     sslStart: numberOf(timing.sslStart, -1),
     sslEnd: numberOf(timing.sslEnd, -1),
-    sendStart: numberOf(timing.sendStart, -1),
-    sendEnd: numberOf(timing.sendEnd, -1),
+    sendStart,
+    sendEnd: isSentInTime ? sendEnd : receiveHeadersEnd,
     receiveHeadersEnd,
   };
 }
