@@ -38,6 +38,11 @@ test('name and path', () => {
   expect([request.name(), request.path()]).toEqual(['y.png', '/b/c']);
 });
 
+test('a tunnel has a host, too', () => {
+  const urls = ['https://shop.test:8443/a', 'push.test:443', '[::1]:443', 'data:,1', 'no address'];
+  expect(urls.map(url => requestTo(url).domain)).toEqual(['shop.test', 'push.test', '[::1]', '', '']);
+});
+
 test('times never contradict each other', () => {
   const request = requestTo('http://h/');
   request.finished = true;

@@ -133,8 +133,9 @@ export class NetworkRequest extends VelsorObject<NetworkRequestEvents> implement
     return this.parsedURL.displayName;
   }
 
+  /** Also of a tunnel, whose address is "shop.test:443". */
   get domain(): string {
-    return this.parsedURL.host;
+    return this.parsedURL.host || (/^(\[[^\]]+\]|[^:/]+):\d+$/.exec(this._url)?.[1] ?? '');
   }
 
   get scheme(): string {
