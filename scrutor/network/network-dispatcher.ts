@@ -273,12 +273,12 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._update(request);
   }
 
-  /** An error ends a WebSocket, and one without a handshake has never been open. */
+  /** An error ends a WebSocket, and one without a handshake or a frame has never been open. */
   webSocketClosed(requestId: unknown, timestamp: unknown): void {
     const request = this._inflightRequest(requestId);
     if (!request) return;
     const error = request.frames.findLast(frame => 'errorMessage' in frame);
-    request.failed = Boolean(error) || !request.statusCode;
+    request.failed = Boolean(error) || !(request.statusCode || request.frames.length);
     request.localizedFailDescription = error?.errorMessage;
     this._finish(request, timestamp);
   }

@@ -266,6 +266,12 @@ test('a WebSocket that was ended by an error, or never opened, has failed', () =
     backend.report('Network.webSocketClosed', socket);
     expect(last().failure).toBe(failure);
   }
+  // Its handshake was not told.
+  const socket = { requestId: 's', timestamp: 1 };
+  backend.report('Network.webSocketCreated', { ...socket, url: 'ws://h/' });
+  backend.report('Network.webSocketFrameSent', { ...socket, response: { opcode: 1, payloadData: 'hi' } });
+  backend.report('Network.webSocketClosed', socket);
+  expect(last().failure).toBeUndefined();
 });
 
 test('content that does not suit its use is noted in the console, and so are the lines of the phone', () => {
