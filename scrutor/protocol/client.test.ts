@@ -184,6 +184,8 @@ test('an event reaches its dispatcher in the registered order, and what cannot b
   for (const message of [
     '{"method":"Network.loadingFinished","params":{"timestamp":2.5,"extra":1,"requestId":"9"}}',
     '{"method":"Network.loadingFinished"}',
+    '{"method":"Network.loadingFinished","id":null}',
+    '{"method":"Network.loadingFinished","id":0}',
     '{"method":"Network.dataReceived","params":{}}',
     '{"method":"Network.corvaneLogMessage","params":{}}',
     '{"method":"Canvas.contextCreated","params":{}}',
@@ -193,7 +195,7 @@ test('an event reaches its dispatcher in the registered order, and what cannot b
   ]) {
     backend.dispatch(message);
   }
-  expect(loadingFinished.mock.calls).toEqual([['9', 2.5], []]);
+  expect(loadingFinished.mock.calls).toEqual([['9', 2.5], [], [], []]);
   expect(loadingFinished.mock.contexts[0]).toBe(dispatcher);
   expect(dispatcher.corvaneLogMessage).not.toHaveBeenCalled();
   expect(logged().slice(0, 3)).toEqual([

@@ -126,9 +126,10 @@ export class ScrutorBackendClass {
     if (this.dumpScrutorProtocolMessages) {
       console.log(`backend: ${typeof message === 'string' ? message : JSON.stringify(message)}`);
     }
-    const record = read(message);
-    if (record && 'id' in record) this._dispatchReply(record as ReplyMessage);
-    else if (record && 'method' in record) this._dispatchEvent(record as EventMessage);
+    const record: Partial<ReplyMessage & EventMessage> | undefined = read(message);
+    // Some backends write an id into events, too: null, or 0, which no command has.
+    if (record && 'method' in record && !record.id) this._dispatchEvent(record as EventMessage);
+    else if (record && 'id' in record) this._dispatchReply(record as ReplyMessage);
     else console.error('Protocol Error: the message is neither a reply nor an event');
   }
 
