@@ -100,6 +100,18 @@ test.for([
   expect(cookie.expiresDate()?.toJSON()).toBe(date);
 });
 
+test.for([
+  [1812536294, '2027-06-09T10:18:14.000Z'],
+  [1812536294000, '2027-06-09T10:18:14.000Z'],
+  [253402300799, '9999-12-31T23:59:59.000Z'],
+  [-1, undefined],
+  [0, undefined],
+  [undefined, undefined],
+])('a cookie of the store that expires at %s', ([expires, date]) => {
+  const cookie = Cookies.buildCookieProtocolObject({ name: 'a', value: '1', size: 2, expires });
+  expect([cookie.expiresDate()?.toJSON(), cookie.session()]).toEqual([date, !date]);
+});
+
 test('which addresses a cookie of the store goes to', () => {
   const cases: [domain: string, more: object, url: string, matches: boolean][] = [
     ['h.org', {}, 'http://h.org/a', true],

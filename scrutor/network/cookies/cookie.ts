@@ -121,6 +121,9 @@ export function dateOfExpiry(expires: string | number): Date {
   return new Date(parseHTTPDate(expires) ?? (scriptDate.test(expires) ? expires : Number.NaN));
 }
 
+/** A lower number is in seconds, also that of the year 9999, a usual date for "never". In ms it would be before 1980. */
+const leastMilliseconds = 3e11;
+
 /** A record of the backend's store. */
 export interface CookiePayload {
   name: string;
@@ -128,6 +131,7 @@ export interface CookiePayload {
   domain?: string;
   path?: string;
   port?: number | string;
+  /** Since 1970, in ms or in seconds. A cookie without a number above 0 goes with the session. */
   expires?: number;
   httpOnly?: boolean;
   secure?: boolean;
@@ -151,7 +155,7 @@ export const Cookies = {
     cookie.addAttribute('path', optionalTextOf(payload.path));
     cookie.addAttribute('port', numberOf(payload.port, undefined));
     const expires = numberOf(payload.expires, 0);
-    if (expires) cookie.addAttribute('expires', expires);
+    if (expires > 0) cookie.addAttribute('expires', expires < leastMilliseconds ? expires * 1000 : expires);
     if (payload.httpOnly) cookie.addAttribute('httpOnly');
     if (payload.secure) cookie.addAttribute('secure');
     cookie.setSize(numberOf(payload.size, 0));
