@@ -1,6 +1,6 @@
 import { TextRange, type TextRangeRecord } from '../../foundation/text/text-range.ts';
 import { CSSAgent } from '../../protocol/agents.ts';
-import { isRecord, listOf, numberOf, oneOf, recordOf, type Unread } from '../../protocol/foreign.ts';
+import { idOf, isRecord, listOf, numberOf, oneOf, recordOf, type Unread } from '../../protocol/foreign.ts';
 
 export type StyleSheetOrigin = (typeof CSSAgent.StyleSheetOrigin)[keyof typeof CSSAgent.StyleSheetOrigin];
 export type PropertyStatus = (typeof CSSAgent.CSSPropertyStatus)[keyof typeof CSSAgent.CSSPropertyStatus];
@@ -78,9 +78,9 @@ export interface HeaderPayload {
 }
 
 export function itemIdOf(value: unknown): CSSItemId | undefined {
-  return isRecord(value) && typeof value.styleSheetId === 'string'
-    ? (value as unknown as CSSItemId)
-    : undefined;
+  if (!isRecord(value)) return undefined;
+  const styleSheetId = idOf(value.styleSheetId);
+  return styleSheetId === undefined ? undefined : { ...value, styleSheetId };
 }
 
 export function originOf(value: unknown): StyleSheetOrigin {

@@ -77,6 +77,18 @@ test('a style without an id refuses edits and leaves no mark behind', () => {
   expect(changed).not.toHaveBeenCalled();
 });
 
+test('where sheets have numbers for ids, a rule knows its file and can be edited', () => {
+  backend.report('CSS.styleSheetAdded', { header: { styleSheetId: 7, sourceURL: sheetURL } });
+  const id = { styleSheetId: 7, ordinal: 2 };
+  const payload = rulePayload('a { top: 0; }');
+  const rule = CSSRule.parsePayload({ ...payload, ruleId: id, style: { ...payload.style, styleId: id } });
+  expect(rule.resourceURL()).toBe(sheetURL);
+  rule.style.allProperties[0].setText('left: 0;', true, true);
+  expect(backend.sent('CSS.setPropertyText')[0].params).toMatchObject({
+    styleId: { styleSheetId: '7', ordinal: 2 },
+  });
+});
+
 test('selectors and declarations of a sheet inside a document are shifted to where the sheet begins', () => {
   addStyleSheet(backend, { isInline: true, startLine: 5, startColumn: 10 });
   const mapped = vi.spyOn(Velsor.cssModel, 'rawLocationToUILocation');
