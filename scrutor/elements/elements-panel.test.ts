@@ -46,6 +46,52 @@ test.each([
   },
 );
 
+test.each([
+  { what: 'the former node', found: '#b', selected: 'li#b', isOpen: false },
+  { what: 'the former node, open as it was', wasOpen: true, found: '#b', selected: 'li#b', isOpen: true },
+  { what: 'the body when it lacks the node', selected: 'body', isOpen: true },
+  { what: 'what the user has chosen meanwhile', found: '#b', click: '#c', selected: 'li#c', isOpen: false },
+  {
+    what: 'the body when the user has chosen that',
+    found: '#b',
+    click: 'body',
+    selected: 'body',
+    isOpen: true,
+  },
+  { what: 'the body while its styles are edited', found: '#b', types: true, selected: 'body', isOpen: true },
+])(
+  'a document that was told of while it was parsed selects in the end $what',
+  async ({ wasOpen, found, click, types, selected, isOpen }) => {
+    const { backend, panel, select, sent, refuseAll } = openPanel(markup);
+    const parsed = () => backend.report('Page.domContentEventFired', { timestamp: 1 });
+    select('#b');
+    if (wasOpen) panel.treeOutline.selectedTreeElement!.expand();
+    backend.report('DOM.documentUpdated');
+    const page = new TestPage(backend, markup);
+    page.load();
+    refuseAll();
+    expect(textsOf('.crumb.selected')).toEqual(['body']);
+
+    parsed();
+    if (click) {
+      panel.treeOutline.findTreeElement(page.node(click))!.reveal();
+      await userEvent.click(panel.treeOutline.getCachedTreeElement(page.node(click))!.listItemElement!);
+    }
+    if (types) createChild(panel.splitView.sidebarElement, 'input').focus();
+    backend.answer('DOM.pushNodeByPathToFrontend', found ? { nodeId: page.id(found) } : 'No such node');
+    expect(textsOf('.crumb.selected')).toEqual([selected]);
+    expect(panel.treeOutline.selectedTreeElement!.expanded).toBe(isOpen);
+
+    // Whatever is selected by now is what the next load keeps.
+    parsed();
+    expect(sent('DOM.pushNodeByPathToFrontend')).toEqual([]);
+    const path = panel.selectedDOMNode()!.path();
+    backend.report('DOM.documentUpdated');
+    page.load();
+    expect(sent('DOM.pushNodeByPathToFrontend')).toEqual([{ path }]);
+  },
+);
+
 test('Delete right after a load of the page spares what stands where the selected node stood', async () => {
   const { backend, panel, select } = openPanel(markup);
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0);

@@ -70,6 +70,8 @@ export class ElementsPanel extends Panel {
   private _lastValidSelectedNode: DOMNode | undefined;
   /** Where the selected node stood when its document went, until a node is selected again. */
   private _selectedPathOnReset: string | undefined;
+  /** The former one, if the new document did not have it when asked. The next `DOMContentLoaded` asks once more. */
+  private _missedNode: DOMNode | undefined;
 
   constructor() {
     super('elements');
@@ -107,6 +109,7 @@ export class ElementsPanel extends Panel {
 
     const { domAgent } = Velsor;
     domAgent.addEventListener('DocumentUpdated', ({ data }) => this._documentUpdated(data));
+    Velsor.resourceTreeModel.addEventListener('DOMContentLoaded', () => this._documentParsed());
     if (domAgent.existingDocument()) this._documentUpdated(domAgent.existingDocument());
   }
 
@@ -187,6 +190,7 @@ export class ElementsPanel extends Panel {
     this.treeOutline.rootDOMNode = document;
     this._noPageElement.hidden = Boolean(document);
     this._search.documentUpdated(document);
+    this._missedNode = undefined;
     if (!document) {
       if (this.isShowing()) Velsor.domAgent.requestDocument();
       return;
@@ -195,13 +199,39 @@ export class ElementsPanel extends Panel {
       this._selectFirstNode(document);
       return;
     }
+    const previous = this._lastValidSelectedNode;
     Velsor.domAgent.pushNodeByPathToFrontend(this._selectedPathOnReset, nodeId => {
       if (this.selectedDOMNode() || document !== Velsor.domAgent.existingDocument()) return;
       const successor = Velsor.domAgent.nodeForId(nodeId);
-      if (successor) this._selectSuccessor(successor);
-      else this._selectFirstNode(document);
+      if (successor) this._selectSuccessor(successor, previous);
+      else {
+        this._selectFirstNode(document);
+        this._missedNode = previous;
+      }
       this.treeOutline.selectedStandsIn();
     });
+  }
+
+  /** By now the page has the nodes that the parser had yet to reach. */
+  private _documentParsed(): void {
+    const missed = this._missedNode;
+    const standIn = this.selectedDOMNode();
+    const isStandIn = () =>
+      standIn && standIn === this.selectedDOMNode() && this.treeOutline.choice.isStandIn(standIn);
+    this._missedNode = undefined;
+    if (!missed || !isStandIn()) return;
+    Velsor.domAgent.pushNodeByPathToFrontend(missed.path(), nodeId => {
+      const successor = Velsor.domAgent.nodeForId(nodeId);
+      if (!successor || !isStandIn() || this._isSidebarBeingEdited()) return;
+      this._selectSuccessor(successor, missed);
+      this.treeOutline.selectedStandsIn();
+    });
+  }
+
+  /** Another selection would close the field, and what has been typed would be lost. */
+  private _isSidebarBeingEdited(): boolean {
+    const { activeElement } = document;
+    return this.splitView.sidebarElement.contains(activeElement) && isBeingEdited(activeElement);
   }
 
   private _selectFirstNode(document: DOMDocument): void {
@@ -212,8 +242,7 @@ export class ElementsPanel extends Panel {
   }
 
   /** The node that stands where the selected one stood is as open as that was: a list can have thousands of rows. */
-  private _selectSuccessor(node: DOMNode): void {
-    const previous = this._lastValidSelectedNode;
+  private _selectSuccessor(node: DOMNode, previous: DOMNode | undefined): void {
     this.selectDOMNode(node);
     if (previous && this.treeOutline.wasExpanded(previous)) this.treeOutline.selectedTreeElement?.expand();
   }
