@@ -25,6 +25,8 @@ export class BackendPlaces {
   private readonly _unsettled = new Set<Place>();
   /** The key of the place that had the id first. It names no other one, however late it is heard. */
   private readonly _keyForId = new Map<string, string>();
+  /** Their removal has not been answered yet: an event that names one is older than that. */
+  private readonly _leavingIds = new Set<string>();
 
   constructor(private readonly _model: DebuggerModel) {
     _model.addEventListener('BreakpointResolved', ({ data: { breakpointId, location } }) => {
@@ -115,8 +117,11 @@ export class BackendPlaces {
       return;
     }
     const isOther = place.isRenewed || condition !== place.condition;
-    if (place.id !== undefined && isOther) {
-      this._model.removeBreakpoint(place.id, error => {
+    const { id } = place;
+    if (id !== undefined && isOther) {
+      this._leavingIds.add(id);
+      this._model.removeBreakpoint(id, error => {
+        this._leavingIds.delete(id);
         if (error) Velsor.showErrorMessage(UIString('The breakpoint could not be removed: %s', error));
       });
       place.id = undefined;
@@ -181,7 +186,7 @@ export class BackendPlaces {
   private _named(id: string, location: DebuggerLocation): Place | undefined {
     const places = [...this._places.values()];
     const known = places.find(place => place.id === id);
-    if (known) return known;
+    if (known || this._leavingIds.has(id)) return known;
     const { scriptId, lineNumber, columnNumber } = location;
     const url = this._model.scriptForId(scriptId)?.sourceURL;
     const formerKey = this._keyForId.get(id);

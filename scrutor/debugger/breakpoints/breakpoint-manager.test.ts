@@ -141,6 +141,22 @@ test('after a reload the backend holds each breakpoint once, with its condition'
   expect(Velsor.breakpointManager.breakpointsForUISourceCode(file)).toEqual([breakpoint]);
 });
 
+test('a new script that still names the former breakpoint does not cost the next one its place', () => {
+  const accept = (breakpointId: string, scriptId: string) =>
+    backend.answer('Debugger.setBreakpointByUrl', { breakpointId, locations: [{ scriptId, lineNumber: 1 }] });
+  const breakpoint = set(1);
+  accept('first', '1');
+  reloadPage(backend);
+  file = loadScript(backend, '2', url, text);
+  const location = { scriptId: '2', lineNumber: 1 };
+  backend.report('Debugger.breakpointResolved', { breakpointId: 'first', location });
+  backend.answer('Debugger.removeBreakpoint');
+  accept('second', '2');
+  expect([removals(), shown()]).toEqual([[], ['app.js:1:0']]);
+  breakpoint.remove();
+  expect(removals()).toEqual(['second']);
+});
+
 test('a script that is parsed later gets the breakpoint too', () => {
   set(1);
   const breakpointId = acceptBreakpoint(backend, '1');
@@ -316,11 +332,13 @@ test('one whose reply was lost is removed by the name that a pause or a new scri
     expect(removals()).toEqual([]);
     breakpoint.remove();
     expect(removals()).toEqual([breakpointId]);
+    backend.answer('Debugger.removeBreakpoint');
 
     set(1).remove();
     backend.commands.length = 0;
     tellName();
     expect(removals()).toEqual([breakpointId]);
+    backend.answer('Debugger.removeBreakpoint');
   }
 });
 
