@@ -4,7 +4,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { openMenu } from '../../ui/menu/testing.ts';
-import { addFile } from '../../workspace/testing.ts';
+import { addFile, navigate } from '../../workspace/testing.ts';
 import type { UISourceCode } from '../../workspace/ui-source-code.ts';
 import { showInBox } from '../navigator/testing.ts';
 import { tabTitles } from '../testing.ts';
@@ -104,6 +104,38 @@ test('after a load, closing leads back through the files in the order of their u
   expect(tabTitles()).toEqual(['a.js', 'c.js', '[b.js]']);
   container.view.closeTab(container.view.lastOpenedTabIds(1)[0], true);
   expect(tabTitles()).toEqual(['a.js', '[c.js]']);
+});
+
+test('a pretty-printed file comes back at its place, unless the caret was moved before its text was pretty', async () => {
+  const backend = startDebugger();
+  const { container } = createContainer();
+  const text = Array.from({ length: 100 }, (_, line) => `f${line}();`).join('');
+  const open = () => addFile('http://shop.test/min.js', text);
+  const select = (line: number, column: number) =>
+    container.visibleView!.setSelection(TextRange.createFromLocation(line, column));
+  let file = open();
+  const load = () => {
+    container.removeUISourceCode(file);
+    navigate(backend);
+    file = open();
+    file.setFormatted(true);
+    container.reset();
+    container.addUISourceCode(file);
+  };
+  const prettyLine = async () => {
+    await expect.poll(() => file.showsFormattedText()).toBe(true);
+    return container.visibleView!.textEditor.selection().startLine;
+  };
+  container.showFile(file);
+  select(0, text.indexOf('f70'));
+  load();
+  expect(await prettyLine()).toBe(70);
+  select(30, 0);
+  load();
+  expect(await prettyLine()).toBe(30);
+  load();
+  container.visibleView!.highlightPosition(0);
+  expect(await prettyLine()).toBe(0);
 });
 
 test('the history keeps a file that left, forgets one that was closed, and stores thirty', () => {

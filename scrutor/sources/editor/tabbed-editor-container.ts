@@ -50,6 +50,10 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   private _currentFile: UISourceCode | undefined;
   private _currentView: SourceFrame | undefined;
   private _hasUserSelectedFiles = false;
+  /** By `uri`: files whose place in the history was counted in their pretty text. */
+  private readonly _prettyPlaces = new Set<string>();
+  /** Lead back to such a place once that text has come. Whoever moves the caret before stays there. */
+  private readonly _returns = new Map<UISourceCode, () => void>();
 
   constructor(
     private readonly _delegate: TabbedEditorContainerDelegate,
@@ -147,9 +151,15 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     this._files.set(id, file);
 
     const selection = this._history.selectionRange(file.uri());
-    if (selection) frame.setSelection(selection);
     const firstLine = this._history.scrollLineNumber(file.uri());
-    if (firstLine) frame.scrollToLine(firstLine);
+    const goToPlace = () => {
+      if (selection) frame.setSelection(selection);
+      if (firstLine) frame.scrollToLine(firstLine);
+    };
+    const isTextAwaited = file.isToBeFormatted() && !file.showsFormattedText();
+    if (isTextAwaited && !userGesture && this._prettyPlaces.has(file.uri()))
+      this._returns.set(file, goToPlace);
+    else goToPlace();
 
     const next = this._tabAfterPlaceOf(file);
     this.view.appendTab(id, titleOf(file), frame, file.originURL(), userGesture);
@@ -175,7 +185,13 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   }
 
   private _fileChanged({ target, type }: VelsorEvent): void {
-    if (target instanceof UISourceCode) this._updateFileTitle(target);
+    if (target instanceof UISourceCode) {
+      this._updateFileTitle(target);
+      if (target.showsFormattedText()) {
+        this._returns.get(target)?.();
+        this._returns.delete(target);
+      }
+    }
     if (type === 'TitleChanged') this._updateHistory();
   }
 
@@ -220,6 +236,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     }
     this._tabIds.delete(file);
     this._files.delete(tabId);
+    this._returns.delete(file);
     for (const type of eventsOfTitle) file.removeEventListener(type, this._fileChanged, this);
     this.dispatchEventToListeners('EditorClosed', file);
     if (!isUserGesture) return;
@@ -251,7 +268,13 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   }
 
   private _selectionChanged({ data: range }: VelsorEvent<TextRange>): void {
-    this._history.updateSelectionRange(this._currentFile!.uri(), range);
+    const file = this._currentFile!;
+    if (file.showsFormattedText()) this._prettyPlaces.add(file.uri());
+    else {
+      this._prettyPlaces.delete(file.uri());
+      this._returns.delete(file);
+    }
+    this._history.updateSelectionRange(file.uri(), range);
   }
 }
 
