@@ -70,7 +70,7 @@ export class ElementsPanel extends Panel {
   private _lastValidSelectedNode: DOMNode | undefined;
   /** Where the selected node stood when its document went, until a node is selected again. */
   private _selectedPathOnReset: string | undefined;
-  /** The former one, if the new document did not have it when asked. The next `DOMContentLoaded` asks once more. */
+  /** Selected in the former document, if the new one lacked it when asked. `DOMContentLoaded` asks once more. */
   private _missedNode: DOMNode | undefined;
 
   constructor() {

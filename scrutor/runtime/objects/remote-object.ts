@@ -231,11 +231,11 @@ export class RemoteObject implements ObjectHandle {
     if (this.objectId) RuntimeAgent.releaseObject(this.objectId);
   }
 
-  /** Most backends write it into the description: "Array[16]" or "Array(16)". Else it is `unknown`. */
-  arrayLength(unknown = 0): number {
+  /** Most backends write it into the description: "Array[16]" or "Array(16)". Else it is the fallback. */
+  arrayLength(fallback = 0): number {
     if (this.subtype !== 'array') return 0;
     const length = /[[(](\d+)[\])]/.exec(this.description);
-    return length ? Number(length[1]) : unknown;
+    return length ? Number(length[1]) : fallback;
   }
 
   protected doGetProperties(

@@ -52,8 +52,8 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   private _hasUserSelectedFiles = false;
   /** By `uri`: files whose place in the history was counted in their pretty text. */
   private readonly _prettyPlaces = new Set<string>();
-  /** Lead back to such a place once that text has come. Whoever moves the caret before stays there. */
-  private readonly _returns = new Map<UISourceCode, () => void>();
+  /** Each leads to such a place once that text has come. Whoever moves the caret before stays there. */
+  private readonly _awaitedPlaces = new Map<UISourceCode, () => void>();
 
   constructor(
     private readonly _delegate: TabbedEditorContainerDelegate,
@@ -158,7 +158,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     };
     const isTextAwaited = file.isToBeFormatted() && !file.showsFormattedText();
     if (isTextAwaited && !userGesture && this._prettyPlaces.has(file.uri()))
-      this._returns.set(file, goToPlace);
+      this._awaitedPlaces.set(file, goToPlace);
     else goToPlace();
 
     const next = this._tabAfterPlaceOf(file);
@@ -185,14 +185,12 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
   }
 
   private _fileChanged({ target, type }: VelsorEvent): void {
-    if (target instanceof UISourceCode) {
-      this._updateFileTitle(target);
-      if (target.showsFormattedText()) {
-        this._returns.get(target)?.();
-        this._returns.delete(target);
-      }
-    }
+    if (!(target instanceof UISourceCode)) return;
+    this._updateFileTitle(target);
     if (type === 'TitleChanged') this._updateHistory();
+    if (!target.showsFormattedText()) return;
+    this._awaitedPlaces.get(target)?.();
+    this._awaitedPlaces.delete(target);
   }
 
   private _updateFileTitle(file: UISourceCode): void {
@@ -236,7 +234,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     }
     this._tabIds.delete(file);
     this._files.delete(tabId);
-    this._returns.delete(file);
+    this._awaitedPlaces.delete(file);
     for (const type of eventsOfTitle) file.removeEventListener(type, this._fileChanged, this);
     this.dispatchEventToListeners('EditorClosed', file);
     if (!isUserGesture) return;
@@ -272,7 +270,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
     if (file.showsFormattedText()) this._prettyPlaces.add(file.uri());
     else {
       this._prettyPlaces.delete(file.uri());
-      this._returns.delete(file);
+      this._awaitedPlaces.delete(file);
     }
     this._history.updateSelectionRange(file.uri(), range);
   }
