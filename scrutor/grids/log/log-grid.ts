@@ -52,6 +52,8 @@ export class EndWatch {
     const { scrollHeight, clientHeight, scrollTop } = scroller;
     const isDownwards = scrollTop > this._scrollTop;
     this._scrollTop = scrollTop;
+    // A browser that never tells of a scroll's end, as Safari before 26.2, would keep the first height for good.
+    if (!('onscrollend' in window)) this._heightAtStart = undefined;
     this._heightAtStart ??= scrollHeight;
     // Page Down and the wheel glide to where the end was when they were used. By now there may be more rows.
     if (isDownwards && scrollTop + clientHeight >= this._heightAtStart - 2) this._grid.scrollToLastRow();
