@@ -19,6 +19,21 @@ describe('window', () => {
     await page.locator('.tabbed-pane-header-tab', { hasText: 'Network' }).waitFor();
   });
 
+  test('has its tabs also where the browser starts scripts before the style sheet has come', async ({
+    open,
+  }) => {
+    const page = await open('index.html');
+    // Chromium waits for a style sheet, unless a script has put it into the page.
+    await page.addInitScript(`document.addEventListener('readystatechange', () => {
+      const link = document.querySelector('link[rel="stylesheet"]');
+      link?.replaceWith(link.cloneNode());
+    }, { once: true });`);
+    const parsed = page.waitForEvent('domcontentloaded');
+    await page.route('**/*.css', route => parsed.then(() => route.continue()));
+    await page.goto(new URL('scrutor.html?page=1', page.url()).href);
+    await page.locator('.tabbed-pane-header-tab', { hasText: 'Audits' }).waitFor();
+  });
+
   test('has a ring around the list that has the focus with the first key', async ({ open }) => {
     const page = await open();
     const list = page.locator('.network-log-grid:focus');

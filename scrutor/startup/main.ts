@@ -3,4 +3,10 @@ import '../ui/base.css';
 import '../ui/icons.css';
 import { loaded } from './start-up.ts';
 
-document.addEventListener('DOMContentLoaded', loaded, { once: true });
+/** Safari does not wait for the style sheet, and the window measures itself as it starts. */
+function startWithStyles(): void {
+  if (document.styleSheets.length) loaded();
+  else window.addEventListener('load', loaded, { once: true });
+}
+
+document.addEventListener('DOMContentLoaded', startWithStyles, { once: true });
