@@ -34,6 +34,34 @@ test("copying puts exactly the text on the clipboard, and leaves the user's own 
   expect(await field.inputValue()).toBe('ownown');
 });
 
+test('what the browser has refused to copy is copied by the button that then has the focus', async ({
+  phone,
+  open,
+}) => {
+  const page = await open();
+  await phone.show({ url: 'http://h/one' }, { url: 'http://h/two' }, { url: 'http://h/three' });
+  await page.evaluate(() => document.body.append(document.createElement('textarea')));
+  const field = page.locator('body > textarea');
+  for (const [name, key, copied] of [
+    ['one', 'Enter', 'http://h/one'],
+    ['two', 'Space', 'http://h/two'],
+    ['three', 'Escape', 'http://h/two'],
+  ]) {
+    // As Safari does with a text that comes later than the click.
+    await page.evaluate(() => {
+      document.execCommand = () => !delete (document as Partial<Document>).execCommand;
+    });
+    await page.locator('td.name-column', { hasText: name }).click({ button: 'right' });
+    await page.locator('.soft-context-menu').getByText('Copy Link Address').click();
+    await page.getByText('Nothing was copied yet').waitFor();
+    await page.keyboard.press(key);
+    expect(await page.locator('.help-window-main').count()).toBe(0);
+    await field.fill('');
+    await field.press('ControlOrMeta+V');
+    expect(await field.inputValue()).toBe(copied);
+  }
+});
+
 test('copying out of an empty table leaves the clipboard as it was', async ({ phone, open }) => {
   const page = await open();
   await phone.command('Network.canClearBrowserCookies');

@@ -17,7 +17,7 @@ test('a refused copy is shown', () => {
   Velsor.showClipboardAccessDeniedScreen = refused;
   vi.spyOn(document, 'execCommand').mockReturnValueOnce(false);
   ScrutorFrontendHost.copyText('a');
-  expect(refused).toHaveBeenCalledOnce();
+  expect(refused.mock.calls).toEqual([['a']]);
 });
 
 test('the title of a hidden page changes now and then, and stays', () => {

@@ -13,8 +13,8 @@ import { runInSlices } from './slices.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
-    /** Tells the user that the browser refused to copy. */
-    showClipboardAccessDeniedScreen(): void;
+    /** Tells the user that the browser refused to copy the text, and offers to try again. */
+    showClipboardAccessDeniedScreen(text: string): void;
   }
 }
 
@@ -128,7 +128,7 @@ export class ScrutorFrontendHostStub implements ScrutorFrontendHostAPI {
   }
 
   copyText(text: string): void {
-    if (!copyText(text)) Velsor.showClipboardAccessDeniedScreen();
+    if (!copyText(text)) Velsor.showClipboardAccessDeniedScreen(text);
   }
 
   openInNewTab(url: string): void {

@@ -99,7 +99,7 @@ export function loaded(): void {
   Velsor.ScrutorFrontendAPI = ScrutorFrontendAPI;
   Velsor.fileManager = new FileManager();
   Velsor.extensionServer = new ExtensionServer();
-  Velsor.showClipboardAccessDeniedScreen = () => new ClipboardAccessDeniedScreen().showModal();
+  Velsor.showClipboardAccessDeniedScreen = text => new ClipboardAccessDeniedScreen(text).showModal();
   installFocusTracking();
   Velsor.dockController = new DockController();
   Velsor.scrutorView = new ScrutorView();

@@ -3,7 +3,7 @@ import { isEnterKey } from '../../foundation/page/events.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { createTextButton } from '../../shell/settings/text-button.ts';
+import { createTextButton } from '../../ui/widgets/text-button.ts';
 import { DeviceMetrics } from '../model/device-metrics.ts';
 import { OverridesTab } from './overrides-tab.ts';
 import { type DevicePreset, phones, tablets } from './presets/devices.ts';

@@ -1,5 +1,8 @@
 import { createChild, createTextChild } from '../../foundation/page/elements.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
+import { ScrutorFrontendHost } from '../../host/frontend-host.ts';
+import { KeyboardShortcut } from '../input/keyboard-shortcut.ts';
+import { createTextButton } from '../widgets/text-button.ts';
 import { HelpScreen } from './help-screen.ts';
 
 /** The backend is gone. What was captured can still be read once the screen is closed. */
@@ -14,13 +17,23 @@ export class RemoteDebuggingTerminatedScreen extends HelpScreen {
   }
 }
 
-/** The browser did not let the page copy. */
+/** The browser did not let the page copy. It does so right after a click, and the button asks for one. */
 export class ClipboardAccessDeniedScreen extends HelpScreen {
-  constructor() {
-    super(UIString('Nothing was copied'));
-    // A page may copy for some seconds after a click or a key, and what has to be fetched may take longer.
-    createChild(this.contentElement, 'p', 'help-section').textContent = navigator.userActivation.isActive
-      ? UIString('The browser did not give access to the clipboard. Allow this page to copy, then try again.')
-      : UIString('The text came too late: a browser lets a page copy only shortly after a click. Try again.');
+  constructor(text: string) {
+    super(UIString('Nothing was copied yet'));
+    createChild(this.contentElement, 'p', 'help-section').textContent = UIString(
+      'A browser lets a page copy only right after a click, and the text came later. If this button does not help, allow the page to copy.',
+    );
+    const button = createTextButton(UIString('Copy'), () => {
+      this.hide();
+      ScrutorFrontendHost.copyText(text);
+    });
+    this.contentElement.append(button);
+    this.setDefaultFocusedElement(button);
+  }
+
+  /** Enter and Space press the button. */
+  override isClosingKey(keyCode: number): boolean {
+    return keyCode === KeyboardShortcut.Keys.Esc.code;
   }
 }

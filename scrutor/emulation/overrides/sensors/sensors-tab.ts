@@ -3,7 +3,7 @@ import { type Setting, settings } from '../../../foundation/settings/settings.ts
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { SettingsTab } from '../../../shell/settings/settings-tab.ts';
-import { createTextButton } from '../../../shell/settings/text-button.ts';
+import { createTextButton } from '../../../ui/widgets/text-button.ts';
 import { DeviceOrientation } from '../../model/device-orientation.ts';
 import { GeolocationPosition } from '../../model/geolocation-position.ts';
 import { OverridesTab } from '../overrides-tab.ts';

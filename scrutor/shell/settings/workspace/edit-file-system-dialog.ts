@@ -5,13 +5,13 @@ import { Velsor } from '../../../foundation/velsor.ts';
 import type { VelsorEvent } from '../../../foundation/velsor-object.ts';
 import { Dialog, DialogDelegate } from '../../../ui/dialogs/dialog.ts';
 import { setCurrentFocusElement } from '../../../ui/input/focus.ts';
+import { createTextButton } from '../../../ui/widgets/text-button.ts';
 import type {
   ExcludedFolderEntry,
   FileMappingEntry,
 } from '../../../workspace/folders/file-system-mapping.ts';
 import { EditableSettingsList, type SettingsListData } from '../editable-settings-list.ts';
 import type { SettingsListItemId } from '../settings-list.ts';
-import { createTextButton } from '../text-button.ts';
 
 /** In px. */
 const width = 540;

@@ -6,9 +6,9 @@ import { UIString } from '../../../foundation/text/ui-string.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
 import { isWin } from '../../../host/platform.ts';
 import { setWholeText } from '../../../ui/text/whole-text.ts';
+import { createTextButton } from '../../../ui/widgets/text-button.ts';
 import { SettingsList } from '../settings-list.ts';
 import { SettingsTab } from '../settings-tab.ts';
-import { createTextButton } from '../text-button.ts';
 import { regexValidator } from '../validators.ts';
 import { EditFileSystemDialog } from './edit-file-system-dialog.ts';
 
