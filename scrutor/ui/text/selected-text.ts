@@ -79,10 +79,12 @@ class TextReader {
   private _readElement(element: Element, around: Surroundings, start?: Place, end?: Place): void {
     const style = getComputedStyle(element);
     if (style.display === 'none' || element.matches(controls)) return;
+    // The one name that Safari knows, too.
+    const { webkitUserSelect } = style;
     const isCell = element.matches('td, th');
     const inside: Surroundings = {
       style,
-      isSelectable: style.userSelect === 'auto' ? around.isSelectable : style.userSelect !== 'none',
+      isSelectable: webkitUserSelect === 'auto' ? around.isSelectable : webkitUserSelect !== 'none',
       hasSoftBreaks: around.hasSoftBreaks || hasSoftBreaks(element),
       lineBreak: isCell ? ' ' : around.lineBreak,
     };
