@@ -45,6 +45,17 @@ test('Esc opens the drawer, but not the one that ends the work of an input metho
   expect(drawer.show).toHaveBeenCalledOnce();
 });
 
+test('copying where nothing is selected leaves the clipboard as it is, and fields to the browser', () => {
+  getSelection()!.removeAllRanges();
+  const copy = (target: Element) =>
+    target.dispatchEvent(
+      new ClipboardEvent('copy', { bubbles: true, cancelable: true, clipboardData: new DataTransfer() }),
+    );
+  // Safari would empty the clipboard.
+  expect(copy(document.body)).toBe(false);
+  expect(copy(createChild(document.body, 'input'))).toBe(true);
+});
+
 test('when nobody has the focus, an arrow key brings it back to the panel, and letters do not', () => {
   const list = createChild(document.body, 'ol');
   list.tabIndex = 0;

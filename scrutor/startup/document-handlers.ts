@@ -174,9 +174,9 @@ function handOverSelection({ target }: Event, data: DataTransfer | null): boolea
   if (!data || element?.closest('input, textarea, [contenteditable], [role="textbox"]')) return false;
   const text = selectedText();
   if (!text) {
-    // The browser would hand over what separates the blank cells of a table.
+    // The browser would hand over what separates the blank cells of a table, or empty the clipboard, as Safari does.
     getSelection()?.removeAllRanges();
-    return false;
+    return true;
   }
   data.clearData();
   data.setData('text/plain', text);
