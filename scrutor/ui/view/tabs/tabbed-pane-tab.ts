@@ -91,7 +91,8 @@ export class TabbedPaneTab {
   }
 
   setWidth(width: number): void {
-    this.tabElement.style.width = width === -1 ? '' : `${width}px`;
+    // In a zoomed page Safari rounds it down, and would cut the title.
+    this.tabElement.style.width = width === -1 ? '' : `${width + 0.1}px`;
     this._width = width;
   }
 
