@@ -222,6 +222,19 @@ describe('long lists', () => {
     expect([rows().at(-1), distanceToEnd() < 2]).toEqual(['7', true]);
   });
 
+  test('come along with the prompt when the user has scrolled up, and types', async () => {
+    push(...numbered(100));
+    await drawn();
+    scroller().scrollTop -= 400;
+    await drawn();
+    view.defaultFocusedElement().focus({ preventScroll: true });
+    await userEvent.keyboard('x');
+    await drawn();
+    push('later');
+    await drawn();
+    expect(distanceToEnd()).toBeLessThan(2);
+  });
+
   test('what is opened at their end stays in view, though its content and new lines come later', async () => {
     push(...numbered(100));
     const object = { type: 'object', objectId: '1', description: 'Thing' };
