@@ -40,6 +40,9 @@ export class ConsolePrompt {
     this.element.id = 'console-prompt';
     this.element.className = 'source-code';
     this.element.contentEditable = 'plaintext-only';
+    // A tablet's keyboard would write code as it writes sentences.
+    this.element.autocapitalize = 'off';
+    this.element.setAttribute('autocorrect', 'off');
     parent.append(this.element);
 
     this.prompt.setSuggestBoxEnabled('generic-suggest');

@@ -46,6 +46,9 @@ export class DatabaseQueryView extends StorageView<{ SchemaUpdated: Database }> 
     this.element.classList.add('database-query-view', 'source-code');
     const field = this._field;
     field.contentEditable = 'plaintext-only';
+    // As for the console's prompt.
+    field.autocapitalize = 'off';
+    field.setAttribute('autocorrect', 'off');
     createChild(field, 'br');
     this.prompt.renderAsBlock();
     this.prompt.attach(field).addEventListener('keydown', event => this._promptKeyDown(event));
