@@ -84,9 +84,12 @@ export class TileScene {
   resize(): void {
     const { clientWidth, clientHeight } = this._container;
     if (!clientWidth || !clientHeight) return;
-    this._camera.aspect = clientWidth / clientHeight;
+    // The middle of an odd size lies within a pixel. Safari rounds that, and tiles would stand beside their places.
+    const width = clientWidth + (clientWidth % 2);
+    const height = clientHeight + (clientHeight % 2);
+    this._camera.aspect = width / height;
     this._camera.updateProjectionMatrix();
-    this._renderer.setSize(clientWidth, clientHeight);
+    this._renderer.setSize(width, height);
     this._control.handleResize();
     this._redraw();
   }
