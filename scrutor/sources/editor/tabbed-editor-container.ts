@@ -157,8 +157,7 @@ export class TabbedEditorContainer extends VelsorObject<TabbedEditorContainerEve
       if (firstLine) frame.scrollToLine(firstLine);
     };
     const isTextAwaited = file.isToBeFormatted() && !file.showsFormattedText();
-    if (isTextAwaited && !userGesture && this._prettyPlaces.has(file.uri()))
-      this._awaitedPlaces.set(file, goToPlace);
+    if (isTextAwaited && this._prettyPlaces.has(file.uri())) this._awaitedPlaces.set(file, goToPlace);
     else goToPlace();
 
     const next = this._tabAfterPlaceOf(file);
