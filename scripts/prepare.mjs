@@ -1,5 +1,5 @@
 // Runs before anything is installed, so plain JavaScript with Node's own modules only.
-import { execFileSync } from 'node:child_process';
+import { execFileSync, execSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -32,13 +32,8 @@ const tools = {
 export function installPackages() {
   once('packages', ['package-lock.json'], () => {
     console.log('Installing the packages …');
-    run(
-      process.platform === 'win32' ? 'npm.cmd' : 'npm',
-      'ci',
-      '--no-fund',
-      '--no-audit',
-      '--loglevel=error',
-    );
+    // In a shell: on Windows, npm is a script.
+    execSync('npm ci --no-fund --no-audit --loglevel=error', { cwd: root, stdio: 'inherit' });
   });
 }
 
