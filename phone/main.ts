@@ -12,6 +12,6 @@ console.log(`
   Proxy       ${phone.proxyAddress}
   On a device ${phone.address}scrutor.html?page=3
 
-  Try it:     http_proxy=${phone.proxyAddress} curl http://example.com/
+  Try it:     curl -x ${phone.proxyAddress} http://example.com/
   Ctrl+C ends it.
 `);
