@@ -87,10 +87,11 @@ test('a panel fills its tab, has a button, hears the find bar and keeps its page
   await page.keyboard.insertText('walnut');
   await page.keyboard.press('Enter');
   await note.press('Control+G');
+  const heard = ['performSearch walnut', 'nextSearchResult ', 'nextSearchResult '];
+  // The frame's key comes as a message: Esc in the window could overtake it.
+  await expect.poll(async () => (await said()).slice(1)).toEqual(heard);
   await query.press('Escape');
-  await expect
-    .poll(async () => (await said()).slice(1))
-    .toEqual(['performSearch walnut', 'nextSearchResult ', 'nextSearchResult ', 'cancelSearch ']);
+  await expect.poll(async () => (await said()).slice(1)).toEqual([...heard, 'cancelSearch ']);
   await page.keyboard.type('kept');
 
   // Were the first to reload the front-end, the note would be gone.
