@@ -18,7 +18,8 @@ export const test = base
   .extend('browser', { scope: 'worker' }, async ({ chromiumPath }, { onCleanup }): Promise<Browser> => {
     const browser = await chromium.launch({
       executablePath: chromiumPath,
-      args: [`--host-resolver-rules=MAP ${hostName} 127.0.0.1`],
+      // A proxy that is set on this machine does not know the name; `--no-proxy-server` would still ask it.
+      args: [`--host-resolver-rules=MAP ${hostName} 127.0.0.1`, '--proxy-server=direct://'],
     });
     onCleanup(() => browser.close());
     return browser;
