@@ -64,6 +64,9 @@ async function listen(): Promise<{ host: string; received: { lines: string[]; bo
   return { host: `127.0.0.1:${(server.address() as AddressInfo).port}`, received };
 }
 
+/** Windows lacks the shells for which these commands are. */
+const inShell = test.skipIf(process.platform === 'win32');
+
 /** Types the command into a shell, as somebody does who has copied it, in a locale that knows ASCII only. */
 async function run(shell: 'bash' | 'sh', command: string): Promise<{ status: number; errors: string }> {
   const env = { PATH: process.env.PATH, LC_ALL: 'C', HISTFILE: '', HOME: '/nowhere', NO_PROXY: '*' };
@@ -95,11 +98,11 @@ async function expectSame(exchange: Exchange, path = '/'): Promise<void> {
 const asBytes = (text: string) => Buffer.from(text).toString('latin1');
 
 describe('a request that was copied as a command line is sent as it was', () => {
-  test.for(bodies)('with a body that holds %s', async ([, body]) => {
+  inShell.for(bodies)('with a body that holds %s', async ([, body]) => {
     await expectSame({ method: 'POST', headers: { 'Content-Type': 'text/plain' }, body });
   });
 
-  test.for<[string, Exchange, string?]>([
+  inShell.for<[string, Exchange, string?]>([
     [
       'a form',
       { method: 'POST', headers: { 'Content-Type': 'application/x-www-form-urlencoded' }, body: 'a=%20' },
@@ -160,7 +163,7 @@ test('no header names a file, and no word ends early', () => {
   expect(commandFor('http://h/\0', { headers })).toBe(command);
 });
 
-test.for<[what: string, headers: Record<string, string>, body?: string]>([
+inShell.for<[what: string, headers: Record<string, string>, body?: string]>([
   ['that was announced and not reported', { 'Content-Length': '2000000' }],
   ['of unknown length that was not reported', { 'Transfer-Encoding': 'chunked' }],
   ['that need not say its length', { 'Content-Type': 'image/png' }],
@@ -178,7 +181,7 @@ test.for<[what: string, headers: Record<string, string>, body?: string]>([
   expect(received).toEqual([]);
 });
 
-test.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sent to %s', async path => {
+inShell.for(['/', '/a/[1]/', '/a/?b=/', '/a'])('a file that is named instead is sent to %s', async path => {
   const { host, received } = await listen();
   const command = commandFor(`http://${host}${path}`, { method: 'POST', headers: { 'Content-Length': '9' } });
   const file = fileURLToPath(import.meta.url);

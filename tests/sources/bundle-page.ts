@@ -25,7 +25,8 @@ export async function bundle(firstText: string, minify = false): Promise<Bundle>
   const texts = new Map(sourceNames.map(name => [`/src/${name}.js`, sourceOf(name)]));
   const imports = sourceNames.map(name => `import { ${name} } from '/src/${name}.js';\n`).join('');
   const calls = sourceNames.map(name => `${name}(input)`);
-  texts.set('/src/main.js', `import '/src/first.js';\n${imports}export default input => [${calls}];\n`);
+  const entry = '/src/main.js';
+  texts.set(entry, `import '/src/first.js';\n${imports}export default input => [${calls}];\n`);
   texts.set('/src/first.js', firstText);
   const built = await build({
     configFile: false,
@@ -43,7 +44,9 @@ export async function bundle(firstText: string, minify = false): Promise<Bundle>
       write: false,
       sourcemap: true,
       minify,
-      lib: { entry: '/src/main.js', formats: [minify ? 'iife' : 'es'], name: 'app', fileName: 'app' },
+      lib: { entry, formats: [minify ? 'iife' : 'es'], name: 'app', fileName: 'app' },
+      // On Windows the library's entry alone becomes a path with a drive, under which no text is kept.
+      rolldownOptions: { input: entry },
     },
   });
   const [output] = [built].flat();
