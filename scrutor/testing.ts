@@ -2,6 +2,9 @@
 import './ui/theme.css';
 import './ui/base.css';
 import { longestWait } from './foundation/edit-queue.ts';
+import { pretendLinux } from './host/testing.ts';
+
+pretendLinux();
 
 // Files follow each other in one browser, in any order, and would start with the settings that the one before has
 // stored.

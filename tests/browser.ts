@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright';
 import { test as base } from 'vitest';
 import { findChromium } from '../scripts/chromium.mjs';
+import { pretendLinux } from '../scrutor/host/testing.ts';
 import { ScriptedPhone } from './scripted-phone.ts';
 
 /**
@@ -38,6 +39,7 @@ export const test = base
       viewport: { width: 1280, height: 800 },
       deviceScaleFactor: pixelRatio,
     });
+    await context.addInitScript(pretendLinux);
     // On a busy machine a page may take half a minute.
     context.setDefaultTimeout(90_000);
     const errors: Error[] = [];

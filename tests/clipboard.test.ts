@@ -28,7 +28,7 @@ test("copying puts exactly the text on the clipboard, and leaves the user's own 
   expect(await field.inputValue()).toBe(value);
 
   await field.fill('own');
-  for (const key of ['ControlOrMeta+A', 'ControlOrMeta+C', 'End', 'ControlOrMeta+V'])
+  for (const key of ['ControlOrMeta+A', 'ControlOrMeta+C', 'ArrowRight', 'ControlOrMeta+V'])
     await page.keyboard.press(key);
   expect(await pageCopies.evaluate(seen => seen.length)).toBe(1);
   expect(await field.inputValue()).toBe('ownown');
@@ -165,13 +165,7 @@ test('what was pasted into the console comes back with the caret behind it', asy
   const prompt = page.locator('#console-prompt');
   await prompt.click();
   await page.keyboard.type('typed before');
-  for (const key of [
-    'ControlOrMeta+A',
-    'Delete',
-    'ControlOrMeta+V',
-    'ControlOrMeta+Z',
-    'ControlOrMeta+Shift+Z',
-  ])
+  for (const key of ['ControlOrMeta+A', 'Delete', 'ControlOrMeta+V', 'Control+Z', 'Control+Shift+Z'])
     await page.keyboard.press(key);
   await page.keyboard.type('!');
   expect(await prompt.textContent()).toBe('one\n!');

@@ -100,7 +100,7 @@ describe('the details of a request', () => {
     await window.keyboard.press('Control+f');
     await window.keyboard.type('THE END');
     await expect.poll(found).toBe('1 of 1');
-    await window.keyboard.press('Control+a');
+    await window.keyboard.press('ControlOrMeta+a');
     await window.keyboard.type('return');
     await expect.poll(found).toContain(' of 80000');
     await window.keyboard.press('Control+g');

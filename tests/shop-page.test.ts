@@ -32,7 +32,7 @@ describe("the shop's page", () => {
   test('is told to pass over its breakpoints before Ctrl+R loads it again', async ({ phone, open }) => {
     const window = await open('scrutor.html?page=2');
     await window.locator('.network-item').first().waitFor();
-    await window.keyboard.press('ControlOrMeta+r');
+    await window.keyboard.press('Control+r');
     const reload = await phone.command('Page.reload');
     expect(phone.received[phone.received.indexOf(reload) - 1]).toMatchObject({
       method: 'Debugger.setSkipAllPauses',

@@ -69,9 +69,9 @@ test('marks ride along with their lines, and every number stays level with its t
   expect(editor.lastVisibleLine()).toBe(120);
 
   editor.scrollToLine(0);
-  editor.setSelection(caret(1, 0));
+  editor.setSelection(caret(1, editor.line(1).length));
   editor.focus();
-  await userEvent.keyboard('{End}{Enter}new');
+  await userEvent.keyboard('{Enter}new');
   expect(page.textsOf('.gravik-line-number.gravik-breakpoint-conditional')).toEqual(['8']);
   expect(page.textsOf('.gravik-execution-line')).toEqual(expect.arrayContaining(['10', 'line 8']));
   expect(page.all('.gravik-html-message-bubble')).toEqual([]);

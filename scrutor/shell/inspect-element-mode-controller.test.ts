@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { startDOMModel, TestPage } from '../dom/testing.ts';
-import { isMac } from '../host/platform.ts';
 import { InspectElementModeController } from './inspect-element-mode-controller.ts';
 
 test('the mode changes only when the backend has agreed', () => {
@@ -8,7 +7,7 @@ test('the mode changes only when the backend has agreed', () => {
   const controller = new InspectElementModeController();
   const press = (shiftKey: boolean) =>
     controller.handleShortcut(
-      new KeyboardEvent('keydown', { key: 'C', code: 'KeyC', shiftKey, ctrlKey: !isMac(), metaKey: isMac() }),
+      new KeyboardEvent('keydown', { key: 'C', code: 'KeyC', shiftKey, ctrlKey: true }),
     );
   expect([press(false), press(true), press(true)]).toEqual([false, true, true]);
   new TestPage(backend, '').load();

@@ -115,7 +115,7 @@ describe('audits', () => {
     const page = await open();
     const audits = await Audits.open(page);
     await audits.run('Select All');
-    await page.keyboard.press('Control+a');
+    await page.keyboard.press('ControlOrMeta+a');
     expect((await page.evaluate(() => String(getSelection()))).split('\n')).toEqual([
       'Network Utilization',
       'Nothing to report.',

@@ -87,10 +87,10 @@ test('the search reaches the end of a long list, and a copy takes the selected n
   await page.locator('.highlighted-search-result', { hasText: 'Stockist 1199' }).click();
   await selectedCrumb(page, 'li');
   const field = page.locator('.panel.elements').getByPlaceholder('Find');
-  await page.keyboard.press('Control+c');
+  await page.keyboard.press('ControlOrMeta+c');
   const pasted = async () => {
     await field.fill('');
-    await field.press('Control+v');
+    await field.press('ControlOrMeta+v');
     return field.inputValue();
   };
   await expect.poll(pasted).toBe('<li>Stockist 1199</li>');

@@ -159,7 +159,7 @@ describe('the Styles pane', () => {
     await expect.poll(() => styles.origin('main .sale')).toMatch(/^scrutor-stylesheet:\d+$/);
     await styles.row('main .sale', 'top').waitFor();
     expect(await styles.pane.locator(':focus').count()).toBe(0);
-    await page.keyboard.press('ControlOrMeta+z');
+    await page.keyboard.press('Control+z');
     await styles.row('main .sale', 'top').waitFor({ state: 'detached' });
   });
 

@@ -83,7 +83,7 @@ describe("the tree of the shop's page", () => {
     await selected().toBe('<p id="short">Since 1974</p>');
     await keyboard.press('Delete');
     await tree.row('<p id="short">').waitFor({ state: 'detached' });
-    await keyboard.press('ControlOrMeta+z');
+    await keyboard.press('Control+z');
     await tree.row('<p id="short">').waitFor();
   });
 
@@ -96,7 +96,7 @@ describe("the tree of the shop's page", () => {
     const before = await tree.read('li');
     await window.keyboard.press('Delete');
     await expect.poll(() => tree.read('li.selected')).toMatch(/^<div class="column">/);
-    await window.keyboard.press('ControlOrMeta+z');
+    await window.keyboard.press('Control+z');
     await expect.poll(() => tree.read('li')).toBe(before);
     expect(await tree.read('li.selected')).toMatch(/^<div class="column">/);
   });
@@ -120,14 +120,14 @@ describe("the tree of the shop's page", () => {
       ['z', '<section'],
       ['y', '<aside'],
     ]) {
-      await keyboard.press(`ControlOrMeta+${key}`);
+      await keyboard.press(`Control+${key}`);
       await tree.row(start).waitFor();
       await expect.poll(() => tree.read('li.selected')).toMatch(new RegExp(`^${start}`));
       await tree.row('<article').waitFor();
     }
 
     await tree.select('<article');
-    await keyboard.press('ControlOrMeta+z');
+    await keyboard.press('Control+z');
     await tree.row('<section').waitFor();
     await expect.poll(() => tree.read('li.selected')).toMatch(/^<section/);
   });

@@ -97,7 +97,7 @@ test('an object retains what is unreachable without it, whoever else knows that 
   await page.keyboard.press('Control+F');
   const shown = new Map<number, number>();
   for (const id of ids) {
-    await page.keyboard.press('Control+A');
+    await page.keyboard.press('ControlOrMeta+A');
     await page.keyboard.type(`@${id}`);
     const row = profiles.find('.highlighted-row');
     await expect.poll(() => row.locator('.object-column').textContent()).toMatch(new RegExp(` @${id}$`));

@@ -68,7 +68,7 @@ async function choose(page: Page, title: string, item: string): Promise<void> {
 }
 
 async function type(page: Page, text: string, key: string): Promise<void> {
-  await page.keyboard.press('Control+A');
+  await page.keyboard.press('ControlOrMeta+A');
   await page.keyboard.insertText(text);
   await page.keyboard.press(key);
 }

@@ -27,7 +27,7 @@ test.for(['knows only traffic', 'refuses all', 'never answers'])(
 
     const watch = page.locator('.watch-expressions > li');
     const enter = async (text: string) => {
-      await page.keyboard.press('Control+A');
+      await page.keyboard.press('ControlOrMeta+A');
       await page.keyboard.insertText(text);
       await page.keyboard.press('Enter');
     };

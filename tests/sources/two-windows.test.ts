@@ -11,7 +11,7 @@ test('what two windows have stored side by side is there in both after a reload'
     await desk.lineNumber(3 + index).click();
     await page.locator('#tab-snippets').click();
     await desk.choose(page.locator('.navigator:visible'), 'New');
-    await page.keyboard.press('Control+A');
+    await page.keyboard.press('ControlOrMeta+A');
     await page.keyboard.insertText(`from window ${index}`);
     await page.keyboard.press('Enter');
   }

@@ -41,7 +41,7 @@ test('the delegate hears of edits with their ranges, and not of a new text, whic
   editor.addBreakpoint(0, false, false);
   editor.setAttribute(1, 'mine', 1);
   editor.setText('a\r\nb');
-  await userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
+  await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor.text()).toBe('a\r\nb');
   expect(onTextChanged).toHaveBeenCalledTimes(3);
   expect([editor.getAttribute(1, 'mine'), markedLines('gravik-breakpoint')]).toEqual([null, []]);

@@ -87,7 +87,7 @@ test('finds as one types, steps through the matches, and gives the focus back', 
   expect(counter()).toBe('1 of 3');
   expect(document.activeElement).toBe(field());
 
-  await userEvent.keyboard('{End}x{Enter}');
+  await userEvent.keyboard('x{Enter}');
   expect(counter()).toBe('0 of 0');
   await userEvent.keyboard('{Escape}');
   expect(bar.isSearchVisible()).toBe(false);

@@ -382,7 +382,7 @@ test('what was refused or interrupted is there when its cell is opened again, un
   expect(opened(1, 0)).toBe('new name');
   await userEvent.keyboard('{Escape}');
   expect(opened(0, 1)).toBe('refused');
-  await userEvent.keyboard('{End} once');
+  await userEvent.keyboard('{ArrowRight} once');
 
   const loadPage = async (items: object) => {
     shown.backend.report('Page.frameNavigated', { frame: framePayload('main') });
@@ -393,7 +393,7 @@ test('what was refused or interrupted is there when its cell is opened again, un
   };
   await loadPage({ a: '1' });
   expect(opened(0, 1)).toBe('refused once');
-  await userEvent.keyboard('{End} more');
+  await userEvent.keyboard('{ArrowRight} more');
   await loadPage({ a: 'of the page' });
   expect(opened(0, 1)).toBe('of the page');
   await loadPage({ a: '1' });

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { addStyleSheet, matchPayloads, rulePayload } from '../../css/testing.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
@@ -215,7 +215,7 @@ describe('changes', () => {
     await userEvent.click(panes.row('top', name));
     await type('zz{Tab}');
     expect(panes.field).toBe('zz: [0 !important];');
-    await type('{Home}1{Enter}');
+    await type('{ArrowLeft}1{Enter}');
     expect(panes.declarations()).toBe('zz: 10 !important;');
   });
 
@@ -423,6 +423,9 @@ describe('the mouse', () => {
   });
 
   test('with the command key a click opens the source of a selector or a declaration', async () => {
+    // Elsewhere that key is Ctrl, with which a Mac makes it a right click.
+    const userAgent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mac OS X');
+    onTestFinished(() => userAgent.mockRestore());
     panes = new PaneFixture('b {}', 'a, p { top: 0; }');
     const showUILocation = vi.fn();
     const showPanel = (_name: string, callback: (panel: object) => void) => callback({ showUILocation });
@@ -432,7 +435,7 @@ describe('the mouse', () => {
       panes.row('top', name),
       panes.row('top', value),
     ]) {
-      await userEvent.click(element, { modifiers: ['ControlOrMeta'] });
+      await userEvent.click(element, { modifiers: ['Meta'] });
     }
     const places = showUILocation.mock.calls.map(([place]) => `${place.linkText()}:${place.columnNumber}`);
     expect([places, panes.field]).toEqual([['main.css:3:3', 'main.css:3:0', 'main.css:3:5'], undefined]);

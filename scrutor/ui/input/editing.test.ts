@@ -141,9 +141,9 @@ test('only the user ends a run by leaving: not another window, nor whatever take
 
 test.for([
   ['{Enter}', ['begun'], []],
-  ['{End}!{Tab}', ['begun!'], []],
+  ['!{Tab}', ['!begun'], []],
   ['{Tab}', ['old'], ['begun']],
-  ['{End}!{Backspace}{Tab}', ['old'], ['begun']],
+  ['!{Backspace}{Tab}', ['old'], ['begun']],
   ['{Escape}', [], []],
 ])(
   'a text from an earlier run is only offered: %s makes of it %s, and leaves %s unsent',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { server, userEvent } from 'vitest/browser';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { EditedFrame, failOnComplaints, undoKey } from '../../testing.ts';
 
@@ -17,7 +17,8 @@ test.for([
   ['a^b\ncd\n|ef', '{Tab}', '    a^b\n    cd\n|ef'],
   ['      a|b', shifted('{Tab}'), '  a|b'],
   ['  ab|', '{Home}', '  |ab'],
-  ['  ab|', '{Home}{Home}', '|  ab'],
+  // The second one is the browser's, and on a Mac that only scrolls.
+  ...(server.platform === 'darwin' ? [] : [['  ab|', '{Home}{Home}', '|  ab']]),
   ['  ab|', shifted('{Home}'), '  |ab^'],
   ['a|', `bc${undoKey}{Control>}y{/Control}`, 'abc|'],
   ['a|', `bc${undoKey}${shifted(undoKey)}`, 'abc|'],

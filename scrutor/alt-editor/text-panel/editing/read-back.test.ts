@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { server, userEvent } from 'vitest/browser';
 import { TextRange } from '../../../foundation/text/text-range.ts';
 import { compose, EditedFrame, failOnComplaints, insertText, undoKey } from '../../testing.ts';
 
@@ -116,8 +116,11 @@ test('what changes nothing is no edit: a cancelled composition, a letter typed o
   expect(frame.state()).toBe('abc|');
 });
 
+/** With it, the browser deletes whole words. */
+const wordKey = server.platform === 'darwin' ? 'Alt' : 'Control';
+
 test.for([
-  ['one |two three', '{Control>}{Delete}{/Control}', 'one | three', 4, 7],
+  ['one |two three', `{${wordKey}>}{Delete}{/${wordKey}}`, 'one | three', 4, 7],
   ['a😀|b', '{Backspace}', 'a|b', 1, 3],
 ] as const)(
   'a deletion of unknown length is cut down to what differs: %s',
@@ -139,7 +142,7 @@ test('overlay boxes leave no line behind when rows are joined, and outlast a key
   frame.editor.highlightRange(new TextRange(0, 0, 1, 1), 'marked');
   await userEvent.keyboard('{Delete}');
   expect(frame.state()).toBe('ab|cd');
-  await userEvent.keyboard('{End}{Delete}');
+  await userEvent.keyboard('{ArrowRight>2/}{Delete}');
   await expect.poll(() => frame.all('.marked')).toHaveLength(1);
 });
 

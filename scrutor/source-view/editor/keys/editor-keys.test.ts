@@ -2,12 +2,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { TextRange } from '../../../foundation/text/text-range.ts';
-import { isMac } from '../../../host/platform.ts';
 import type { View } from '../../../ui/view/view.ts';
 import { showRoot, silentDelegate } from '../../testing.ts';
 import { ComponentTextEditor } from '../component-text-editor.ts';
 
-const word = isMac() ? 'Alt' : 'Control';
 let root: View;
 let editor: ComponentTextEditor;
 
@@ -70,13 +68,13 @@ test.each([
   ['Shift and Tab', '     a|', '{Shift>}{Tab}{/Shift}', ' a|'],
   ['Home', '  ab|', '{Home}', '  |ab'],
   ['Home twice', '  ab|', '{Home}{Home}', '|  ab'],
-  ['by words over a line break, left', 'ab\n|cd', `{${word}>}{ArrowLeft}{/${word}}`, 'ab|\ncd'],
-  ['by words over a line break, right', 'ab|\ncd', `{${word}>}{ArrowRight}{/${word}}`, 'ab\n|cd'],
-  ['the same, selecting', 'ab\n|cd', `{${word}>}{Shift>}{ArrowLeft}{/Shift}{/${word}}`, 'ab[\n]cd'],
-  ['by words through blanks, left', 'ab\n  |cd', `{${word}>}{ArrowLeft}{/${word}}`, 'ab\n|  cd'],
-  ['by words through blanks, right', 'ab|  \ncd', `{${word}>}{ArrowRight}{/${word}}`, 'ab  |\ncd'],
-  ['by words inside a line', 'ab cd|', `{${word}>}{ArrowLeft}{/${word}}`, 'ab |cd'],
-  ['a word deleted at the start of a line', 'ab cd\n|e', `{${word}>}{Backspace}{/${word}}`, 'ab cd|e'],
+  ['by words over a line break, left', 'ab\n|cd', '{Control>}{ArrowLeft}{/Control}', 'ab|\ncd'],
+  ['by words over a line break, right', 'ab|\ncd', '{Control>}{ArrowRight}{/Control}', 'ab\n|cd'],
+  ['the same, selecting', 'ab\n|cd', '{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}', 'ab[\n]cd'],
+  ['by words through blanks, left', 'ab\n  |cd', '{Control>}{ArrowLeft}{/Control}', 'ab\n|  cd'],
+  ['by words through blanks, right', 'ab|  \ncd', '{Control>}{ArrowRight}{/Control}', 'ab  |\ncd'],
+  ['by words inside a line', 'ab cd|', '{Control>}{ArrowLeft}{/Control}', 'ab |cd'],
+  ['a word deleted at the start of a line', 'ab cd\n|e', '{Control>}{Backspace}{/Control}', 'ab cd|e'],
   ['a bracket closed', '|', '(a', '(a|)'],
 ])('%s', async (_name, before, keys, after) => {
   setMarkedText(before);
@@ -91,7 +89,7 @@ test.each([
 ])('lines of %s are commented out and back', async (mimeType, commented) => {
   setMarkedText('  [a\n  b]');
   editor.setMimeType(mimeType);
-  const toggle = isMac() ? '{Meta>}/{/Meta}' : '{Control>}/{/Control}';
+  const toggle = '{Control>}/{/Control}';
   await userEvent.keyboard(toggle);
   expect(editor.text()).toBe(commented);
   await userEvent.keyboard(toggle);
@@ -111,8 +109,7 @@ test('an undone edit comes into view, and nothing can be typed in a text to be r
   editor.editRange(far, 'far');
   editor.scrollToLine(0);
   editor.focus();
-  const command = isMac() ? 'Meta' : 'Control';
-  await userEvent.keyboard(`{${command}>}z{/${command}}`);
+  await userEvent.keyboard('{Control>}z{/Control}');
   expect(editor.line(400)).toBe('x');
   expect(editor.firstVisibleLine()).toBeGreaterThan(300);
 
@@ -128,8 +125,7 @@ test('an undone edit comes into view at the end of a wide line too', async () =>
   editor.editRange(end, 'far');
   editor.element.querySelector('.cm-scroller')!.scrollLeft = 0;
   editor.focus();
-  const command = isMac() ? 'Meta' : 'Control';
-  await userEvent.keyboard(`{${command}>}z{/${command}}`);
+  await userEvent.keyboard('{Control>}z{/Control}');
   const { left, right } = editor.element.getBoundingClientRect();
   const caretX = () => editor.cursorPositionToCoordinates(0, 900)?.x;
   await expect.poll(caretX).toBeLessThan(right);

@@ -107,7 +107,7 @@ describe('on requests', () => {
     expect(takeCommands(backend)).toEqual(['setXHRBreakpoint on']);
     const edit = async (text: string, keys: string) => {
       await userEvent.dblClick(elementWith(contains(text), 'li > span'));
-      await userEvent.keyboard(`{End}${keys}`);
+      await userEvent.keyboard(`{ControlOrMeta>}a{/ControlOrMeta}${text}${keys}`);
     };
     await edit('api', '2{Enter}');
     await edit('on', 'ce{Escape}');
