@@ -3,7 +3,7 @@ import { ProgressIndicator } from '../ui/bar/progress-indicator.ts';
 import { loadPage, startWorkspace } from '../workspace/testing.ts';
 import { AuditRule, type RuleSteps } from './audit-rule.ts';
 import { AuditCategories } from './rules/audit-categories.ts';
-import { answerOf, answersOf, performSteps } from './steps.ts';
+import { answerOf, answersOf } from './steps.ts';
 import { exchanges, runRule } from './testing.ts';
 
 class TestRule extends AuditRule {
@@ -69,24 +69,6 @@ test('a cancelled rule asks no further question and never reports', () => {
   progress.cancel();
   for (const answered of waiting) answered(0);
   expect([waiting.length, report.mock.calls]).toEqual([2, []]);
-});
-
-test('a page that falls silent holds up no rule, and is asked no more', () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  onTestFinished(() => {
-    vi.useRealTimers();
-  });
-  const waiting: ((answer: string) => void)[] = [];
-  const done = vi.fn();
-  const ask = (_: number, answered: (answer: string) => void) => void waiting.push(answered);
-  performSteps(answersOf([1, 2, 3, 4], ask, 2), new ProgressIndicator(), done);
-  vi.advanceTimersByTime(3000);
-  waiting[1]('second');
-  vi.advanceTimersByTime(3000);
-  expect([waiting.length, done.mock.calls]).toEqual([3, []]);
-  vi.advanceTimersByTime(3000);
-  for (const answered of waiting) answered('late');
-  expect([waiting.length, done.mock.calls]).toEqual([3, [[[undefined, 'second', undefined, undefined]]]]);
 });
 
 test('a long log is not touched within the call that starts the run', async () => {

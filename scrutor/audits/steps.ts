@@ -2,9 +2,7 @@
  * Rules are written as generators, so that they read from the top down and need not think of the clock, of a
  * cancelled run or of the order of replies.
  */
-import { longestWait } from '../foundation/edit-queue.ts';
 import type { Progress } from '../foundation/progress.ts';
-import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { runInSlices } from '../host/slices.ts';
 
 /** Work that yields nothing where it may rest, and a `Wait` where it cannot go on. */
@@ -54,52 +52,35 @@ export function* forEach<Item>(items: Iterable<Item>, visit: (item: Item) => voi
   }
 }
 
-/** What `ask` calls back with, at once or later; undefined when that takes too long. */
-export function* answerOf<Answer>(
-  ask: (answered: (answer: Answer) => void) => void,
-): Steps<Answer | undefined> {
+/** What `ask` calls back with, at once or later. */
+export function* answerOf<Answer>(ask: (answered: (answer: Answer) => void) => void): Steps<Answer> {
   const [answer] = yield* answersOf<typeof ask, Answer>([ask], (question, answered) => question(answered));
   return answer;
 }
 
-/**
- * Asks about each item, at most `limit` at a time. The answers stand in the order of the items; once the page has
- * fallen silent, those that are missing stay undefined.
- */
+/** Asks about each item, at most `limit` at a time. The answers stand in the order of the items. */
 export function* answersOf<Item, Answer>(
   items: readonly Item[],
   ask: (item: Item, answered: (answer: Answer) => void) => void,
   limit = maxCommandsUnderWay,
-): Steps<(Answer | undefined)[]> {
-  const answers: (Answer | undefined)[] = items.map(() => undefined);
+): Steps<Answer[]> {
+  const answers = new Array<Answer>(items.length);
   let underWay = 0;
-  let isSilent = false;
   let waiting: (() => void) | undefined;
-  const goOn = () => {
-    silence.stop();
-    const resume = waiting;
-    waiting = undefined;
-    resume?.();
-  };
-  const silence = new SilenceTimer(() => {
-    isSilent = true;
-    goOn();
-  });
   const nextAnswer: Wait = resume => {
     waiting = resume;
-    silence.restart(longestWait);
   };
   for (const [index, item] of items.entries()) {
     if (underWay === limit) yield nextAnswer;
-    if (isSilent) return answers;
     underWay++;
     ask(item, answer => {
-      if (isSilent) return;
       answers[index] = answer;
       underWay--;
-      goOn();
+      const resume = waiting;
+      waiting = undefined;
+      resume?.();
     });
   }
-  while (underWay && !isSilent) yield nextAnswer;
+  while (underWay) yield nextAnswer;
   return answers;
 }

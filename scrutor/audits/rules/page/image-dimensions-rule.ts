@@ -36,7 +36,6 @@ export class ImageDimensionsRule extends AuditRule {
       (image, answered) => requestStyles(image.id, styles => answered(lacksDimensions(styles))),
       imagesAtOnce,
     );
-    if (areLacking.includes(undefined)) result.lacksAnswers = true;
     const uses = new Map<string, number>();
     for (const url of images.filter((_, index) => areLacking[index]).map(sourceOf))
       uses.set(url, (uses.get(url) ?? 0) + 1);

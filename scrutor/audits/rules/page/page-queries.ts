@@ -49,6 +49,6 @@ export function* loadStyleSheets(
     headers.map(({ id }) => id),
     CSSStyleSheet.createForId,
   );
-  if (!records || sheets.some(sheet => !sheet)) result.lacksAnswers = true;
+  if (!records || sheets.includes(null)) result.lacksAnswers = true;
   return sheets.flatMap((sheet, index) => (sheet ? { header: headers[index], sheet } : []));
 }

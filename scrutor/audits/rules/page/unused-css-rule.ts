@@ -22,7 +22,7 @@ export class UnusedCssRule extends AuditRule {
     const sheets = yield* loadStyleSheets(() => true, result);
     const document = sheets.length ? yield* requestDocument(result) : undefined;
     if (!document) return undefined;
-    const unusedSelectors = yield* findUnusedSelectors(sheets, document, result);
+    const unusedSelectors = yield* findUnusedSelectors(sheets, document);
     if (!unusedSelectors.size) return undefined;
 
     const summary = result.addChild('', true);
@@ -55,18 +55,11 @@ export class UnusedCssRule extends AuditRule {
 }
 
 /** Only the answer "no node" counts: a selector that the backend refuses may well be in use. */
-function* findUnusedSelectors(
-  sheets: LoadedSheet[],
-  document: DOMDocument,
-  result: AuditRuleResult,
-): Steps<Set<string>> {
+function* findUnusedSelectors(sheets: LoadedSheet[], document: DOMDocument): Steps<Set<string>> {
   const selectors = [...new Set(sheets.flatMap(({ sheet }) => sheet.rules.map(rule => rule.selectorText)))];
-  const nodeIds = yield* answersOf<string, number | 'refused'>(selectors, (selector, answered) =>
-    Velsor.domAgent.querySelector(document.id, withoutPseudoParts(selector), nodeId =>
-      answered(nodeId ?? 'refused'),
-    ),
+  const nodeIds = yield* answersOf<string, number | undefined>(selectors, (selector, answered) =>
+    Velsor.domAgent.querySelector(document.id, withoutPseudoParts(selector), answered),
   );
-  if (nodeIds.includes(undefined)) result.lacksAnswers = true;
   return new Set(selectors.filter((_, index) => nodeIds[index] === 0));
 }
 
