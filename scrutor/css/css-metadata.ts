@@ -28,6 +28,7 @@ const colorAwareProperties = wordSet(`
 export class CSSMetadata {
   /** The properties that the backend supports; empty until it has named them. Read it anew for each use. */
   static cssPropertiesMetainfo = new CSSMetadata([]);
+  static _isRefused = false;
 
   private readonly _keySet = new Set<string>();
   /** Capitals sort before small letters. */
@@ -50,6 +51,7 @@ export class CSSMetadata {
 
   static requestCSSShorthandData(): void {
     CSSAgent.getSupportedCSSProperties((error, properties: unknown) => {
+      CSSMetadata._isRefused = Boolean(error);
       if (error || !Array.isArray(properties)) return;
       CSSMetadata.cssPropertiesMetainfo = new CSSMetadata(properties.flatMap(entryOf));
     });

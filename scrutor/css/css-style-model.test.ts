@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { TestPage } from '../dom/testing.ts';
 import { Velsor } from '../foundation/velsor.ts';
-import type { TestBackend } from '../network/testing.ts';
+import { startModels, type TestBackend } from '../network/testing.ts';
 import { UILocation } from '../workspace/locations.ts';
 import { addFile, loadPage, navigate } from '../workspace/testing.ts';
+import { CSSMetadata } from './css-metadata.ts';
 import { CSSStyleModel } from './css-style-model.ts';
 import { CSSLocation } from './records/css-location.ts';
-import { CSSStyleSheet } from './records/css-style-sheet.ts';
 import type { CSSSourceMapping } from './records/css-style-sheet-header.ts';
 import { addStyleSheet, computedPayload, rulePayload, sheetURL, startCSSModel } from './testing.ts';
 
@@ -16,13 +16,21 @@ beforeEach(() => {
   loadPage(backend);
 });
 
-test('a refusal leaves the model disabled until the next page', () => {
+test('what is refused while a page loads is asked for again when it has been parsed; what is under way is not', () => {
+  backend = startModels();
   const model = new CSSStyleModel();
-  backend.answerAlways('CSS.enable', 'No');
-  expect([Velsor.cssModel.isEnabled(), model.isEnabled()]).toEqual([true, false]);
-  navigate(backend);
-  backend.answer('CSS.enable');
-  expect([model.isEnabled(), backend.sent('CSS.enable')]).toEqual([true, []]);
+  CSSMetadata.requestCSSShorthandData();
+  const answers = { 'CSS.enable': {}, 'CSS.getSupportedCSSProperties': { cssProperties: ['top'] } };
+  const waitingOnceParsed = () => {
+    backend.report('Page.domContentEventFired', { timestamp: 1 });
+    return Object.keys(answers).map(method => backend.sent(method).length);
+  };
+  expect(waitingOnceParsed()).toEqual([1, 1]);
+  for (const method of Object.keys(answers)) backend.refuse(method, 'Busy');
+  expect([model.isEnabled(), waitingOnceParsed()]).toEqual([false, [1, 1]]);
+  for (const [method, answer] of Object.entries(answers)) backend.answer(method, answer);
+  expect([model.isEnabled(), waitingOnceParsed()]).toEqual([true, [0, 0]]);
+  expect([...CSSMetadata.cssPropertiesMetainfoKeySet()]).toEqual(['top']);
 });
 
 test('a reported sheet shows that styles are on, when the reply that says so is lost', () => {
@@ -106,27 +114,8 @@ test('one command serves all who want a computed style; after a reset they may a
   backend.answer('CSS.getComputedStyleForNode', { computedStyle: computedPayload({ top: '1px' }) });
   backend.answer('CSS.getComputedStyleForNode', { computedStyle: [] });
   ask();
-  backend.answerAlways('CSS.getComputedStyleForNode');
+  backend.answer('CSS.getComputedStyleForNode');
   expect(answers).toEqual(['reset', 'reset', '1px', '1px', undefined]);
-});
-
-test('what is refused once is asked for again: it would be missing until another element is selected', () => {
-  const style = { styleId: { styleSheetId: 'main', ordinal: 0 }, cssProperties: [], shorthandEntries: [] };
-  const heard: unknown[] = [];
-  Velsor.cssModel.getInlineStylesAsync(5, inlineStyle => heard.push(inlineStyle?.id));
-  Velsor.cssModel.getComputedStyleAsync(5, computed => heard.push(computed?.getPropertyValue('top')));
-  Velsor.cssModel.getPlatformFontsForNode(5, (_name, fonts) => heard.push(fonts?.length));
-  CSSStyleSheet.createForId('main', sheet => heard.push(sheet?.rules.length));
-  for (const [method, answer] of Object.entries({
-    'CSS.getInlineStylesForNode': { inlineStyle: style },
-    'CSS.getComputedStyleForNode': { computedStyle: computedPayload({ top: '1px' }) },
-    'CSS.getPlatformFontsForNode': { cssFamilyName: '', fonts: [{ familyName: 'a', glyphCount: 1 }] },
-    'CSS.getStyleSheet': { styleSheet: { rules: [rulePayload('p { top: 0; }')] } },
-  })) {
-    backend.refuse(method, 'Not now');
-    backend.answer(method, answer);
-  }
-  expect(heard).toEqual([style.styleId, '1px', 1, 1]);
 });
 
 test('an edited rule knows which of its selectors match the node', () => {

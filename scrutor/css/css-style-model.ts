@@ -92,6 +92,7 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
   ] as const;
 
   private _isEnabled = false;
+  private _isRefused = false;
   /**
    * One mark for each edit in flight, true for a major one. The backend does not say what has changed a sheet,
    * so a change is put down to the mark on top.
@@ -120,16 +121,17 @@ export class CSSStyleModel extends VelsorObject<CSSStyleModelEvents> {
       // Those whose replies have been lost would have the next page's own changes taken for edits.
       this._pendingCommandsMajorState.length = this._changesToCome = 0;
     });
-    Velsor.resourceTreeModel.addEventListener('MainFrameNavigated', () => {
-      // Refused, or lost on the way.
-      if (!this._isEnabled) this._enable();
-      if (!CSSMetadata.cssPropertiesMetainfoKeySet().size) CSSMetadata.requestCSSShorthandData();
+    // While a page loads, the phone may refuse what it grants afterwards.
+    Velsor.resourceTreeModel.addEventListener('DOMContentLoaded', () => {
+      if (this._isRefused) this._enable();
+      if (CSSMetadata._isRefused) CSSMetadata.requestCSSShorthandData();
     });
     this._enable();
   }
 
   private _enable(): void {
     CSSAgent.enable(error => {
+      this._isRefused = Boolean(error);
       if (!error) this._wasEnabled();
     });
   }

@@ -35,8 +35,8 @@ test('enabling sends the stored choices, whatever the backend answers, and so do
   settings.skipStackFramesPattern.set('vendor');
   settings.skipStackFramesSwitch.set(true);
   const fresh = new DebuggerModel();
-  backend.answerAlways('Debugger.canSetScriptSource', 'Unknown');
-  backend.answerAlways('Debugger.enable', 'Unknown');
+  backend.answer('Debugger.canSetScriptSource', 'Unknown');
+  backend.answer('Debugger.enable', 'Unknown');
   expect([fresh.debuggerEnabled(), fresh.canSetScriptSource()]).toEqual([true, false]);
   expect(sent()).toEqual([
     ['setPauseOnExceptions', { state: 'none' }],
@@ -207,21 +207,13 @@ describe('a pause', () => {
   });
 });
 
-test('pauses are no longer passed over, also when the page has refused that once', () => {
-  for (const skip of [true, false]) model.skipAllPauses(skip);
-  for (const _ of [true, false]) backend.refuse('Debugger.setSkipAllPauses', 'Busy');
-  expect(sent()).toEqual([['setSkipAllPauses', { skipped: false }]]);
-});
-
 test('a switch that the backend refuses is said, and breakpoints are again as they were', () => {
   Velsor.showErrorMessage = vi.fn();
   model.setBreakpointsActive(false);
   backend.refuse('Debugger.setBreakpointsActive', 'Busy');
   expect(model.breakpointsActive()).toBe(true);
   settings.pauseOnExceptionStateString.set('uncaught');
-  // Models of earlier tests listen, too.
-  backend.commands.splice(0, backend.commands.length - 1);
-  backend.answerAlways('Debugger.setPauseOnExceptions', 'Busy');
+  backend.answer('Debugger.setPauseOnExceptions', 'Busy');
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls).toEqual([
     ['The breakpoints could not be deactivated: Busy'],
     ['The pauses on exceptions could not be changed: Busy'],
@@ -302,7 +294,7 @@ describe('the inline scripts of a document', () => {
   test('stand in for a document that the backend no longer has', () => {
     const received = vi.fn();
     Velsor.resourceTreeModel.resourceForURL(pageURL)!.requestContent(received);
-    backend.answerAlways('Page.getResourceContent', 'No resource');
+    backend.answer('Page.getResourceContent', 'No resource');
     backend.answer('Debugger.getScriptSource', { scriptSource: 'a();' });
     backend.answer('Debugger.getScriptSource', { scriptSource: '\nb();\n  ' });
     expect(received.mock.calls[0][0].split('\n')[11]).toBe('b();');

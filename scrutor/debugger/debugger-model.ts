@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { CallbackBarrier } from '../foundation/callback-barrier.ts';
 import { briefWait, inTime } from '../foundation/in-time.ts';
 import { keySet } from '../foundation/lists.ts';
@@ -100,7 +99,6 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   private _selectedCallFrame: DebuggerCallFrame | null = null;
   /** The call that the page is running to, in order to step into it. */
   private _stepIntoTarget: DebuggerLocation | undefined;
-  private _skipsPauses = false;
   private _skipTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -257,14 +255,8 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
       if (lineOffset === lineNumber) firstColumn = Math.min(firstColumn || columnOffset, columnOffset);
     }
     const column = Math.max(columnNumber, firstColumn);
-    askAgain<unknown[]>(
-      reply => DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, reply),
-      (error, id, locations) =>
-        callback?.(
-          textOf(id) || null,
-          DebuggerLocation.fromPayloadArray(locations),
-          error ?? incompleteReply,
-        ),
+    DebuggerAgent.setBreakpointByUrl(lineNumber, url, undefined, column, condition, (error, id, locations) =>
+      callback?.(textOf(id) || null, DebuggerLocation.fromPayloadArray(locations), error ?? incompleteReply),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }
@@ -274,21 +266,18 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
     condition: string,
     callback?: BreakpointCallback,
   ): void {
-    askAgain<unknown[]>(
-      reply => DebuggerAgent.setBreakpoint(location, condition, reply),
-      (error, id, actualLocation) =>
-        callback?.(
-          textOf(id) || null,
-          DebuggerLocation.fromPayloadArray([actualLocation]),
-          error ?? incompleteReply,
-        ),
+    DebuggerAgent.setBreakpoint(location, condition, (error, id, actualLocation) =>
+      callback?.(
+        textOf(id) || null,
+        DebuggerLocation.fromPayloadArray([actualLocation]),
+        error ?? incompleteReply,
+      ),
     );
     userMetrics.ScriptsBreakpointSet.record();
   }
 
-  /** One that stays would stop the page where nothing shows, and keep its place from any other. */
   removeBreakpoint(breakpointId: string, callback?: CommandCallback): void {
-    askAgain<[]>(reply => DebuggerAgent.removeBreakpoint(breakpointId, reply), callback);
+    DebuggerAgent.removeBreakpoint(breakpointId, callback);
   }
 
   breakpointsActive(): boolean {
@@ -320,13 +309,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
   skipAllPauses(skip: boolean, untilReload?: boolean): void {
     clearTimeout(this._skipTimer);
     this._skipTimer = undefined;
-    this._skipsPauses = skip;
-    // A page that is never told of the end would pass over every breakpoint.
-    askAgain<[]>(
-      reply => DebuggerAgent.setSkipAllPauses(skip, untilReload, reply),
-      undefined,
-      () => this._skipsPauses === skip,
-    );
+    DebuggerAgent.setSkipAllPauses(skip, untilReload);
   }
 
   /** Also until the reload has been refused. `timeout` in milliseconds. */
@@ -515,10 +498,7 @@ export class DebuggerModel extends VelsorObject<DebuggerModelEvents> {
 }
 
 function applyPauseOnExceptions(callback?: CommandCallback): void {
-  askAgain<[]>(
-    reply => DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), reply),
-    callback,
-  );
+  DebuggerAgent.setPauseOnExceptions(settings.pauseOnExceptionStateString.get(), callback);
 }
 
 function applyAsyncStackDepth(): void {

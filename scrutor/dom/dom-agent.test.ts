@@ -65,41 +65,17 @@ test('a document that has not come for long is asked for once more by the next w
   expect(heard).toHaveBeenCalledTimes(3);
 });
 
-test('a document whose answer is lost is asked for again by itself, and not for ever', () => {
-  vi.useFakeTimers();
-  const heard = vi.fn();
-  Velsor.domAgent.requestDocument(heard);
-  vi.advanceTimersByTime(8000);
-  expect(methods()).toEqual(['DOM.getDocument', 'DOM.getDocument']);
-  // Each load asks once more, too.
-  for (let answer = 0; answer < 3; answer++) page.load();
-  expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
-  backend.report('DOM.documentUpdated');
-  Velsor.domAgent.requestDocument(heard);
-  vi.advanceTimersByTime(3_600_000);
-  expect(methods()).toHaveLength(4);
-});
-
-test.each([[{}], [{ root: {} }]])('the reply %j is no document, and no reason to ask again', reply => {
-  const heard = vi.fn();
-  Velsor.domAgent.addEventListener('DocumentUpdated', heard);
-  Velsor.domAgent.pushNodeByBackendIdToFrontend(4, heard);
-  backend.answerAlways('DOM.getDocument', reply);
-  expect(heard.mock.calls).toEqual([[undefined]]);
-  expect(methods()).toEqual([]);
-});
-
-test('a document that is refused once is there all the same; one that always is has its askers know', () => {
-  const heard = vi.fn();
-  Velsor.domAgent.requestDocument(heard);
-  backend.refuse('DOM.getDocument', 'Not now');
-  page.load();
-  expect(heard).toHaveBeenCalledExactlyOnceWith(Velsor.domAgent.existingDocument());
-  backend.report('DOM.documentUpdated');
-  Velsor.domAgent.requestDocument(heard);
-  backend.answerAlways('DOM.getDocument', 'No');
-  expect(heard).toHaveBeenLastCalledWith(undefined);
-});
+test.each([['No'], [{}], [{ root: {} }]])(
+  'the reply %j is no document, and no reason to ask again',
+  reply => {
+    const heard = vi.fn();
+    Velsor.domAgent.addEventListener('DocumentUpdated', heard);
+    Velsor.domAgent.pushNodeByBackendIdToFrontend(4, heard);
+    backend.answer('DOM.getDocument', reply);
+    expect(heard.mock.calls).toEqual([[undefined]]);
+    expect(methods()).toEqual([]);
+  },
+);
 
 test('invalidated styles are fetched once for each node, and announced only when they differ', () => {
   vi.useFakeTimers();
@@ -116,24 +92,6 @@ test('invalidated styles are fetched once for each node, and announced only when
   backend.answer('DOM.getAttributes', { attributes: ['style', 'top:1px'] });
   expect(modified.mock.calls).toEqual([[b, 'style']]);
   expect(page.node('b').getAttribute('style')).toBe('top:1px');
-});
-
-test('attributes that are refused once are asked for again: an edit of the old ones would take back the new', () => {
-  vi.useFakeTimers();
-  page.load();
-  backend.report('DOM.inlineStyleInvalidated', { nodeIds: [page.id('p')] });
-  vi.advanceTimersByTime(20);
-  backend.refuse('DOM.getAttributes', 'Not now');
-  backend.answer('DOM.getAttributes', { attributes: ['style', 'top:1px'] });
-  expect(page.node('p').getAttribute('style')).toBe('top:1px');
-});
-
-test('an edit stays a step of its own when its mark is refused once', () => {
-  page.load();
-  page.node('p').setAttributeValue('id', 'a');
-  backend.answer('DOM.setAttributeValue');
-  backend.refuse('DOM.markUndoableState', 'Not now');
-  expect(methods()).toEqual(['DOM.markUndoableState']);
 });
 
 test('a late answer about attributes takes back neither a later one nor what has been reported since', () => {
@@ -201,7 +159,7 @@ test('an installed highlighter takes the place of the backend until it is taken 
   Velsor.domAgent.setHighlighter(highlighter);
   Velsor.domAgent.hideDOMNodeHighlight();
   Velsor.domAgent.setInspectModeEnabled(true, false);
-  backend.answerAlways('DOM.getDocument', 'No');
+  backend.answer('DOM.getDocument', 'No');
   expect(highlighter.highlightDOMNode).toHaveBeenCalledWith(0, expect.anything(), undefined);
   expect(highlighter.setInspectModeEnabled).toHaveBeenCalledOnce();
   Velsor.domAgent.setHighlighter();
@@ -225,14 +183,6 @@ test.each([
     expect(backend.sent('Page.setTouchEmulationEnabled')).toHaveLength(before.length + after.length);
   },
 );
-
-test('the touch script goes even when its removal is refused at first', () => {
-  Velsor.domAgent.emulateTouchEventObjects(true);
-  backend.answer('Page.addScriptToEvaluateOnLoad', { identifier: 's' });
-  Velsor.domAgent.emulateTouchEventObjects(false);
-  backend.refuse('Page.removeScriptToEvaluateOnLoad', 'Not now');
-  expect(backend.sent('Page.removeScriptToEvaluateOnLoad')).toMatchObject([{ params: { identifier: 's' } }]);
-});
 
 test('the touch script adds the handlers that a page lacks, and only those', () => {
   const [pageWindow, pageDocument] = [Object.create({ ontouchend: 'own' }), Object.create({})];

@@ -1,4 +1,3 @@
-import { askAgain, mostAttempts, waitForAnswer } from '../foundation/ask-again.ts';
 import { AskedOnce, type Reply } from '../foundation/asked-once.ts';
 import { longestWait } from '../foundation/edit-queue.ts';
 import { NewestOnly } from '../foundation/newest-only.ts';
@@ -76,7 +75,6 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
     () => longestWait,
   );
   private readonly _documentReplies = new NewestOnly();
-  private _documentTimer: number | undefined;
   private readonly _search = new NodeSearch();
   private readonly _touchEmulation = new TouchEmulation();
   private _highlighter: DOMNodeHighlighter = new DefaultDOMNodeHighlighter();
@@ -99,15 +97,9 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   /** The backend numbers its nodes anew with each answer, so only the last one counts. */
-  private _loadDocument(reply: Reply<DOMDocument>, attempt = 0): void {
-    clearTimeout(this._documentTimer);
-    if (attempt < mostAttempts - 1) {
-      const loadAgain = () => this._loadDocument(reply, attempt + 1);
-      this._documentTimer = window.setTimeout(loadAgain, waitForAnswer(attempt));
-    }
+  private _loadDocument(reply: Reply<DOMDocument>): void {
     DOMCommands.getDocument(
       this._documentReplies.callback((error, root: unknown) => {
-        clearTimeout(this._documentTimer);
         if (!error && isNodePayload(root)) this._setDocument(root);
         else this.dispatchEventToListeners('DocumentRefused');
         reply(error, this._document);
@@ -219,7 +211,7 @@ export class DOMAgent extends VelsorObject<DOMAgentEvents> {
   }
 
   markUndoableState(): void {
-    askAgain(DOMCommands.markUndoableState);
+    DOMCommands.markUndoableState();
   }
 
   undo(callback?: EditCallback): void {

@@ -168,7 +168,7 @@ test('an edit is one step of the undo when it succeeds, and nothing when it is r
   });
   backend.answer('DOM.moveTo', { nodeId: 77 });
   node.getOuterHTML(note);
-  backend.answerAlways('DOM.getOuterHTML');
+  backend.answer('DOM.getOuterHTML');
   expect(seen).toEqual([
     ['No', 2, 0],
     [null, 1, 1],

@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { PageAgent } from '../protocol/agents.ts';
 import { idOf } from '../protocol/foreign.ts';
 import { touchHandlersScript } from './page-functions.ts';
@@ -19,23 +18,20 @@ export class TouchEmulation {
     if (this._isRegistering) return;
     if (this._isWanted && this._scriptId === undefined) this._registerScript();
     else if (!this._isWanted && this._scriptId !== undefined) {
-      const scriptId = this._scriptId;
+      PageAgent.removeScriptToEvaluateOnLoad(this._scriptId);
       this._scriptId = undefined;
-      // No other command takes it away: each page to come would have a touch screen.
-      askAgain<[]>(reply => PageAgent.removeScriptToEvaluateOnLoad(scriptId, reply));
     }
   }
 
   private _registerScript(): void {
     this._isRegistering = true;
-    const answered = (error: string | null, identifier: unknown) => {
+    PageAgent.addScriptToEvaluateOnLoad(touchHandlersScript, (error, identifier) => {
       this._isRegistering = false;
       const scriptId = idOf(identifier);
       if (error || scriptId === undefined) return;
       this._scriptId = scriptId;
       // The emulation may have been switched off meanwhile.
       this._updateScript();
-    };
-    askAgain(reply => PageAgent.addScriptToEvaluateOnLoad(touchHandlersScript, reply), answered);
+    });
   }
 }

@@ -92,6 +92,19 @@ test.each([
   },
 );
 
+test('a document that is refused while it is parsed is asked for again afterwards, if the panel is in view', () => {
+  const { backend, panel, sent } = openPanel(markup);
+  const refuseAndParse = () => {
+    backend.refuse('DOM.getDocument', 'Busy');
+    backend.report('Page.domContentEventFired', { timestamp: 1 });
+    return sent('DOM.getDocument').length;
+  };
+  backend.report('DOM.documentUpdated');
+  expect(refuseAndParse()).toBe(1);
+  panel.detach();
+  expect(refuseAndParse()).toBe(0);
+});
+
 test('Delete right after a load of the page spares what stands where the selected node stood', async () => {
   const { backend, panel, select } = openPanel(markup);
   const clock = vi.spyOn(performance, 'now').mockReturnValue(0);

@@ -1,6 +1,5 @@
 import './elements-panel.css';
 import type { DOMDocument, DOMNode } from '../dom/dom-node.ts';
-import { askAgain } from '../foundation/ask-again.ts';
 import { createChild } from '../foundation/page/elements.ts';
 import { isHandled } from '../foundation/page/events.ts';
 import { experimentsSettings } from '../foundation/settings/experiments.ts';
@@ -214,6 +213,8 @@ export class ElementsPanel extends Panel {
 
   /** By now the page has the nodes that the parser had yet to reach. */
   private _documentParsed(): void {
+    // While a page loads, the phone may refuse its document.
+    if (this.isShowing() && !this.treeOutline.rootDOMNode) Velsor.domAgent.requestDocument();
     const missed = this._missedNode;
     const standIn = this.selectedDOMNode();
     const isStandIn = () =>
@@ -253,12 +254,7 @@ export class ElementsPanel extends Panel {
     this.updateBreadcrumb();
     this.sidebarPanes.updateAll();
     if (node) {
-      // Until the backend has taken it, `$0` is the node before.
-      askAgain(
-        reply => ConsoleAgent.addInspectedNode(node.id, reply),
-        undefined,
-        () => node === this.selectedDOMNode(),
-      );
+      ConsoleAgent.addInspectedNode(node.id);
       this._lastValidSelectedNode = node;
     }
     notifications.dispatchEventToListeners('SelectedNodeChanged');

@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { SilenceTimer } from '../foundation/silence-timer.ts';
 import { toISO8601Compact } from '../foundation/text/dates.ts';
 import { bytesToString } from '../foundation/text/numbers.ts';
@@ -55,8 +54,8 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
   private _snapshotProxy: HeapSnapshotProxy | undefined;
   /** Takes the backend's chunks, until its answer. */
   private _transferHandler: SnapshotTransferHandler | undefined;
-  /** Whether what has come so far may be all; undefined before the first chunk. */
-  private _isTextWhole: boolean | undefined;
+  /** Whether what has come so far may be all. */
+  private _isTextWhole = false;
   private readonly _silence = new SilenceTimer(() => this._transferHalted());
   private _backendLoader: BackendSnapshotLoader | undefined;
   private _save: SaveSnapshotHandler | undefined;
@@ -186,21 +185,14 @@ export class HeapProfileHeader extends ProfileHeader<HeapSnapshotView> {
     this.startSnapshotTransfer();
   }
 
-  /**
-   * Asks for the text, which comes through `transferChunk` and ends with `finishHeapSnapshot`. What it shows may have
-   * gone from the page, so one refusal is not the end of the snapshot.
-   */
+  /** Asks for the text, which comes through `transferChunk` and ends with `finishHeapSnapshot`. */
   protected startSnapshotTransfer(): void {
     const handler = this._transferHandler;
-    this._isTextWhole = undefined;
+    this._isTextWhole = false;
     this._silence.restart(longestFetch(0));
-    askAgain<[]>(
-      reply => HeapProfilerAgent.getHeapSnapshot(Number(this.uid), reply),
-      error => {
-        if (handler === this._transferHandler) this.finishHeapSnapshot(error);
-      },
-      () => handler === this._transferHandler && this._isTextWhole === undefined,
-    );
+    HeapProfilerAgent.getHeapSnapshot(Number(this.uid), error => {
+      if (handler === this._transferHandler) this.finishHeapSnapshot(error);
+    });
   }
 
   /** A whole text needs no answer. The rest of another one still counts, however late. */

@@ -100,13 +100,6 @@ describe('taking a snapshot', () => {
     expect([sent('removeProfile'), runningWorkers.size, errors()]).toEqual([[{ uid: 1 }], 0, []]);
   });
 
-  test('one refusal of its text is not the end of a snapshot', async () => {
-    takeSnapshot();
-    stream([], 'Busy');
-    stream([text]);
-    await expect.poll(sidebarRows).toEqual([`[Snapshot 1: ${size}]`]);
-  });
-
   test('a snapshot gets its text, also when a former one has the same number', async () => {
     takeSnapshot();
     stream([text]);
@@ -413,20 +406,6 @@ describe('recording allocations', () => {
     ]);
   });
 
-  test('a stop that is refused once still brings the snapshot; it is not sent into the next recording', () => {
-    const header = startRecording();
-    panel.toggleRecordButton();
-    answer('stopTrackingHeapObjects', 'Busy');
-    reportTaken(1);
-    answer('stopTrackingHeapObjects');
-    expect([header.title, errors()]).toEqual(['Snapshot 1', []]);
-
-    panel._removeProfileHeader(startRecording());
-    startRecording();
-    answer('stopTrackingHeapObjects', 'Busy');
-    expect(sent('stopTrackingHeapObjects')).toEqual([]);
-  });
-
   test.each([
     [['start'], false],
     [['stop'], true],
@@ -434,8 +413,7 @@ describe('recording allocations', () => {
   ])('a refused %j ends in one error and a free button', (refused, isStopped) => {
     startRecording();
     if (isStopped) panel.toggleRecordButton();
-    for (const command of refused)
-      backend.answerAlways(`HeapProfiler.${command}TrackingHeapObjects`, 'No heap');
+    for (const command of refused) backend.answer(`HeapProfiler.${command}TrackingHeapObjects`, 'No heap');
     expect([sidebarRows(), panel.recordButton.toggled, errors().length]).toEqual([[], false, 1]);
     expect(sent('stopTrackingHeapObjects')).toEqual([]);
     expect(startRecording().title).toBe('Recording…');

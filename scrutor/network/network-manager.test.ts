@@ -68,7 +68,7 @@ test('who waits for a body when the connection closes hears why; until then one 
   for (const request of Velsor.networkLog.requests) request.requestContent(heard);
   expect(whenClosed).toHaveBeenCalledTimes(listeners.length);
   for (const close of listeners) close();
-  backend.answerAlways('Network.getResponseBody', 'websocket_closed');
+  backend.answerAll('Network.getResponseBody', 'websocket_closed');
   expect(heard.mock.calls).toEqual(Array(2).fill([null, 'websocket_closed']));
 });
 
@@ -311,7 +311,7 @@ test('content that does not suit its use is noted in the console, and so are the
   ]);
 });
 
-test('the domain is enabled, and the cache as the setting says, also after a refusal', () => {
+test('the domain is enabled, and the cache as the setting says', () => {
   expect(backend.sent('Network.enable')).toHaveLength(1);
   expect(backend.sent('Network.setCacheDisabled')).toHaveLength(0);
   settings.cacheDisabled.set(true);
@@ -322,7 +322,5 @@ test('the domain is enabled, and the cache as the setting says, also after a ref
     'Network.enable',
     'Network.setCacheDisabled',
   ]);
-  backend.refuse('Network.setCacheDisabled', 'Busy');
-  expect(backend.sent('Network.setCacheDisabled')).toHaveLength(1);
   settings.cacheDisabled.set(false);
 });

@@ -1,4 +1,3 @@
-import { askAgain } from '../foundation/ask-again.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
@@ -51,13 +50,9 @@ export class NetworkManager extends VelsorObject<NetworkManagerEvents> {
     super();
     NetworkAgent.enable();
     const switchCache = (isDisabled: boolean) =>
-      askAgain<[]>(
-        reply => NetworkAgent.setCacheDisabled(isDisabled, reply),
-        error => {
-          if (error) Velsor.showErrorMessage(UIString('The cache could not be switched: %s', error));
-        },
-        () => isDisabled === settings.cacheDisabled.get(),
-      );
+      NetworkAgent.setCacheDisabled(isDisabled, error => {
+        if (error) Velsor.showErrorMessage(UIString('The cache could not be switched: %s', error));
+      });
     if (settings.cacheDisabled.get()) switchCache(true);
     settings.cacheDisabled.addChangeListener(({ data }) => switchCache(data));
   }

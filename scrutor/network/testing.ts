@@ -21,8 +21,6 @@ export class TestBackend {
   readonly commands: Command[] = [];
 
   constructor() {
-    // What earlier tests have asked would be asked again in the midst of this one.
-    ScrutorBackend['_callbacks'].clear();
     ScrutorFrontendHost.sendMessageToBackend = message => this.commands.push(JSON.parse(message));
   }
 
@@ -45,8 +43,8 @@ export class TestBackend {
     this._reply(method, { error: { code: -32000, message, data } });
   }
 
-  /** However often it is sent again. */
-  answerAlways(method: string, result: object | string = {}): void {
+  /** All commands of that name, also those that an answer brings about. */
+  answerAll(method: string, result: object | string = {}): void {
     while (this.sent(method).length) this.answer(method, result);
   }
 
@@ -88,12 +86,9 @@ export function startModels(): TestBackend {
   Velsor.console = new ConsoleModel();
   Velsor.networkManager = new NetworkManager();
   Velsor.resourceTreeModel = new ResourceTreeModel(Velsor.networkManager);
-  // What the model asks when it is made concerns the debugger's own tests alone, and would be asked again in the midst of
-  // others.
-  const { enableDebugger } = DebuggerModel.prototype;
-  DebuggerModel.prototype.enableDebugger = () => {};
   Velsor.debuggerModel = new DebuggerModel();
-  DebuggerModel.prototype.enableDebugger = enableDebugger;
+  // What the debugger's model sends when it is made concerns its own tests alone.
+  backend.commands.splice(-2);
   Velsor.networkLog = new NetworkLog();
   return backend;
 }

@@ -58,7 +58,7 @@ test('a preview tells both sizes of a scaled picture, and there is none without 
   ];
   const content = btoa('<svg xmlns="http://www.w3.org/2000/svg" width="4" height="2"/>');
   backend.answer('Page.getResourceContent', { content, base64Encoded: true });
-  backend.answerAlways('Page.getResourceContent', 'No');
+  backend.answer('Page.getResourceContent', 'No');
   expect(await Promise.all(previews)).toEqual([
     '4 × 2 pixels',
     '8 × 4 pixels (Natural: 4 × 2 pixels)',

@@ -366,7 +366,7 @@ test('an object that the page does not hand out says so, and is asked for again 
   };
   const refusal = 'Could not find object with given id';
   const section = open(RemoteObject.fromPayload(object));
-  backend.answerAlways('Runtime.getProperties', refusal);
+  backend.answerAll('Runtime.getProperties', refusal);
   expect(rowsOf(section)).toEqual([expect.stringContaining('cannot be read')]);
   section.collapse();
   section.expand();
@@ -375,7 +375,7 @@ test('an object that the page does not hand out says so, and is asked for again 
 
   const inner = row(section, 'inner');
   inner.expand();
-  backend.answerAlways('Runtime.getProperties', refusal);
+  backend.answerAll('Runtime.getProperties', refusal);
   expect(texts(inner)).toEqual([expect.stringContaining('cannot be read')]);
   inner.collapse();
   inner.expand();

@@ -90,69 +90,6 @@ test('a reply hands its fields over in their registered order', () => {
   ]);
 });
 
-test('what only asks is sent again when it is refused or its answer is empty, but not for ever; an order is not, nor what start-up waits for or the phone takes for a sign', () => {
-  const refusal = { error: { code: -32000, message: 'Busy' } };
-  const callback = vi.fn();
-  const methods = () => sent.splice(0).map(({ method }) => method);
-  PageAgent.enable(callback);
-  for (const reply of [refusal, { result: {} }]) answer(reply);
-  expect([methods(), callback.mock.lastCall]).toEqual([['Page.enable', 'Page.enable'], [null]]);
-
-  PageAgent.getNavigationHistory(callback);
-  for (const reply of [refusal, { result: {} }, { result: { currentIndex: 0 } }]) answer(reply);
-  expect([methods().length, callback.mock.lastCall]).toEqual([3, [null, 0, undefined]]);
-
-  PageAgent.getNavigationHistory(callback);
-  for (let attempt = 0; attempt < 4; attempt++) answer(refusal);
-  expect([methods().length, callback.mock.lastCall]).toEqual([4, ['Busy']]);
-
-  const { canClearBrowserCache, canClearBrowserCookies } = NetworkAgent;
-  for (const send of [
-    PageAgent.reload,
-    WorkerAgent.canInspectWorkers,
-    canClearBrowserCache,
-    canClearBrowserCookies,
-  ]) {
-    callback.mockClear();
-    send(callback);
-    answer(refusal);
-    expect([methods().length, callback.mock.calls.length]).toEqual([1, 1]);
-  }
-});
-
-test('a question whose answer is lost is asked again within ten seconds, and the first answer counts, however late', () => {
-  vi.useFakeTimers();
-  try {
-    const callback = vi.fn();
-    const nothingPending = vi.fn();
-    PageAgent.getResourceTree(callback);
-    NetworkAgent.getResponseBody('1', callback);
-    PageAgent.reload(callback);
-    const [tree, ...others] = sent.splice(0);
-    // Nothing is on the screen before this one is answered.
-    WorkerAgent.canInspectWorkers();
-    sent.splice(0);
-    vi.advanceTimersByTime(10_000);
-    expect(sent.map(({ method }) => method)).toEqual(['Page.getResourceTree', 'Worker.canInspectWorkers']);
-    answer({ result: { result: false } });
-    ScrutorBackend.dispatch({ id: tree.id, result: { frameTree: 'late' } });
-    answer({ result: { frameTree: 'second' } });
-    expect(callback.mock.calls).toEqual([[null, 'late']]);
-    for (const { id } of others) ScrutorBackend.dispatch({ id, result: { body: '' } });
-    ScrutorBackend.runAfterPendingDispatches(nothingPending);
-    expect(nothingPending).toHaveBeenCalled();
-
-    PageAgent.getResourceTree(callback);
-    vi.advanceTimersByTime(3_600_000);
-    expect(sent).toHaveLength(2 + 4);
-    expect(vi.getTimerCount()).toBe(0);
-    answer({ result: { frameTree: 'last' } });
-    expect(callback).toHaveBeenLastCalledWith(null, 'last');
-  } finally {
-    vi.useRealTimers();
-  }
-});
-
 test('what waits for pending replies runs after the last callback, even if that one throws', () => {
   const order: string[] = [];
   ScrutorBackend.runAfterPendingDispatches(() => order.push('nothing pending'));
@@ -166,9 +103,7 @@ test('what waits for pending replies runs after the last callback, even if that 
   ScrutorBackend.runAfterPendingDispatches(() => order.push('second script'));
   ScrutorBackend.dispatch({ id: second.id, result: {} });
   ScrutorBackend.dispatch({ id: 'unknown', result: {} });
-  expect(() => ScrutorBackend.dispatch({ id: first.id, result: { result: true } })).toThrow(
-    'from the callback',
-  );
+  expect(() => ScrutorBackend.dispatch({ id: first.id, result: {} })).toThrow('from the callback');
   expect(order).toEqual(['nothing pending', 'callback', 'first script', 'second script']);
 });
 

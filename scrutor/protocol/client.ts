@@ -1,4 +1,3 @@
-import { mostAttempts, waitForAnswer } from '../foundation/ask-again.ts';
 import { safely } from '../foundation/safely.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
 import { postTask } from '../host/post-task.ts';
@@ -218,45 +217,7 @@ export class ScrutorBackendClass {
   }
 
   private _send(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    if (command.repetition) this._sendUntilAnswered(command, params, callback);
-    else this._sendOnce(this.nextCallbackId(), command, params, callback);
-  }
-
-  /** What is refused or lost would stay out of view, or silent, often for as long as the window is open. */
-  private _sendUntilAnswered(command: CommandDescription, params?: object, callback?: ReplyCallback): void {
-    const ids: number[] = [];
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const send = () => {
-      const wait = waitForAnswer(ids.length);
-      const id = this.nextCallbackId();
-      ids.push(id);
-      const sendAgain = () => {
-        if (this._callbacks.has(id)) send();
-      };
-      if (command.repetition !== 'again' && ids.length < mostAttempts) timer = setTimeout(sendAgain, wait);
-      this._sendOnce(id, command, params, (error, ...fields) => {
-        clearTimeout(timer);
-        const isEmpty = fields.length > 0 && fields.every(field => field === undefined);
-        const mayAskAgain =
-          command.repetition !== 'late' && ids.length < mostAttempts && !this.isConnectionClosed;
-        if ((error || isEmpty) && mayAskAgain) {
-          send();
-          return;
-        }
-        // What else may come is late, and no longer waited for.
-        for (const other of ids) if (other !== id) this._callbacks.delete(other);
-        callback?.(error, ...fields);
-      });
-    };
-    send();
-  }
-
-  private _sendOnce(
-    id: number,
-    command: CommandDescription,
-    params?: object,
-    callback?: ReplyCallback,
-  ): void {
+    const id = this.nextCallbackId();
     this._callbacks.set(id, { command, callback, sentAt: this.dumpScrutorTimeStats ? performance.now() : 0 });
     if (this.isConnectionClosed) {
       postTask(() => this._settle({ id, error: closedError }));

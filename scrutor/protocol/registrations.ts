@@ -1,4 +1,4 @@
-import type { Registration, Repetition } from './schema.ts';
+import type { Registration } from './schema.ts';
 
 /** One domain, in the notation that `registry.ts` describes. */
 interface DomainTable {
@@ -14,7 +14,7 @@ export function* registrationsOf(table: Readonly<Record<string, DomainTable>>): 
       yield { kind: 'enumeration', domain, name, members };
     }
     for (const [name, signature] of Object.entries(commands)) {
-      const [parameters, reply, repetition] = parse(signature);
+      const [parameters, reply] = parse(signature);
       const errorData = reply[0] === 'error.data';
       yield {
         kind: 'command',
@@ -23,7 +23,6 @@ export function* registrationsOf(table: Readonly<Record<string, DomainTable>>): 
         parameters: parameters.map(parameter),
         reply: errorData ? reply.slice(1) : reply,
         errorData,
-        ...(repetition && { repetition }),
       };
     }
     for (const [name, signature] of Object.entries(events)) {
@@ -32,10 +31,10 @@ export function* registrationsOf(table: Readonly<Record<string, DomainTable>>): 
   }
 }
 
-/** `ask (a, b): c` gives the two lists, and the word before them if there is one. */
-function parse(signature: string): [string[], string[], Repetition | undefined] {
-  const [, repetition, parameters, reply = ''] = /^(?:(\w+) )?\((.*?)\)(?:: (.*))?$/s.exec(signature)!;
-  return [list(parameters), list(reply), repetition as Repetition | undefined];
+/** `(a, b): c` gives the two lists. */
+function parse(signature: string): [string[], string[]] {
+  const [parameters, reply = ''] = signature.slice(1).split(')');
+  return [list(parameters), list(reply.slice(1))];
 }
 
 function list(text: string): string[] {

@@ -8,11 +8,7 @@ import { ApplicationCache, Database, DOMStorage, FileSystem, IndexedDB } from '.
  * Everything that the front-end can say to its backend and hear from it, written as it is called:
  *
  * - a command as `(parameters): reply fields`, `?` for what may be left out, `object` for records and lists.
- *   Where the reply begins with `error.data`, the callback receives what the error carries beside its text.
- *   `ask` stands before what only asks, and is sent again when it is refused, answered with nothing or not answered
- *   in time; a late answer counts. `again` stands before what is not sent again for being late: its answer may be
- *   large, come in pieces, or tell the phone to begin anew. `late` stands before what is sent again for nothing else:
- *   a refusal counts at once;
+ *   Where the reply begins with `error.data`, the callback receives what the error carries beside its text;
  * - an event as `(parameters)`, in the order in which its dispatcher receives them;
  * - an enumeration as its members with their texts on the wire.
  */

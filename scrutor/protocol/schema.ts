@@ -12,12 +12,7 @@ export interface CommandDescription {
   reply: readonly string[];
   /** Whether the callback receives the error's `data` before the fields. */
   errorData: boolean;
-  /** Nothing for an order, and for what would do harm if it came twice. */
-  repetition?: Repetition;
 }
-
-/** When a command is sent again: after a refusal or an empty answer, when no answer comes, or for both reasons. */
-export type Repetition = 'again' | 'late' | 'ask';
 
 export interface Parameter {
   name: string;

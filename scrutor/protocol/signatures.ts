@@ -35,8 +35,8 @@ export interface Command<Signature> {
   ): void;
 }
 
-type Parameters<Signature> = Signature extends `${string}(${infer List})${string}` ? List : never;
-type Reply<Signature> = Signature extends `${string}(${string}): ${infer List}` ? Unknowns<Split<List>> : [];
+type Parameters<Signature> = Signature extends `(${infer List})${string}` ? List : never;
+type Reply<Signature> = Signature extends `(${string}): ${infer List}` ? Unknowns<Split<List>> : [];
 type Fields<Signature> = Unknowns<Split<Parameters<Signature>>>;
 type Unknowns<Names extends string[]> = { [Index in keyof Names]: unknown };
 

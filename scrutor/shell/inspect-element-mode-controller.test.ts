@@ -37,7 +37,7 @@ test('under a backend that answers everything with nothing the button stays off,
   const controller = new InspectElementModeController();
   const { element } = controller.toggleSearchButton;
   element.click();
-  backend.answerAlways('DOM.getDocument');
+  backend.answer('DOM.getDocument');
   backend.answer('DOM.setInspectModeEnabled');
   expect([controller.enabled(), element.disabled]).toEqual([false, true]);
   new TestPage(backend, '').load();

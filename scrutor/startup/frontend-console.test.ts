@@ -14,7 +14,6 @@ test('what is said before there is a console stands in it as soon as there is on
   showErrorMessage('second');
   vi.advanceTimersByTime(5000);
   startModels();
-  const timersBefore = vi.getTimerCount();
   expect([shown(), revealViewInDrawer.mock.calls]).toEqual([[], []]);
   vi.advanceTimersByTime(1000);
   const early = [
@@ -24,7 +23,7 @@ test('what is said before there is a console stands in it as soon as there is on
   expect([shown(), revealViewInDrawer.mock.calls]).toEqual([early, [['console']]]);
   log('third');
   expect(shown()).toEqual([...early, ['debug', 'third']]);
-  expect(vi.getTimerCount()).toBe(timersBefore - 1);
+  expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();
 });
 

@@ -87,11 +87,8 @@ export class TestPanel {
 
   /** Ahead of the older commands of that name. */
   answerNewest(method: string, result: object | string): void {
-    const older = this.backend.sent(method).length - 1;
-    while (this.backend.sent(method).length > older) {
-      this.backend.commands.reverse();
-      this.backend.answer(method, result);
-      this.backend.commands.reverse();
-    }
+    this.backend.commands.reverse();
+    this.backend.answer(method, result);
+    this.backend.commands.reverse();
   }
 }

@@ -8,7 +8,6 @@ import {
   sheetURL,
   stylePayload,
 } from '../css/testing.ts';
-import { longestWait } from '../foundation/edit-queue.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { PaneFixture } from './testing.ts';
 
@@ -167,17 +166,6 @@ describe('when it is rebuilt', () => {
     expect(panes.row('top')).not.toBe(before);
   });
 
-  test('styles that have not come for long are asked for again', () => {
-    panes = new PaneFixture('p { top: 0; }');
-    useFakeTimers();
-    const before = panes.row('top');
-    panes.pane.update(panes.page.node('b'), true);
-    panes.backend.commands.length = 0;
-    vi.advanceTimersByTime(longestWait);
-    panes.answerAll();
-    expect(panes.row('top')).not.toBe(before);
-  });
-
   test('events that bear on the element rebuild at once, then at most every 250 ms', () => {
     panes = new PaneFixture();
     useFakeTimers();
@@ -283,7 +271,7 @@ describe('the computed pane', () => {
     expect(settings.showInheritedComputedStyleProperties.get()).toBe(true);
   });
 
-  test('is asked for again after a reset, and not for ever after errors', () => {
+  test('is asked for again after a reset, and not after an error', () => {
     showComputed();
     panes.pane.update(panes.page.node('b'), true);
     panes.backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' });
@@ -293,7 +281,7 @@ describe('the computed pane', () => {
     panes.replies[getComputed] = 'No node';
     panes.answered.length = 0;
     panes.select('p');
-    expect([visibleRows(), panes.answered.filter(method => method === getComputed).length]).toEqual([[], 4]);
+    expect([visibleRows(), panes.answered.filter(method => method === getComputed).length]).toEqual([[], 1]);
   });
 
   test('and the inline style show also when they are answered after the rules', () => {

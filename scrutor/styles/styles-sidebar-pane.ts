@@ -2,8 +2,7 @@ import type { CSSRule } from '../css/records/css-rule.ts';
 import type { CSSStyleDeclaration } from '../css/records/css-style-declaration.ts';
 import type { MatchedStyles } from '../css/records/matched-styles.ts';
 import type { DOMNode } from '../dom/dom-node.ts';
-import { mostAttempts } from '../foundation/ask-again.ts';
-import { EditQueue, longestWait } from '../foundation/edit-queue.ts';
+import { EditQueue } from '../foundation/edit-queue.ts';
 import { briefWait, inTime } from '../foundation/in-time.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import type { TextRange } from '../foundation/text/text-range.ts';
@@ -77,8 +76,6 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _latestFetch: object | undefined;
   /** How often a sheet has got a text from here. */
   private _textReplacements = 0;
-  /** In a row, with the selected element's rules. */
-  private _lostReplies = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
   private _typeIntoNewRule: (() => void) | undefined;
   private _frameResizeTimer: number | undefined;
@@ -135,7 +132,6 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     if (node !== this.node) {
       this.marks.clear();
       this._typeIntoNewRule = undefined;
-      this._lostReplies = 0;
     }
     this.node = node;
     this._enableNodeButtons();
@@ -242,12 +238,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
       if (isCurrent) show();
       done();
       if (isCurrent && isComputedStyleDue) this._askForComputedStyleAgain();
-      if (matched) this._lostReplies = 0;
     });
-    setTimeout(() => {
-      const isLost = !show && fetch === this._latestFetch && node === this.node;
-      if (isLost && ++this._lostReplies < mostAttempts) this._pacer.request();
-    }, longestWait);
   }
 
   private _fetchOrder(node: DOMNode, done: () => void): void {

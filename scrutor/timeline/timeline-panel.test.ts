@@ -149,7 +149,7 @@ test('a refusal is told to who asked for the recording, and leaves a reload to b
   Velsor.showErrorMessage = showErrorMessage;
   for (const ask of [() => click(recordButton), reload]) {
     ask();
-    backend.answerAlways('Timeline.start', 'No timeline');
+    backend.answer('Timeline.start', 'No timeline');
     expect(find(recordButton).title).toBe('Record');
   }
   expect(showErrorMessage.mock.calls).toEqual([['Could not start recording: No timeline']]);

@@ -15,7 +15,7 @@ test('a node is shown as markup once the backend has named it, and as an object 
   const [known, unknown] = message.toMessageElement().querySelectorAll('.console-formatted-node');
   page.load();
   backend.answer('DOM.requestNode', { nodeId: page.id('p') });
-  backend.answerAlways('DOM.requestNode', 'No such node');
+  backend.answer('DOM.requestNode', 'No such node');
   expect(unknown.querySelector('.section .title')?.textContent).toBe('p#a');
   await expect
     .poll(() => known.querySelector('.single-node')?.textContent?.replaceAll('\u200b', ''))

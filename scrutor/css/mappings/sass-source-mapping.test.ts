@@ -128,17 +128,15 @@ test('a map that comes after an edit is not used, and none is kept for the next 
   expect(requested()).toEqual(['a.map']);
 });
 
-test('after a save the sheet is polled, also past a refusal, until it is as new as its source, then pushed and mapped anew', () => {
+test('after a save the sheet is polled until it is as new as its source, then pushed and mapped anew', () => {
   const link = addSheet('a');
   answerMap();
   saveSource();
-  backend.refuse(load, 'Not now');
   answerFile(savedAt);
   vi.advanceTimersByTime(1000);
   expect(backend.sent(load)[0].params!.requestHeaders).toEqual({
     'if-modified-since': 'Wed, 31 Dec 2025 23:59:59 GMT',
   });
-  backend.refuse(load, 'Not now');
   backend.answer(load, { statusCode: 304 });
   vi.advanceTimersByTime(1000);
   answerFile(savedAt - 1000);

@@ -97,7 +97,7 @@ test('a value that is tried out and taken back leaves neither a revision nor som
     backend.answer('CSS.setPropertyText', { style: stylePayload(`top: ${top};`) });
   };
   const read = (top: string) => {
-    backend.answerAlways('CSS.getStyleSheetText', { text: `a { top: ${top} }` });
+    backend.answer('CSS.getStyleSheetText', { text: `a { top: ${top} }` });
     return [main.content(), main.history.length, main.hasUnsavedCommittedChanges()];
   };
   // Also when the file has got the text meanwhile.
@@ -238,27 +238,6 @@ test.each([
     expect(vi.mocked(Velsor.log).mock.calls).toEqual(warnings);
   },
 );
-
-test.each([
-  ['the page', () => backend.report('CSS.styleSheetChanged', { styleSheetId: 'main' })],
-  ['the Styles pane', () => editStyleSheet(backend, 'main', true)],
-])('a text that %s has changed is asked for again when it is refused, but not for ever', (_who, change) => {
-  main.requestContent(() => {});
-  change();
-  vi.advanceTimersByTime(200);
-  backend.refuse('CSS.getStyleSheetText', 'Not now');
-  vi.advanceTimersByTime(1000);
-  backend.answer('CSS.getStyleSheetText', { text: 'a { top: 0 }' });
-  expect(main.content()).toBe('a { top: 0 }');
-
-  change();
-  for (let wait = 0; wait < 9; wait++) {
-    vi.advanceTimersByTime(1000);
-    for (const _ of reread()) backend.refuse('CSS.getStyleSheetText', 'Not now');
-  }
-  vi.advanceTimersByTime(9000);
-  expect(reread()).toEqual([]);
-});
 
 test('the push of one sheet does not hide the change of another', () => {
   main.addRevision('a { top: 0 }');
@@ -415,16 +394,13 @@ test('added rules and sheets that name themselves get a file, to which messages 
 });
 
 test.each([
-  ['is refused once', () => backend.refuse('CSS.getStyleSheetText', 'Not now')],
+  ['is refused', () => backend.refuse('CSS.getStyleSheetText', 'Not now')],
   ['never comes', () => backend.commands.splice(0)],
 ])(
   'a file on the disk with a text of its own is not replaced unasked when the loaded one %s',
   async (_, lose) => {
     const { files, confirm } = await openMappedFile('worked on');
     lose();
-    if (backend.sent('CSS.getStyleSheetText').length)
-      backend.answer('CSS.getStyleSheetText', { text: 'a {}' });
-
     editStyleSheet(backend, 'main', true);
     backend.answer('CSS.getStyleSheetText', { text: 'a { top: 0 }' });
     await expect.poll(() => confirm.mock.calls.length).toBe(1);

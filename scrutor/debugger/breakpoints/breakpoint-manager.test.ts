@@ -79,31 +79,18 @@ test.for([
   set(2);
   acceptBreakpoint(backend, '1');
   set(1);
-  if (typeof reply === 'string') backend.answerAlways('Debugger.setBreakpointByUrl', reply);
-  else backend.answer('Debugger.setBreakpointByUrl', reply);
+  backend.answer('Debugger.setBreakpointByUrl', reply);
   expect([shown(), stored()]).toEqual([places, lines.map(line => `${url}:${line}`)]);
   expect(vi.mocked(Velsor.showErrorMessage).mock.calls.flat()).toEqual(
     reason ? [`The breakpoint at app.js:2 could not be set: ${reason}`] : [],
   );
 });
 
-test('one refusal changes nothing: the old breakpoint goes, and the one with a condition takes its place', () => {
-  const breakpoint = set(1);
-  const id = acceptBreakpoint(backend, '1');
-  breakpoint.setCondition('n > 1');
-  backend.refuse('Debugger.removeBreakpoint', 'Busy');
-  backend.refuse('Debugger.setBreakpointByUrl', 'The place is taken');
-  expect([removals(), requests().map(request => request!.condition)]).toEqual([[id], ['n > 1']]);
-  acceptBreakpoint(backend, '1');
-  expect(shown()).toEqual(['app.js:1:0']);
-  expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
-});
-
 test('one that the backend keeps although it was removed is told of', () => {
   const breakpoint = set(1);
   acceptBreakpoint(backend, '1');
   breakpoint.remove();
-  backend.answerAlways('Debugger.removeBreakpoint', 'Busy');
+  backend.answer('Debugger.removeBreakpoint', 'Busy');
   expect(shown()).toEqual([]);
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
     'The breakpoint could not be removed: Busy',
@@ -309,7 +296,7 @@ test.for(['seen', 'not asked for yet'])(
     set(1);
     acceptBreakpoint(backend, '1');
     file.addRevision(`new();\n${text}`);
-    backend.answerAlways('Debugger.getScriptSource', { scriptSource: text });
+    backend.answer('Debugger.getScriptSource', { scriptSource: text });
     backend.answer('Debugger.setScriptSource');
     expect([shown(), stored()]).toEqual([[`${file.name()}:2:0`], [`${file.url}:2`]]);
     expect(requests().at(-1)).toMatchObject({ lineNumber: 2 });
@@ -436,7 +423,7 @@ test('two that the next page puts on one line are both kept', () => {
   settle('1');
   reloadPage(backend);
   file = loadScript(backend, '2', url, text);
-  backend.answerAlways('Debugger.removeBreakpoint');
+  backend.answer('Debugger.removeBreakpoint');
   while (requests().length) acceptBreakpoint(backend, '2', 2);
   expect([shown(), stored()]).toEqual([['app.js:2:0', 'app.js:2:0'], [1, 2].map(line => `${url}:${line}`)]);
 });

@@ -396,18 +396,6 @@ describe('a script with a source map', () => {
     expect(source.hasSourceMapping()).toBe(false);
   });
 
-  test('shows as its source also when the map was refused at first; the backend is not asked for ever', () => {
-    parseCompiled('1');
-    const places = follow('1', 0);
-    backend.refuse('Network.loadResourceForFrontend', 'Not now');
-    deliver();
-    expect(places).toEqual(['app.js:0:0', 'app.ts:5:0']);
-
-    parseScript(backend, '2', url, { sourceMapURL: 'maps/other.map' });
-    for (let request = 0; request < 4; request++) backend.refuse('Network.loadResourceForFrontend', 'Never');
-    expect(fetches()).toEqual([]);
-  });
-
   test.for([
     ['the text that was compiled', 'a();', undefined],
     ['no text', undefined, undefined],

@@ -50,8 +50,8 @@ export class SourceMap {
   }
 
   /**
-   * The backend fetches it, once there is a page. `compiledURL` is that of the generated text. Null when it cannot be had;
-   * a refusal alone does not mean that, since without the map the breakpoints in its sources would stop nothing.
+   * The backend fetches it, once there is a page. `compiledURL` is that of the generated text. Null when it cannot be
+   * had.
    */
   static load(sourceMapURL: string, compiledURL: string, callback: (map: SourceMap | null) => void): void {
     const { resourceTreeModel } = Velsor;

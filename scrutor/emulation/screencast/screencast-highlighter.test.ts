@@ -72,19 +72,6 @@ test('one box is asked for at a time, and only that of the highlighted node is d
   expect([reds(mirror), title(mirror)]).toEqual([[1, 1, tints[2], 1], 'i60 × 61']);
 });
 
-test('a refused box is asked for again until another node is highlighted', async () => {
-  const mirror = await showMirror();
-  const refuse = () => {
-    mirror.backend.refuse('DOM.getBoxModel', 'No box');
-    return mirror.sent('DOM.getBoxModel');
-  };
-  const [p, b] = ['p', 'b'].map(selector => mirror.page.id(selector));
-  Velsor.domAgent.highlightDOMNode(p);
-  expect(refuse()).toEqual([{ nodeId: p }]);
-  Velsor.domAgent.highlightDOMNode(b);
-  expect(refuse()).toEqual([{ nodeId: b }]);
-});
-
 test('picking: a move highlights, a click chooses, and the page feels neither', async () => {
   const mirror = await showMirror();
   const { backend, page } = mirror;
@@ -93,7 +80,7 @@ test('picking: a move highlights, a click chooses, and the page feels neither', 
   await mirror.showFrame(2, { pageScaleFactor: 2 });
   Velsor.domAgent.setInspectModeEnabled(true, false);
   for (const x of [10, 20, 31]) mirror.mouse('pointermove', x, 40);
-  for (let attempt = 0; attempt < 4; attempt++) backend.answer('DOM.getNodeForLocation', 'nothing there');
+  backend.answer('DOM.getNodeForLocation', 'nothing there');
   expect(mirror.sent('DOM.getNodeForLocation')).toEqual([{ x: 16, y: 20 }]);
   backend.answer('DOM.getNodeForLocation', { nodeId: page.id('b') });
   backend.answer('DOM.getBoxModel', { model });

@@ -1,6 +1,5 @@
 import type { DOMNode } from '../../dom/dom-node.ts';
 import type { DOMNodeHighlighter, HighlightConfig } from '../../dom/highlighter.ts';
-import { askAgain } from '../../foundation/ask-again.ts';
 import { EditQueue } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { DOMAgent } from '../../protocol/agents.ts';
@@ -89,22 +88,15 @@ export class ScreencastHighlighter implements DOMNodeHighlighter {
     this._repaint();
   }
 
-  /** What is not displayed has no box, and is refused each time: who points at something else does not wait for that. */
-  private _requestBox(highlight: Highlight, done: () => void): void {
-    const { nodeId, config } = highlight;
-    const answered = (error: string | null, payload?: unknown) => {
+  private _requestBox({ nodeId, config }: Highlight, done: () => void): void {
+    DOMAgent.getBoxModel(nodeId, (error, payload) => {
       done();
       if (nodeId !== this._highlight?.nodeId) return;
       const model = error ? undefined : boxModelOf(payload);
       if (model) this._box = { model, config };
       this._node = Velsor.domAgent.nodeForId(nodeId);
       this._repaint();
-    };
-    askAgain<[payload?: unknown]>(
-      reply => DOMAgent.getBoxModel(nodeId, reply),
-      answered,
-      () => this._highlight === highlight,
-    );
+    });
   }
 
   private _hover(point: Point, done: () => void): void {

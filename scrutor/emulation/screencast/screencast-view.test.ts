@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { Velsor } from '../../foundation/velsor.ts';
-import { mutationsOf, type TestBackend } from '../../network/testing.ts';
+import { mutationsOf } from '../../network/testing.ts';
 import { InspectElementModeController } from '../../shell/inspect-element-mode-controller.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
 import { frameOf, Mirror, startDevice } from './testing.ts';
@@ -12,13 +12,11 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-function switchesIn(commands: TestBackend['commands']): string[] {
-  return commands.flatMap(({ method }) => /^Page\.(\w+)Screencast$/.exec(method)?.[1] ?? []);
-}
-
 /** What the backend has been told of casting since the last call. */
 function takeSwitches({ backend }: Mirror): string[] {
-  return switchesIn(backend.commands.splice(0));
+  return backend.commands
+    .splice(0)
+    .flatMap(({ method }) => /^Page\.(\w+)Screencast$/.exec(method)?.[1] ?? []);
 }
 
 test('casts while it is shown, anew after resizing, and not without room', () => {
@@ -55,22 +53,6 @@ test('a recording pauses it under the glass pane, also one that ran before it wa
   expect([pane(), takeSwitches(mirror)]).toEqual([undefined, ['start']]);
   backend.report('Page.screencastVisibilityChanged', { visible: false });
   expect([pane(), takeSwitches(mirror)]).toEqual(['The tab is inactive', []]);
-});
-
-test('a refused start or stop is sent again, unless the other has been sent since', async () => {
-  const mirror = new Mirror(startDevice());
-  await mirror.casting();
-  const refuse = (name: string) => {
-    mirror.backend.refuse(`Page.${name}Screencast`, 'Not now');
-    return switchesIn(mirror.backend.commands);
-  };
-  expect([refuse('start'), refuse('stop'), refuse('start')]).toEqual([
-    ['stop', 'start'],
-    ['start'],
-    ['start'],
-  ]);
-  mirror.view.detach();
-  expect([refuse('start'), refuse('stop')]).toEqual([['stop'], ['stop']]);
 });
 
 test('a single frame is drawn; of a burst the first and the last are decoded, and none while hidden', async () => {

@@ -1,5 +1,4 @@
 import './screencast-view.css';
-import { askAgain } from '../../foundation/ask-again.ts';
 import { createChild, Size } from '../../foundation/page/elements.ts';
 import { consume, consumeEvent } from '../../foundation/page/events.ts';
 import { isComposing } from '../../foundation/page/keys.ts';
@@ -44,8 +43,7 @@ export class ScreencastView extends View {
   private readonly _gestures = new TouchGestures();
   private readonly _press = new PointerPress(this._picture.canvas);
   private readonly _glassPaneElement: HTMLElement;
-  /** There while the device is to send its screen; another one for each size. */
-  private _cast: object | undefined;
+  private _isCasting = false;
   private _timelineActive = Velsor.timelineManager.isStarted();
   private _profilerActive = Velsor.cpuProfilerModel.isRecordingProfile();
   private _targetInactive = false;
@@ -119,31 +117,20 @@ export class ScreencastView extends View {
   }
 
   private _startCasting(): void {
-    if (this._timelineActive || this._profilerActive || this._cast || !this.isShowing()) return;
+    if (this._timelineActive || this._profilerActive || this._isCasting || !this.isShowing()) return;
     const { width, height } = this._viewportDimensions();
     if (width < 0 || height < 0) return;
-    const cast = {};
-    this._cast = cast;
+    this._isCasting = true;
     // The browser's own measure of the display and of its zoom: with less, texts are blurred.
     const inPixels = (side: number) => Math.min(largestImageSide, Math.round(side * devicePixelRatio));
-    // The picture would stand still, and still take clicks.
-    askAgain<[]>(
-      reply => PageAgent.startScreencast('jpeg', imageQuality, inPixels(width), inPixels(height), reply),
-      undefined,
-      () => this._cast === cast,
-    );
+    PageAgent.startScreencast('jpeg', imageQuality, inPixels(width), inPixels(height));
     Velsor.domAgent.setHighlighter(this._highlighter);
   }
 
   private _stopCasting(): void {
-    if (!this._cast) return;
-    this._cast = undefined;
-    // Frames that nobody sees would fill the link, and show in the recording that this makes way for.
-    askAgain<[]>(
-      reply => PageAgent.stopScreencast(reply),
-      undefined,
-      () => !this._cast,
-    );
+    if (!this._isCasting) return;
+    this._isCasting = false;
+    PageAgent.stopScreencast();
     Velsor.domAgent.setHighlighter(null);
   }
 

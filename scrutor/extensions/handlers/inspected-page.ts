@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { keyOfIdentifier } from '../../foundation/page/keys.ts';
 import { experimentsSettings } from '../../foundation/settings/experiments.ts';
@@ -21,20 +20,16 @@ const httpToken = /^[\w!#$%&'*+.^`|~-]+$/;
 export function inspectedPageHandlers(pages: ExtensionPages) {
   /** By origin and lower-case name, as they were written. A header that was withdrawn keeps its place. */
   const extraHeaders = new Map<string, Map<string, [name: string, value: unknown]>>();
-  /** Of two extensions that set one header, the one that came later wins. */
-  const headersInForce = () => {
+  const sendHeaders = () => {
+    // Of two extensions that set one header, the one that came later wins.
     const all = new Map(
       [...extraHeaders.values()]
         .flatMap(ofOrigin => [...ofOrigin])
         .filter(([, [, value]]) => typeof value === 'string'),
     );
-    return Object.fromEntries(all.values());
+    const headers = Object.fromEntries(all.values());
+    NetworkAgent.setExtraHTTPHeaders(headers, logFailure('the request headers could not be changed'));
   };
-  const sendHeaders = () =>
-    askAgain(
-      reply => NetworkAgent.setExtraHTTPHeaders(headersInForce(), reply),
-      logFailure('the request headers could not be changed'),
-    );
   /** The origin that has set the user agent last, unless it is as the user has it. */
   let userAgentOwner: string | undefined;
   const sendUserAgent = (userAgent = Velsor.overridesSupport.userAgentInForce()) =>

@@ -144,17 +144,9 @@ test('headers and user agent of an extension end with the last of its pages', as
   expect(lastSent('Network.setUserAgentOverride')).toEqual({ userAgent: '' });
 });
 
-test('headers that are refused once are sent again, with those that have come since', async () => {
-  for (const name of ['A', 'B'])
-    await page.send('addRequestHeaders', { extensionId: 'x', headers: { [name]: '1' } });
-  backend.refuse('Network.setExtraHTTPHeaders', 'Busy');
-  expect(lastSent('Network.setExtraHTTPHeaders')).toEqual({ headers: { A: '1', B: '1' } });
-  expect(backend.sent('Network.setExtraHTTPHeaders')).toHaveLength(2);
-});
-
 test('headers and a user agent that the page goes without are logged', async () => {
   await page.send('addRequestHeaders', { extensionId: 'x', headers: { A: '1' } });
-  backend.answerAlways('Network.setExtraHTTPHeaders', 'Busy');
+  backend.answer('Network.setExtraHTTPHeaders', 'Busy');
   await page.ask('reload', { options: { userAgent: 'Own' } });
   backend.refuse('Network.setUserAgentOverride', 'Busy');
   expect(vi.mocked(console.log).mock.calls.flat()).toEqual([

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { HeapProfilerAgent, registerHeapProfilerDispatcher } from '../../protocol/agents.ts';
 import { isRecord, listOf, numberOf, textOf } from '../../protocol/foreign.ts';
 import type { Dispatcher } from '../../protocol/signatures.ts';
@@ -43,20 +42,13 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
     HeapProfilerAgent.takeHeapSnapshot(true, error => this._requests.answered(request, error));
   }
 
-  /**
-   * A recording ends with a snapshot; one refusal does not cost it, unless `isRecording` tells of the next one by then.
-   * The callback runs at the reply, after the recording's last statistics.
-   */
-  stopTrackingHeapObjects(request: SnapshotRequest, isRecording: () => boolean, callback: () => void): void {
+  /** A recording ends with a snapshot. The callback runs at the reply, after the recording's last statistics. */
+  stopTrackingHeapObjects(request: SnapshotRequest, callback: () => void): void {
     this._requests.add(request);
-    askAgain<[]>(
-      reply => HeapProfilerAgent.stopTrackingHeapObjects(true, reply),
-      error => {
-        this._requests.answered(request, error);
-        callback();
-      },
-      () => this._requests.isWaiting(request) && !isRecording(),
-    );
+    HeapProfilerAgent.stopTrackingHeapObjects(true, error => {
+      this._requests.answered(request, error);
+      callback();
+    });
   }
 
   reportHeapSnapshotProgress(done: unknown, total: unknown): void {

@@ -30,10 +30,6 @@ export class SnapshotRequests {
     return this._waiting.keys().next().value;
   }
 
-  isWaiting(request: SnapshotRequest): boolean {
-    return this._waiting.has(request);
-  }
-
   add(request: SnapshotRequest): void {
     this._waiting.set(request, 'sent');
   }
@@ -41,7 +37,7 @@ export class SnapshotRequests {
   /** For the reply to the request's command. A good one may come before the record, but not long before it. */
   answered(request: SnapshotRequest, error: string | null): void {
     if (error) this._refuse(request, error);
-    else if (this.isWaiting(request)) {
+    else if (this._waiting.has(request)) {
       this._waiting.set(request, 'answered');
       this._refuseLostBefore(request);
       setTimeout(() => this._refuse(request, incompleteReply), longestWait);

@@ -110,10 +110,8 @@ export class TrackingHeapSnapshotProfileType extends HeapSnapshotProfileType {
 
   private _stopRecording(header: HeapProfileHeader): void {
     this._stopping.add(header);
-    Velsor.heapProfilerDispatcher.stopTrackingHeapObjects(
-      this._requestFor(header),
-      () => this.isRecording,
-      () => this._stopping.delete(header),
+    Velsor.heapProfilerDispatcher.stopTrackingHeapObjects(this._requestFor(header), () =>
+      this._stopping.delete(header),
     );
     this._leaveRecording();
   }

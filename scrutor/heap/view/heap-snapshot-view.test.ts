@@ -205,13 +205,11 @@ test('a row of a file is revealed in that file, and the backend hears nothing of
   view().retainmentDataGrid.rootNode.children[0].select();
   const inspected = () => backend.sent('Console.addInspectedHeapObject').map(({ params }) => params);
   expect(inspected()).toEqual([{ heapObjectId: 11 }, { heapObjectId: 5 }]);
-  for (const _ of [11, 5]) backend.refuse('Console.addInspectedHeapObject', 'Busy');
-  expect(inspected()).toEqual([{ heapObjectId: 5 }]);
 
   await openFile('saved', { Stored: 11 });
   expect(optionsOf('base')).toEqual(['S1', '[saved]']);
   await selectObject('Stored', 11);
-  expect(inspected()).toHaveLength(1);
+  expect(inspected()).toHaveLength(2);
   const { dataGrid, retainmentDataGrid } = view();
   expect([menuOf(dataGrid, 'Stored').labels, menuOf(dataGrid, 'Stored @11', 1).labels]).toEqual([[], []]);
   expect(menuOf(retainmentDataGrid, 'Stored in Owner @5').labels).toEqual([
@@ -402,6 +400,6 @@ test('resting on an object asks the backend for it, and says so when that has no
   const asked = () => backend.sent('HeapProfiler.getObjectByHeapObjectId');
   await expect.poll(() => asked().length).toBe(1);
   expect(asked()[0].params).toEqual({ objectId: '11', objectGroup: 'popover' });
-  backend.answerAlways('HeapProfiler.getObjectByHeapObjectId');
+  backend.answer('HeapProfiler.getObjectByHeapObjectId');
   expect(document.querySelector('.popover')!.textContent).toBe('"Preview is not available"');
 });

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { consume } from '../../foundation/page/events.ts';
 import { columnOf, type DataGridNode, rowOf } from '../../grids/table/data-grid-node.ts';
 import { ObjectPopoverHelper } from '../../objects/object-popover-helper.ts';
@@ -20,7 +19,6 @@ const numberCells = '.count-column, .shallowSize-column, .retainedSize-column';
  */
 export class RowActions {
   private readonly _popoverHelper: ObjectPopoverHelper<HTMLElement>;
-  private _inspected: HeapSnapshotGenericObjectNode | undefined;
 
   constructor(
     private readonly _panel: ProfilesPanel,
@@ -45,14 +43,7 @@ export class RowActions {
   /** Makes the object the one that the backend's console calls the inspected one. */
   reportInspected(row: DataGridNode | undefined): void {
     const object = this._liveObjectRow(row);
-    if (!object) return;
-    this._inspected = object;
-    // Until the backend has taken it, `$0` is another one.
-    askAgain(
-      reply => ConsoleAgent.addInspectedHeapObject(object.snapshotNodeId, reply),
-      undefined,
-      () => object === this._inspected,
-    );
+    if (object) ConsoleAgent.addInspectedHeapObject(object.snapshotNodeId);
   }
 
   /** Only the cell with an object's name has items. */

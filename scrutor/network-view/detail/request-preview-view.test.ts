@@ -84,7 +84,7 @@ test('a refusal is no empty answer: it shows its reason, and the next look asks 
   const view = showAlone(new NetworkItemView(request));
   for (const tab of ['preview', 'response']) {
     view.selectTab(tab);
-    backend.answerAlways('Network.getResponseBody', 'busy');
+    backend.answer('Network.getResponseBody', 'busy');
     expect(view.visibleView!.element.textContent).toBe('The content could not be loaded: busy');
   }
   view.selectTab('preview');
@@ -122,7 +122,7 @@ test.for([
   [{ type: XHR, statusCode: 204 }, 'No data', 'This request has no response data available.'],
 ] as const)('a response that is no text says what it is: %j', ([fields, reply, text]) => {
   const view = showAlone(new RequestResponseView(requestWith(fields)));
-  backend.answerAlways('Network.getResponseBody', reply);
+  backend.answer('Network.getResponseBody', reply);
   expect(view.element.textContent).toBe(text);
 });
 

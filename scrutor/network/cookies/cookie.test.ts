@@ -148,7 +148,7 @@ test('the store answers with cookies, or with its error where somebody asks for 
   const answers: unknown[] = [];
   const read = (cookies: Cookie[]) => answers.push(cookies.map(cookie => cookie.domain()));
   Cookies.getCookiesAsync(read, error => answers.push(error));
-  backend.answerAlways('Page.getCookies', 'no page');
+  backend.answer('Page.getCookies', 'no page');
   Cookies.getCookiesAsync(read);
   backend.answer('Page.getCookies', {
     cookies: [{ name: 'a', value: '1', domain: 'h', path: '/x', size: 2, secure: true }],

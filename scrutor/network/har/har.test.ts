@@ -82,11 +82,9 @@ test('an archive with bodies holds all that the format requires, whatever became
     body: `${png.slice(0, 5)}\r\n${png.slice(5)}\n`,
     base64Encoded: true,
   });
-  while (backend.sent('Network.getResponseBody').length) {
-    expect(chunks).toEqual([]);
-    backend.answer('Network.getResponseBody', 'evicted');
-    backend.answer('Network.getResponseBody', 'nothing there');
-  }
+  backend.answer('Network.getResponseBody', 'evicted');
+  expect(chunks).toEqual([]);
+  backend.answer('Network.getResponseBody', 'nothing there');
   await done;
 
   const har = JSON.parse(chunks.join(''));
@@ -172,7 +170,7 @@ test('when the bodies fill a file, no more are asked for, and the archive says w
   }
   const { chunks, done } = save(Velsor.networkLog.requests);
   // Of the first six the third passes the limit. Those that are under way by then are taken, too.
-  backend.answerAlways('Network.getResponseBody', { body: 'x'.repeat(1001) });
+  backend.answerAll('Network.getResponseBody', { body: 'x'.repeat(1001) });
   await done;
   const { log }: Har = JSON.parse(chunks.join(''));
   const comments = log.entries.map(({ response, comment }) => (response.content.text ? '' : comment));

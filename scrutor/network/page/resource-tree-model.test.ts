@@ -58,14 +58,18 @@ function log(level: 'error' | 'warning', url: string, repeatCount = 1): void {
   Velsor.console.addMessage(ConsoleMessage.create('network', level, 'text', 'log', url, 1, 1, repeatCount));
 }
 
-test.for(['Busy', {}])('a tree that is answered with %j is asked for again', reply => {
-  backend.answer('Page.getResourceTree', reply);
-  loadPage();
-  expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h']);
-});
+test.for(['Busy', {}])(
+  'a tree that is answered with %j is asked for again when the page has been parsed',
+  reply => {
+    backend.answer('Page.getResourceTree', reply);
+    backend.report('Page.domContentEventFired', { timestamp: 1 });
+    loadPage();
+    expect(Velsor.resourceTreeModel.securityOrigins).toEqual(['http://h']);
+  },
+);
 
 test('a backend without a page leaves an empty tree, and traffic goes on', () => {
-  backend.answerAlways('Page.getResourceTree', 'no page');
+  backend.answer('Page.getResourceTree', 'no page');
   finishRequest('1', 'http://h/x.css');
   backend.report('Page.frameNavigated', { frame: frame('main') });
   backend.report('Page.frameAttached', { frameId: 'x' });
@@ -231,7 +235,7 @@ test('a resource asks for its content once, unless it is refused, and searches i
   film.requestContent((content, refusal) => answers.push([content, refusal]));
   expect(backend.sent('Page.getResourceContent')).toHaveLength(1);
   expect(backend.commands.at(-1)!.params).toEqual({ frameId: 'main', url: 'http://h/film' });
-  backend.answerAlways('Page.getResourceContent', 'gone');
+  backend.answer('Page.getResourceContent', 'gone');
   film.requestContent(content => answers.push(content));
   backend.answer('Page.getResourceContent', { content: 'AA\r\n AA\n', base64Encoded: true });
   expect(answers).toEqual([null, [null, 'gone'], 'AAAA']);
@@ -242,7 +246,7 @@ test('a resource asks for its content once, unless it is refused, and searches i
   );
   backend.answer('Page.getResourceContent', { content: 'a\nb', base64Encoded: false });
   film.searchInContent('x', false, false, matches => answers.push(matches));
-  backend.answerAlways('Page.searchInResource', 'no');
+  backend.answer('Page.searchInResource', 'no');
   expect(answers.slice(3)).toEqual([[1], null]);
 });
 

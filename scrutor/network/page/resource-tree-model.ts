@@ -108,6 +108,10 @@ export class ResourceTreeModel extends VelsorObject<ResourceTreeModelEvents> {
     registerPageDispatcher(new PageDispatcher(this));
     PageAgent.enable();
     this._askForTree();
+    // While a page loads, the phone may refuse its tree.
+    this.addEventListener('DOMContentLoaded', () => {
+      if (!this._isTreeProcessed) this._askForTree();
+    });
   }
 
   private _askForTree(): void {

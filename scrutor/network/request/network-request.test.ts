@@ -181,14 +181,14 @@ test('a refused body is asked for again, and so is one that was let go; thumbnai
   const ask = () => request.requestContent((content, refusal) => answers.push(content ?? refusal));
   for (const reply of ['busy', {}, { body: 'here' }, 'gone']) {
     ask();
-    backend.answerAlways('Network.getResponseBody', reply);
+    backend.answer('Network.getResponseBody', reply);
     if (request.content) request.dropContent();
   }
   expect(answers).toEqual(['busy', 'The reply lacks what was asked for.', 'here', 'gone']);
 
   const heard = vi.fn();
   smallPicture(request).ask(heard);
-  backend.answerAlways('Network.getResponseBody', 'gone');
+  backend.answer('Network.getResponseBody', 'gone');
   smallPicture(request).ask(heard);
   expect(heard).toHaveBeenCalledTimes(2);
   expect(backend.sent('Network.getResponseBody')).toHaveLength(0);

@@ -54,7 +54,7 @@ test('breakpoints are listed by type, stored behind those of other pages, and to
 test('a breakpoint that the backend keeps although the user has removed it is told of', () => {
   Velsor.showErrorMessage = vi.fn();
   for (let time = 0; time < 2; time++) choose('p', 'Subtree modified');
-  backend.answerAlways('DOMDebugger.removeDOMBreakpoint', 'Busy');
+  backend.answer('DOMDebugger.removeDOMBreakpoint', 'Busy');
   expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith(
     'The breakpoint could not be changed: Busy',
   );

@@ -1,5 +1,4 @@
 import type { DOMDocument, DOMNode } from '../../dom/dom-node.ts';
-import { askAgain } from '../../foundation/ask-again.ts';
 import { NewestOnly } from '../../foundation/newest-only.ts';
 import { createChild } from '../../foundation/page/elements.ts';
 import { removeURLFragment } from '../../foundation/text/text.ts';
@@ -161,16 +160,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     const rows = [...this._entries.values()].sort((a, b) => b.type.localeCompare(a.type));
     this._addListElement(entry.row, rows.find(other => other.type < type)?.row);
     this._entries.set(id, entry);
-    if (enabled) this._send(entry, true, onReply);
-  }
-
-  /** Again after a refusal, as long as the list says so: nobody is told of those that are restored. */
-  private _send({ nodeId, type }: Entry, enabled: boolean, onReply?: OnReply): void {
-    askAgain<[]>(
-      reply => DOMDebuggerAgent[enabled ? 'setDOMBreakpoint' : 'removeDOMBreakpoint'](nodeId, type, reply),
-      onReply,
-      () => enabled === Boolean(this._entries.get(breakpointId(nodeId, type))?.enabled),
-    );
+    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(node.id, type, onReply);
   }
 
   private _fillRow(entry: Entry, node: DOMNode): void {
@@ -184,7 +174,9 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
 
   private _setEnabled(entry: Entry, enabled: boolean): void {
     entry.enabled = enabled;
-    this._send(entry, enabled, refusalReporter());
+    const onReply = refusalReporter();
+    if (enabled) DOMDebuggerAgent.setDOMBreakpoint(entry.nodeId, entry.type, onReply);
+    else DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type, onReply);
     this._saveBreakpoints();
   }
 
@@ -210,7 +202,7 @@ export class DOMBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     if (this._entries.get(id) !== entry) return;
     this._entries.delete(id);
     this._removeListElement(entry.row);
-    if (entry.enabled) this._send(entry, false, onReply);
+    if (entry.enabled) DOMDebuggerAgent.removeDOMBreakpoint(entry.nodeId, entry.type, onReply);
   }
 
   private _saveBreakpoints(): void {

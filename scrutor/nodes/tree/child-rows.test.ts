@@ -37,24 +37,19 @@ test('"Show All Nodes" keeps the rows that are there, whatever the page does mea
   ]);
 });
 
-test('children are asked for once, when their row is opened, and again after refusals', () => {
-  const { backend, page, listed, row } = openTree('<ul><li></li></ul><ol><li></li></ol>', { depth: 3 });
-  const textsBelow = (selector: string) => row(selector).children.map(textOf);
+test('children are asked for once, when their row is opened', () => {
+  const { backend, page, listed } = openTree('<ul><li></li></ul>', { depth: 3 });
   expect(listed('ul')).toEqual([]);
   expect(backend.sent('DOM.requestChildNodes')).toHaveLength(1);
   page.answerChildRequests();
   expect(listed('ul')).toEqual(['<li></li>', '</ul>']);
-  listed('ol');
-  backend.refuse('DOM.requestChildNodes', 'Not now');
-  page.answerChildRequests();
-  expect(textsBelow('ol')).toEqual(['<li></li>', '</ol>']);
 });
 
-test('a row whose children are refused again and again closes, and asks when it is opened the next time', () => {
+test('a row whose children are refused closes, and asks when it is opened the next time', () => {
   const { backend, page, listed, row } = openTree('<ol><li></li></ol>', { depth: 3 });
   const textsBelow = (selector: string) => row(selector).children.map(textOf);
   listed('ol');
-  for (let request = 0; request < 4; request++) backend.refuse('DOM.requestChildNodes', 'No');
+  backend.refuse('DOM.requestChildNodes', 'No');
   expect(backend.sent('DOM.requestChildNodes')).toEqual([]);
   expect([row('ol').expanded, textOf(row('ol'))]).toEqual([false, '<ol>…</ol>']);
   listed('ol');

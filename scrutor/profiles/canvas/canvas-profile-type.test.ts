@@ -18,7 +18,7 @@ describe('the switch', () => {
   test('nothing is captured until the backend has agreed', () => {
     const { panel, backend, types } = showProfiles(() => [new CanvasProfileType()]);
     switchButton(types[0]).click();
-    backend.answerAlways('Canvas.enable', 'No');
+    backend.answer('Canvas.enable', 'No');
     panel.toggleRecordButton();
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], true]);
     const { disabled, title } = panel.recordButton.element as HTMLButtonElement;
@@ -36,7 +36,7 @@ describe('the switch', () => {
     switchButton(types[0]).click();
     backend.answer('Canvas.enable');
     backend.answer('Canvas.enable');
-    backend.answerAlways('Canvas.hasUninstrumentedCanvases', answer);
+    backend.answer('Canvas.hasUninstrumentedCanvases', answer);
     expect([waiting(backend), launcherButton()!.disabled]).toEqual([[], false]);
     expect(panel.recordButton.element.matches(':enabled')).toBe(true);
     expect(backend.sent('Page.reload')).toHaveLength(reloads);
@@ -91,7 +91,7 @@ describe('a recording', () => {
     for (const end of [{ traceLog: { alive: false, totalAvailableCalls: 7 } }, 'No', {}]) {
       const { panel, backend } = showRecorder();
       backend.answer('Canvas.startCapturing', { traceLogId: 'a' });
-      backend.answerAlways('Canvas.getTraceLog', 'The view gets nothing');
+      backend.answer('Canvas.getTraceLog', 'The view gets nothing');
       vi.advanceTimersByTime(500);
       expect(waiting(backend)).toEqual(['getTraceLog(a, 0, 0)']);
       backend.answer('Canvas.getTraceLog', { traceLog: { alive: true, totalAvailableCalls: 7 } });
@@ -100,7 +100,7 @@ describe('a recording', () => {
       panel.toggleRecordButton();
       backend.answer('Canvas.stopCapturing');
       vi.advanceTimersByTime(500);
-      backend.answerAlways('Canvas.getTraceLog', end);
+      backend.answer('Canvas.getTraceLog', end);
       vi.advanceTimersByTime(5000);
       expect([sidebarRows(), waiting(backend)]).toEqual([['[Trace Log 1: Captured 7 calls]'], []]);
     }

@@ -190,7 +190,7 @@ describe('the replay', () => {
     expect(find('.canvas-replay-stage img').getAttribute('src')).toBe('data:,3');
 
     backend.answer('Canvas.replayTraceLog', 'No');
-    backend.answerAlways('Canvas.getResourceState', 'No');
+    backend.answer('Canvas.getResourceState', 'No');
     expect(find('.canvas-replay-info:not(.hidden)').textContent).toBe('Replay time: -');
     expect(find('.canvas-replay-stage img').checkVisibility({ visibilityProperty: true })).toBe(false);
   });

@@ -46,7 +46,7 @@ describe('a recording', () => {
     const { backend, toggle } = showCPU();
     toggle();
     for (const [close] of whenClosed.mock.calls) close();
-    backend.answerAlways('Profiler.stop', 'closed');
+    backend.answer('Profiler.stop', 'closed');
     expect(sidebarRows()).toEqual([]);
     expect(Velsor.showErrorMessage).toHaveBeenCalledExactlyOnceWith('No CPU profile was recorded: closed');
   });
@@ -63,16 +63,6 @@ describe('a recording', () => {
     toggle();
     backend.answer('Profiler.stop', { profile });
     expect(type.getProfile(2)!.protocolProfile()).toEqual(profile);
-    expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
-  });
-
-  test('whose stop is refused once is kept', () => {
-    const { backend, type, toggle } = showCPU();
-    toggle();
-    toggle();
-    backend.refuse('Profiler.stop', 'Busy');
-    backend.answer('Profiler.stop', { profile });
-    expect(type.getProfiles().map(({ title }) => title)).toEqual(['Profile 1']);
     expect(Velsor.showErrorMessage).not.toHaveBeenCalled();
   });
 
@@ -145,8 +135,7 @@ describe('a recording', () => {
     toggle();
     if (stopReply) toggle();
     backend.answer('Profiler.start', startReply);
-    if (typeof stopReply === 'string') backend.answerAlways('Profiler.stop', stopReply);
-    else if (stopReply) backend.answer('Profiler.stop', stopReply);
+    if (stopReply) backend.answer('Profiler.stop', stopReply);
     expect([sidebarRows(), launcherButton()!.textContent, methodsOf(backend)]).toEqual([[], 'Start', []]);
     expect([panel.recordButton.toggled, Velsor.cpuProfilerModel.isRecordingProfile()]).toEqual([
       false,

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { longestWait } from '../../foundation/edit-queue.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { userMetrics } from '../../foundation/user-metrics.ts';
@@ -77,7 +76,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
     });
   }
 
-  /** Only while recording. One refusal does not cost the recording, which would also go on unseen. */
+  /** Only while recording. */
   stopRecordingProfile(): void {
     const header = this._profileBeingRecorded!;
     this._setRecording(false);
@@ -86,7 +85,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
       header.sidebarElement.mainTitle = UIString('Profile %d', header.uid);
       this._answerOverdue(header);
     }, longestStop);
-    const answered = (error: string | null, profile?: unknown) => {
+    ProfilerAgent.stop((error, profile) => {
       clearTimeout(silence);
       if (!this.holds(header)) return;
       if (error || !isCPUProfile(profile)) {
@@ -99,12 +98,7 @@ export class CPUProfileType extends ProfileType<CPUProfileHeader> implements CPU
       header.sidebarElement.subtitle = '';
       this.completeProfile(header);
       this.panel._showProfile(header);
-    };
-    askAgain<[profile?: unknown]>(
-      reply => ProfilerAgent.stop(reply),
-      answered,
-      () => !this.isRecording,
-    );
+    });
   }
 
   consoleProfileFinished({ uid, title, profile }: ConsoleProfile): void {

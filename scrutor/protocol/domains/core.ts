@@ -1,7 +1,7 @@
 /** The front-end itself: the backend says when it detaches, crashes or wants something shown. */
 export const Scrutor = {
   commands: {
-    enable: 'ask ()',
+    enable: '()',
     disable: '()',
     reset: '()',
   },
@@ -24,18 +24,18 @@ export const Network = {
     corvaneStopSendingConnSnapshots: '(): result',
     corvaneStartSendingLogs: '(interval: string): result',
     corvaneStopSendingLogs: '(): result',
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     setUserAgentOverride: '(userAgent: string)',
     setExtraHTTPHeaders: '(headers: object)',
-    getResponseBody: 'again (requestId: string): body, base64Encoded',
+    getResponseBody: '(requestId: string): body, base64Encoded',
     replayXHR: '(requestId: string)',
     canClearBrowserCache: '(): result',
     clearBrowserCache: '()',
     canClearBrowserCookies: '(): result',
     clearBrowserCookies: '()',
     setCacheDisabled: '(cacheDisabled: boolean)',
-    loadResourceForFrontend: `ask (frameId: string, url: string,
+    loadResourceForFrontend: `(frameId: string, url: string,
       requestHeaders?: object): statusCode, responseHeaders, content`,
   },
   events: {
@@ -64,19 +64,19 @@ export const Network = {
 
 export const Page = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     addScriptToEvaluateOnLoad: '(scriptSource: string): identifier',
     removeScriptToEvaluateOnLoad: '(identifier: string)',
     reload: '(ignoreCache?: boolean, scriptToEvaluateOnLoad?: string, scriptPreprocessor?: string)',
     navigate: '(url: string)',
-    getNavigationHistory: 'ask (): currentIndex, entries',
+    getNavigationHistory: '(): currentIndex, entries',
     navigateToHistoryEntry: '(entryId: number)',
-    getCookies: 'ask (): cookies',
+    getCookies: '(): cookies',
     deleteCookie: '(cookieName: string, url: string)',
-    getResourceTree: 'ask (): frameTree',
-    getResourceContent: 'again (frameId: string, url: string, resourceId?: string): content, base64Encoded',
-    searchInResource: `again (frameId: string, url: string, query: string, caseSensitive?: boolean,
+    getResourceTree: '(): frameTree',
+    getResourceContent: '(frameId: string, url: string, resourceId?: string): content, base64Encoded',
+    searchInResource: `(frameId: string, url: string, query: string, caseSensitive?: boolean,
       isRegex?: boolean): result`,
     setDocumentContent: '(frameId: string, html: string)',
     setDeviceMetricsOverride: `(width: number, height: number, deviceScaleFactor: number,
@@ -86,7 +86,7 @@ export const Page = {
     setShowFPSCounter: '(show: boolean)',
     setContinuousPaintingEnabled: '(enabled: boolean)',
     setShowScrollBottleneckRects: '(show: boolean)',
-    getScriptExecutionStatus: 'ask (): result',
+    getScriptExecutionStatus: '(): result',
     setScriptExecutionDisabled: '(value: boolean)',
     setGeolocationOverride: '(latitude?: number, longitude?: number, accuracy?: number)',
     clearGeolocationOverride: '()',
@@ -96,7 +96,7 @@ export const Page = {
     setEmulatedMedia: '(media: string)',
     captureScreenshot: `(format?: string, quality?: number, maxWidth?: number,
       maxHeight?: number): data, metadata`,
-    canScreencast: 'ask (): result',
+    canScreencast: '(): result',
     startScreencast: '(format?: string, quality?: number, maxWidth?: number, maxHeight?: number)',
     stopScreencast: '()',
     handleJavaScriptDialog: '(accept: boolean, promptText?: string)',
@@ -142,7 +142,7 @@ export const Page = {
 
 export const Console = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     clearMessages: '()',
     setMonitoringXHREnabled: '(enabled: boolean)',
@@ -211,12 +211,12 @@ export const Runtime = {
     callFunctionOn: `(objectId: string, functionDeclaration: string, arguments?: object,
       doNotPauseOnExceptionsAndMuteConsole?: boolean, returnByValue?: boolean,
       generatePreview?: boolean): result, wasThrown`,
-    getProperties: `ask (objectId: string, ownProperties?: boolean,
+    getProperties: `(objectId: string, ownProperties?: boolean,
       accessorPropertiesOnly?: boolean): result, internalProperties`,
     releaseObject: '(objectId: string)',
     releaseObjectGroup: '(objectGroup: string)',
     run: '()',
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
   },
   events: {
@@ -233,10 +233,10 @@ export const Runtime = {
 /** The messages of a worker's own front-end travel inside these, whole. */
 export const Worker = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     sendMessageToWorker: '(workerId: number, message: object)',
-    canInspectWorkers: 'late (): result',
+    canInspectWorkers: '(): result',
     connectToWorker: '(workerId: number)',
     disconnectFromWorker: '(workerId: number)',
     setAutoconnectToWorkers: '(value: boolean)',

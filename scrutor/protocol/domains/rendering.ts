@@ -2,16 +2,16 @@ import { Runtime } from './core.ts';
 
 export const Canvas = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     dropTraceLog: '(traceLogId: string)',
-    hasUninstrumentedCanvases: 'ask (): result',
+    hasUninstrumentedCanvases: '(): result',
     captureFrame: '(frameId?: string): traceLogId',
     startCapturing: '(frameId?: string): traceLogId',
     stopCapturing: '(traceLogId: string)',
-    getTraceLog: 'again (traceLogId: string, startOffset?: number, maxLength?: number): traceLog',
+    getTraceLog: '(traceLogId: string, startOffset?: number, maxLength?: number): traceLog',
     replayTraceLog: '(traceLogId: string, stepNo: number): resourceState, replayTime',
-    getResourceState: 'ask (traceLogId: string, resourceId: string): resourceState',
+    getResourceState: '(traceLogId: string, resourceId: string): resourceState',
     evaluateTraceLogCallArgument: `(traceLogId: string, callIndex: number, argumentIndex: number,
       objectGroup?: string): result, resourceState`,
   },
@@ -27,9 +27,9 @@ export const Canvas = {
 
 export const LayerTree = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
-    compositingReasons: 'late (layerId: string): compositingReasons',
+    compositingReasons: '(layerId: string): compositingReasons',
     makeSnapshot: '(layerId: string): snapshotId',
     releaseSnapshot: '(snapshotId: string)',
     profileSnapshot: '(snapshotId: string, minRepeatCount?: number, minDuration?: number): timings',

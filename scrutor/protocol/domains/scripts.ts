@@ -1,7 +1,7 @@
 /** `setScriptSource` alone says more about a failure than a text. */
 export const Debugger = {
   commands: {
-    enable: 'ask ()',
+    enable: '()',
     disable: '()',
     setBreakpointsActive: '(active: boolean)',
     setSkipAllPauses: '(skipped: boolean, untilReload?: boolean)',
@@ -15,14 +15,13 @@ export const Debugger = {
     stepOut: '(callFrameId?: string)',
     pause: '()',
     resume: '()',
-    searchInContent:
-      'again (scriptId: string, query: string, caseSensitive?: boolean, isRegex?: boolean): result',
-    canSetScriptSource: 'ask (): result',
+    searchInContent: '(scriptId: string, query: string, caseSensitive?: boolean, isRegex?: boolean): result',
+    canSetScriptSource: '(): result',
     setScriptSource: `(scriptId: string, scriptSource: string,
       preview?: boolean): error.data, callFrames, result, asyncStackTrace`,
     restartFrame: '(callFrameId: string): callFrames, result, asyncStackTrace',
-    getScriptSource: 'ask (scriptId: string): scriptSource',
-    getFunctionDetails: 'ask (functionId: string): details',
+    getScriptSource: '(scriptId: string): scriptSource',
+    getFunctionDetails: '(functionId: string): details',
     setPauseOnExceptions: '(state: string)',
     evaluateOnCallFrame: `(callFrameId: string, expression: string, objectGroup?: string,
       includeCommandLineAPI?: boolean, doNotPauseOnExceptionsAndMuteConsole?: boolean,
@@ -33,8 +32,8 @@ export const Debugger = {
     setOverlayMessage: '(message?: string)',
     setVariableValue: `(scopeNumber: number, variableName: string, newValue: object, callFrameId?: string,
       functionObjectId?: string)`,
-    getStepInPositions: 'ask (callFrameId: string): stepInPositions',
-    getBacktrace: 'ask (): callFrames, asyncStackTrace',
+    getStepInPositions: '(callFrameId: string): stepInPositions',
+    getBacktrace: '(): callFrames, asyncStackTrace',
     skipStackFrames: '(script?: string)',
     setAsyncCallStackDepth: '(maxDepth: number)',
   },
@@ -54,7 +53,7 @@ export const Debugger = {
 
 export const Timeline = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     start: `(maxCallStackDepth?: number, bufferEvents?: boolean, includeDomCounters?: boolean,
       includeGPUEvents?: boolean)`,
@@ -70,7 +69,7 @@ export const Timeline = {
 
 export const Profiler = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     setSamplingInterval: '(interval: number)',
     start: '()',
@@ -85,7 +84,7 @@ export const Profiler = {
 
 export const HeapProfiler = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
     startTrackingHeapObjects: '()',
     stopTrackingHeapObjects: '(reportProgress?: boolean)',
@@ -94,8 +93,8 @@ export const HeapProfiler = {
     clearProfiles: '()',
     takeHeapSnapshot: '(reportProgress?: boolean)',
     collectGarbage: '()',
-    getObjectByHeapObjectId: 'ask (objectId: string, objectGroup?: string): result',
-    getHeapObjectId: 'ask (objectId: string): heapSnapshotObjectId',
+    getObjectByHeapObjectId: '(objectId: string, objectGroup?: string): result',
+    getHeapObjectId: '(objectId: string): heapSnapshotObjectId',
   },
   events: {
     addProfileHeader: '(header)',
@@ -110,7 +109,7 @@ export const HeapProfiler = {
 
 export const Memory = {
   commands: {
-    getDOMCounters: 'ask (): documents, nodes, jsEventListeners',
+    getDOMCounters: '(): documents, nodes, jsEventListeners',
   },
   events: {},
   enumerations: {},

@@ -1,8 +1,8 @@
 export const Database = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
-    getDatabaseTableNames: 'ask (databaseId: string): tableNames',
+    getDatabaseTableNames: '(databaseId: string): tableNames',
     executeSQL: '(databaseId: string, query: string): columnNames, values, sqlError',
   },
   events: {
@@ -13,11 +13,11 @@ export const Database = {
 
 export const IndexedDB = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
-    requestDatabaseNames: 'ask (securityOrigin: string): databaseNames',
-    requestDatabase: 'ask (securityOrigin: string, databaseName: string): databaseWithObjectStores',
-    requestData: `ask (securityOrigin: string, databaseName: string, objectStoreName: string, indexName: string,
+    requestDatabaseNames: '(securityOrigin: string): databaseNames',
+    requestDatabase: '(securityOrigin: string, databaseName: string): databaseWithObjectStores',
+    requestData: `(securityOrigin: string, databaseName: string, objectStoreName: string, indexName: string,
       skipCount: number, pageSize: number, keyRange?: object): objectStoreDataEntries, hasMore`,
     clearObjectStore: '(securityOrigin: string, databaseName: string, objectStoreName: string)',
   },
@@ -31,9 +31,9 @@ export const IndexedDB = {
 /** A `storageId` holds `securityOrigin` and `isLocalStorage`. */
 export const DOMStorage = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
-    getDOMStorageItems: 'ask (storageId: object): entries',
+    getDOMStorageItems: '(storageId: object): entries',
     setDOMStorageItem: '(storageId: object, key: string, value: string)',
     removeDOMStorageItem: '(storageId: object, key: string)',
   },
@@ -48,10 +48,10 @@ export const DOMStorage = {
 
 export const ApplicationCache = {
   commands: {
-    getFramesWithManifests: 'ask (): frameIds',
-    enable: 'again ()',
-    getManifestForFrame: 'ask (frameId: string): manifestURL',
-    getApplicationCacheForFrame: 'ask (frameId: string): applicationCache',
+    getFramesWithManifests: '(): frameIds',
+    enable: '()',
+    getManifestForFrame: '(frameId: string): manifestURL',
+    getApplicationCacheForFrame: '(frameId: string): applicationCache',
   },
   events: {
     applicationCacheStatusUpdated: '(frameId, manifestURL, status)',
@@ -62,12 +62,12 @@ export const ApplicationCache = {
 
 export const FileSystem = {
   commands: {
-    enable: 'again ()',
+    enable: '()',
     disable: '()',
-    requestFileSystemRoot: 'ask (origin: string, type: string): errorCode, root',
-    requestDirectoryContent: 'ask (url: string): errorCode, entries',
-    requestMetadata: 'ask (url: string): errorCode, metadata',
-    requestFileContent: `again (url: string, readAsText: boolean, start?: number, end?: number,
+    requestFileSystemRoot: '(origin: string, type: string): errorCode, root',
+    requestDirectoryContent: '(url: string): errorCode, entries',
+    requestMetadata: '(url: string): errorCode, metadata',
+    requestFileContent: `(url: string, readAsText: boolean, start?: number, end?: number,
       charset?: string): errorCode, content, charset`,
     deleteEntry: '(url: string): errorCode',
   },

@@ -68,7 +68,7 @@ test('what the backend tells while it is being enabled is old', () => {
   Velsor.console.enableAgent();
   settings.monitoringXHREnabled.set(false);
   report('old');
-  backend.answerAlways('Console.enable', 'no console');
+  backend.answer('Console.enable', 'no console');
   report('new');
   expect(outdated).toEqual([true, false]);
   expect(backend.sent('Console.setMonitoringXHREnabled')).toHaveLength(1);

@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { ConsoleAgent, registerConsoleDispatcher } from '../../protocol/agents.ts';
@@ -51,9 +50,7 @@ export class ConsoleModel extends VelsorObject<ConsoleModelEvents> {
 
   /** The backend answers with what was logged before; those messages are marked as outdated. */
   enableAgent(): void {
-    const isMonitored = () => settings.monitoringXHREnabled.get();
-    if (isMonitored())
-      askAgain(reply => ConsoleAgent.setMonitoringXHREnabled(true, reply), undefined, isMonitored);
+    if (settings.monitoringXHREnabled.get()) ConsoleAgent.setMonitoringXHREnabled(true);
     this._enablingConsole = true;
     ConsoleAgent.enable(() => {
       this._enablingConsole = false;

@@ -135,9 +135,8 @@ test('when one of the two lists fails there is none, in whatever order they come
     );
   load();
   backend.answer('Runtime.getProperties', 'gone');
-  backend.answer('Runtime.getProperties', { result: [] });
   expect(answers).toEqual([]);
-  backend.answerAlways('Runtime.getProperties', 'gone');
+  backend.answer('Runtime.getProperties', { result: [] });
   load();
   backend.answer('Runtime.getProperties', { result: [] });
   backend.answer('Runtime.getProperties', {
@@ -215,8 +214,5 @@ test('a reply without what was asked for is a refusal', () => {
   object.setPropertyValue('b', '1', note);
   backend.answer('Runtime.evaluate', { result: { type: 'number', value: 1 } });
   while (backend.commands.length) backend.answer(backend.commands[0].method, {});
-  expect(answers).toEqual(
-    expect.arrayContaining([[null, null], [null, false], [null], [incompleteReply], [incompleteReply]]),
-  );
-  expect(answers).toHaveLength(5);
+  expect(answers).toEqual([[null, null], [null, false], [null], [incompleteReply], [incompleteReply]]);
 });

@@ -64,7 +64,7 @@ test('a picture too large for an address of its own is shown, and its Blob relea
 test('a refused picture is asked for again at the next look', async () => {
   const backend = startModels();
   const view = showAlone(new ImageView(requestWith({ type: resourceTypes.Image, mimeType: 'image/gif' })));
-  backend.answerAlways('Network.getResponseBody', 'busy');
+  backend.answer('Network.getResponseBody', 'busy');
   await expect.poll(() => view.element.textContent).toBe('The content could not be loaded: busy');
   view.detach();
   showAlone(view);
@@ -80,7 +80,7 @@ test.for([
   const backend = startModels();
   const view = showAlone(new ImageView(requestWith({ type: resourceTypes.Image }, url)));
   const image = view.element.querySelector('img')!;
-  backend.answerAlways('Network.getResponseBody', 'gone');
+  backend.answer('Network.getResponseBody', 'gone');
   expect(image.getAttribute('src')).not.toContain('shop.test');
   await expect.poll(() => view.element.textContent).toContain(text);
 });

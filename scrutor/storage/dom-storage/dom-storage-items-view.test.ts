@@ -44,8 +44,7 @@ test('the grid follows what the page does, and the delete button whether there i
 test('the chosen item stays the chosen one, whatever the page, a refresh or another tab does', async () => {
   const shown = await showItems({ a: '1', b: '2', c: '3' });
   const chosen = () => shown.panel.element.querySelector('.data .selected')?.textContent;
-  const answer = (reply: object | string) =>
-    shown.backend.answerAlways('DOMStorage.getDOMStorageItems', reply);
+  const answer = (reply: object | string) => shown.backend.answer('DOMStorage.getDOMStorageItems', reply);
   shown.cell(1, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   shown.report('ItemUpdated', 'c', 'three');
   shown.report('ItemAdded', 'd', '4');
@@ -150,7 +149,7 @@ test('a late list takes back nothing that was said since it was asked for', asyn
 test('items that were refused at the first look say why, and are there after the next', async () => {
   const shown = new TestPanel();
   shown.choose('Local Storage', origin);
-  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', 'Busy');
+  shown.backend.answer('DOMStorage.getDOMStorageItems', 'Busy');
   expect(shown.viewText).toContain('Busy');
   shown.button('Refresh').click();
   shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['a', '1']] });
@@ -239,7 +238,7 @@ test('what was refused is taken back, also when the list cannot be read again, a
   shown.button('Delete').click();
   expect(await shown.gridRows()).toEqual(['a|edited', '|']);
   for (const method of ['setDOMStorageItem', 'removeDOMStorageItem', 'getDOMStorageItems'])
-    shown.backend.answerAlways(`DOMStorage.${method}`, 'Closed');
+    shown.backend.answerAll(`DOMStorage.${method}`, 'Closed');
   expect(await shown.gridRows()).toEqual(['a|one', 'b|2', '|']);
 });
 
@@ -271,7 +270,7 @@ test('an item that is renamed while the phone sleeps has one name afterwards', a
   expect(shown.writes()).toEqual(['-a', 'b=1']);
   shown.backend.answer('DOMStorage.removeDOMStorageItem');
   shown.backend.answer('DOMStorage.setDOMStorageItem');
-  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', { entries: [['b', '1']] });
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries: [['b', '1']] });
   expect([await shown.gridRows(), shown.writes()]).toEqual([['b|1', '|'], []]);
 });
 
@@ -292,7 +291,7 @@ test.each([
   vi.useRealTimers();
   expect(shown.writes()).toEqual(writes);
   const entries = writes.includes('c=1') ? [['c', '1']] : [];
-  shown.backend.answerAlways('DOMStorage.getDOMStorageItems', { entries });
+  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries });
   expect(shown.writes()).toEqual(writes);
 });
 
@@ -308,7 +307,7 @@ test('what the backend says of the time before an edit does not take it back, no
   shown.cell(2, 0).dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
   shown.button('Delete').click();
   const entries = Object.entries({ a: '1', b: '2', c: '3' });
-  shown.backend.answer('DOMStorage.getDOMStorageItems', { entries });
+  shown.backend.answerAll('DOMStorage.getDOMStorageItems', { entries });
   shown.report('ItemUpdated', 'a', 'first');
   expect(await shown.gridRows()).toEqual(['a|second', 'b|2', '|']);
   await type(0, 'n');
@@ -319,7 +318,7 @@ test('what the backend says of the time before an edit does not take it back, no
   shown.report('ItemAdded', 'n', 'second');
   shown.report('ItemUpdated', 'n', 'of the page');
   expect(await shown.gridRows()).toEqual(['n|second', 'b|2', '|']);
-  shown.backend.answerAlways('DOMStorage.setDOMStorageItem');
+  shown.backend.answerAll('DOMStorage.setDOMStorageItem');
   expect(await shown.gridRows()).toEqual(['n|of the page', 'b|2', '|']);
 });
 

@@ -37,20 +37,6 @@ function showStore() {
   });
 }
 
-test('a database whose name or stores are refused once is there all the same', () => {
-  const shown = new TestPanel();
-  const answers = {
-    'IndexedDB.requestDatabaseNames': { databaseNames: ['d'] },
-    'IndexedDB.requestDatabase': { databaseWithObjectStores: { version: '7', objectStores } },
-  };
-  for (const [method, answer] of Object.entries(answers)) {
-    shown.backend.refuse(method, 'Not now');
-    shown.backend.answer(method, answer);
-  }
-  shown.choose(...database, 's');
-  expect(shown.backend.sent('IndexedDB.requestData')).toHaveLength(1);
-});
-
 test('a refresh adds and removes databases, whole numbers first, releases what was shown, and finds it again', () => {
   const shown = showStore();
   const tooltips = [[], ['s'], ['s', 'i']].map(path => shown.row(...database, ...path).tooltip);
@@ -174,16 +160,15 @@ test('a page that never comes leaves all buttons in use, and paging goes on from
   shown.button('Show next page.').click();
   vi.advanceTimersByTime(longestWait);
   expect(shown.button('Refresh').disabled).toBe(false);
-  shown.backend.commands.length = 0;
   shown.button('Show next page.').click();
-  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }]);
+  expect(shown.asked('IndexedDB.requestData')).toMatchObject([{ skipCount: 50 }, { skipCount: 50 }]);
 });
 
 test('after a failed load the page stays, and paging goes on from it', async () => {
   const shown = showStore();
   shown.button('Show next page.').click();
   expect(shown.button('Refresh').disabled).toBe(true);
-  shown.backend.answerAlways('IndexedDB.requestData', 'Busy');
+  shown.backend.answer('IndexedDB.requestData', 'Busy');
   expect(shown.errorMessages).toEqual(['Busy']);
   expect([await shown.gridRows(), shown.button('Refresh').disabled]).toEqual([['0|"first"|Object'], false]);
   shown.button('Show next page.').click();
@@ -217,7 +202,7 @@ test('a store that cannot be cleared is read again, and the user told why', () =
 test('a first page that was refused is asked for again when its store is next shown', async () => {
   const shown = showStore();
   shown.choose(...database, 's', 'i');
-  shown.backend.answerAlways('IndexedDB.requestData', 'Busy');
+  shown.backend.answer('IndexedDB.requestData', 'Busy');
   shown.choose(...database, 's');
   expect(shown.asked('IndexedDB.requestData')).toEqual([]);
   shown.choose(...database, 's', 'i');

@@ -38,40 +38,7 @@ test('the timeline runs from the first start to the last stop, with the options 
 
   manager.stop(answered);
   backend.answer('Timeline.stop', 'Not now');
-  expect(answered).toHaveBeenCalledTimes(2);
-  backend.answer('Timeline.stop');
-  expect(answered).toHaveBeenCalledTimes(3);
-});
-
-test('a start that is refused once is sent again while somebody wants it', () => {
-  const manager = Velsor.timelineManager;
-  for (const isWanted of [true, false]) {
-    manager.start();
-    if (!isWanted) manager.stop();
-    backend.refuse('Timeline.start', 'Not now');
-    expect(backend.sent('Timeline.start')).toHaveLength(isWanted ? 1 : 0);
-    if (isWanted) manager.stop();
-    backend.commands.length = 0;
-  }
-});
-
-test('a stop that is refused is asked for again, but not for ever, nor when somebody has started anew', () => {
-  const manager = Velsor.timelineManager;
-  const refuseAll = () => {
-    let count = 0;
-    for (; backend.sent('Timeline.stop').length; count++) backend.answer('Timeline.stop', 'Not now');
-    return count;
-  };
-  const answered = vi.fn();
-  manager.start();
-  manager.stop(answered);
-  expect(refuseAll()).toBe(4);
-  expect(answered.mock.calls).toEqual([['Not now']]);
-
-  manager.start();
-  manager.stop();
-  manager.start();
-  expect(refuseAll()).toBe(1);
+  expect(answered.mock.lastCall).toEqual(['Not now']);
 });
 
 test('a stop too many is logged and changes nothing', () => {

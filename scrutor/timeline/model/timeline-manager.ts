@@ -1,4 +1,3 @@
-import { askAgain } from '../../foundation/ask-again.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { VelsorObject } from '../../foundation/velsor-object.ts';
 import { registerTimelineDispatcher, TimelineAgent } from '../../protocol/agents.ts';
@@ -47,16 +46,8 @@ export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
     includeGPUEvents?: boolean,
     callback?: ErrorCallback,
   ): void {
-    if (++this._enablementCount > 1) {
-      callback?.(null);
-      return;
-    }
-    // Who listens for an extension is told of no refusal.
-    askAgain<[]>(
-      reply => TimelineAgent.start(maxCallStackDepth, false, includeDomCounters, includeGPUEvents, reply),
-      callback,
-      () => this._enablementCount > 0,
-    );
+    if (++this._enablementCount > 1) callback?.(null);
+    else TimelineAgent.start(maxCallStackDepth, false, includeDomCounters, includeGPUEvents, callback);
   }
 
   /** Releases a reference; while others are left, the callback is called at once. */
@@ -66,16 +57,7 @@ export class TimelineManager extends VelsorObject<TimelineManagerEvents> {
       return;
     }
     if (--this._enablementCount) callback?.(null);
-    else this._stopBackend(callback);
-  }
-
-  /** The user has no other way to end what would go on unseen and slow the page down. */
-  private _stopBackend(callback?: ErrorCallback): void {
-    askAgain(
-      reply => TimelineAgent.stop(reply),
-      error => callback?.(error),
-      () => !this._enablementCount,
-    );
+    else TimelineAgent.stop(callback);
   }
 }
 

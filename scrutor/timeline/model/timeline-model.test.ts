@@ -65,7 +65,7 @@ describe('recording', () => {
     fromConsole('started');
     model.startRecording(true);
     push(backend, record('Old', 1));
-    backend.answerAlways('Timeline.start', 'No timeline here');
+    backend.answer('Timeline.start', 'No timeline here');
     backend.answer('Timeline.stop');
     events = [];
     startRecording();
@@ -110,15 +110,15 @@ describe('recording', () => {
     push(backend, record('New', 2));
     expect([model.state, types()]).toEqual([state, held]);
     model.stopRecording();
-    backend.answerAlways('Timeline.start');
-    backend.answerAlways('Timeline.stop');
+    backend.answer('Timeline.start');
+    backend.answer('Timeline.stop');
     expect([model.state, types()]).toEqual(['idle', held]);
   });
 
   test('a refused start is released and told, and can be tried again', () => {
     const refused = vi.fn();
     model.startRecording(true, refused);
-    backend.answerAlways('Timeline.start', 'No timeline here');
+    backend.answer('Timeline.start', 'No timeline here');
     expect(refused.mock.calls).toEqual([['No timeline here']]);
     expect([model.state, events]).toEqual(['idle', []]);
     startRecording();

@@ -21,7 +21,7 @@ test.each([
   provider.searchInContent('cart', false, false, matches => heard.push(matches?.length));
   for (const { params } of backend.sent('Network.loadResourceForFrontend'))
     expect(params).toEqual({ frameId: 'main', url });
-  backend.answerAlways('Network.loadResourceForFrontend', reply);
+  backend.answerAll('Network.loadResourceForFrontend', reply);
   expect(heard).toEqual([content, reason, content === null ? undefined : Number(content !== '')]);
   expect(log.mock.lastCall?.[0]).toBe(reason && `Could not load content for ${url} : ${reason}`);
 });

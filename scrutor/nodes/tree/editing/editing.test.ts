@@ -268,7 +268,7 @@ test('Edit as HTML sends only a change, keeps refused markup, and selects what h
   expect(Velsor.showErrorMessage).toHaveBeenCalledWith('Not whole');
 
   await userEvent.keyboard('{F2}');
-  backend.answerAlways('DOM.getOuterHTML', 'Gone');
+  backend.answer('DOM.getOuterHTML', 'Gone');
   expect(tree.element.querySelector('textarea')!.value).toBe('<p class="open');
   await userEvent.keyboard('{F2}');
   backend.refuse('DOM.setOuterHTML', 'Gone');

@@ -75,7 +75,7 @@ test('what differs from the former state of that kind is marked and revealed', a
   expect(await rows()).toEqual(['deep', 'er', 'a 7']);
 
   find('.canvas-replay-state-refresh').click();
-  backend.answerAlways('Canvas.getResourceState', 'Gone');
+  backend.answer('Canvas.getResourceState', 'Gone');
   expect(await rows()).toEqual([]);
 });
 

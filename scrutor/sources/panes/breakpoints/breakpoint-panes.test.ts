@@ -129,13 +129,6 @@ describe('on requests', () => {
     expect([shown(), settings.xhrBreakpoints.get()]).toEqual([['No Breakpoints'], []]);
   });
 
-  test('one that is refused once is sent again, unless it is no longer wanted', () => {
-    restore(...['a', 'b'].map(url => ({ url, enabled: true }))).expand();
-    checkboxOf(contains('b')).click();
-    for (const _ of ['a', 'b']) backend.refuse('DOMDebugger.setXHRBreakpoint', 'Busy');
-    expect(takeCommands(backend)).toEqual(['removeXHRBreakpoint b', 'setXHRBreakpoint a']);
-  });
-
   test('a hit opens the pane and marks one row', () => {
     const pane = restore({ url: 'a' }, { url: '' });
     pane.highlightBreakpoint('unknown');
@@ -175,7 +168,7 @@ describe('on events', () => {
     Velsor.showErrorMessage = vi.fn();
     restore({ eventName: 'listener:click' }).expand();
     const refuseAll = () => {
-      for (const { method } of [...backend.commands]) backend.answerAlways(method, 'No page');
+      for (const { method } of [...backend.commands]) backend.answer(method, 'No page');
     };
     refuseAll();
     expect(Velsor.showErrorMessage).not.toHaveBeenCalled();

@@ -1,4 +1,3 @@
-import { askAgain } from '../../../foundation/ask-again.ts';
 import { createChild } from '../../../foundation/page/elements.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
@@ -111,11 +110,7 @@ function setBreakpoint(
 ): void {
   checkbox.checked = enabled;
   const kind = eventName.startsWith(listenerPrefix) ? 'EventListener' : 'Instrumentation';
-  askAgain<[]>(
-    reply => DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), reply),
-    onReply,
-    () => checkbox.checked === enabled,
-  );
+  DOMDebuggerAgent[`${enabled ? 'set' : 'remove'}${kind}Breakpoint`](bareName(eventName), onReply);
   updateCategoryCheckbox(parent);
 }
 

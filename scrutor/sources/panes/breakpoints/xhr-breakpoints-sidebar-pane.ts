@@ -1,4 +1,3 @@
-import { askAgain } from '../../../foundation/ask-again.ts';
 import { createChild, createElementWithClass } from '../../../foundation/page/elements.ts';
 import { settings } from '../../../foundation/settings/settings.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
@@ -99,7 +98,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     const row = this._createRow(url, enabled);
     this._addListElement(row.element, this._firstRowSortingBefore(url));
     this._breakpointElements.set(url, row);
-    if (enabled) this._send(url, true, onReply);
+    if (enabled) DOMDebuggerAgent.setXHRBreakpoint(url, onReply);
   }
 
   private _removeBreakpoint(url: string, onReply: OnReply): void {
@@ -107,16 +106,7 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
     if (!row) return;
     this._removeListElement(row.element);
     this._breakpointElements.delete(url);
-    if (row.checkbox.checked) this._send(url, false, onReply);
-  }
-
-  /** Again after a refusal, as long as the list says so: nobody is told of those that are restored. */
-  private _send(url: string, enabled: boolean, onReply?: OnReply): void {
-    askAgain<[]>(
-      reply => DOMDebuggerAgent[enabled ? 'setXHRBreakpoint' : 'removeXHRBreakpoint'](url, reply),
-      onReply,
-      () => enabled === Boolean(this._breakpointElements.get(url)?.checkbox.checked),
-    );
+    if (row.checkbox.checked) DOMDebuggerAgent.removeXHRBreakpoint(url, onReply);
   }
 
   /** Rows run in descending order of their texts; the one without a text stays wherever it was appended. */
@@ -128,7 +118,8 @@ export class XHRBreakpointsSidebarPane extends NativeBreakpointsSidebarPane {
   private _createRow(url: string, enabled: boolean): Row {
     const element = document.createElement('li');
     const checkbox = createBreakpointCheckbox(enabled, checked => {
-      this._send(url, checked, refusalReporter());
+      if (checked) DOMDebuggerAgent.setXHRBreakpoint(url, refusalReporter());
+      else DOMDebuggerAgent.removeXHRBreakpoint(url, refusalReporter());
       this._saveBreakpoints();
     });
     element.append(checkbox);
