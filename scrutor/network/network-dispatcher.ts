@@ -154,7 +154,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
       return;
     }
     request.responseReceivedTime = numberOf(timestamp, -1);
-    request.type = resourceTypeForProtocolName(type);
+    if (request.type !== resourceTypes.WebSocket) request.type = resourceTypeForProtocolName(type);
     this._takeResponse(request, response);
     this._update(request);
   }
@@ -214,13 +214,15 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     this._finish(request, timestamp);
   }
 
-  /** A WebSocket is one request from here until it is closed. */
+  /** A WebSocket is one request until it is closed, also where its handshake was told as a request before. */
   webSocketCreated(id: unknown, url: unknown): void {
     const requestId = requestIdOf(id);
-    if (requestId === undefined || this._inflightRequestsById.has(requestId)) return;
-    const request = new NetworkRequest(requestId, textOf(url), '', '', '');
+    if (requestId === undefined) return;
+    const underWay = this._inflightRequestsById.get(requestId);
+    const request = underWay ?? new NetworkRequest(requestId, textOf(url), '', '', '');
     request.type = resourceTypes.WebSocket;
-    this._start(request);
+    if (underWay) this._update(request);
+    else this._start(request);
   }
 
   webSocketWillSendHandshakeRequest(requestId: unknown, timestamp: unknown, payload: unknown): void {

@@ -72,21 +72,18 @@ test('who waits for a body when the connection closes hears why; until then one 
   expect(heard.mock.calls).toEqual(Array(2).fill([null, 'websocket_closed']));
 });
 
-test('a redirect or a socket that is reported twice is listed once', () => {
+test('a redirect that is reported twice is listed once', () => {
   const redirect = { timestamp: 2, redirectResponse: { url: 'http://h/a', status: 302 } };
   send('7', 'http://h/a');
   for (const _ of [1, 2]) send('7', 'http://h/b', redirect);
-  for (const _ of [1, 2]) backend.report('Network.webSocketCreated', { requestId: '8', url: 'ws://h/' });
   const listed = () => Velsor.networkLog.requests.map(({ url, statusCode }) => [url, statusCode]);
   expect(listed()).toEqual([
     ['http://h/a', 302],
     ['http://h/b', undefined],
-    ['ws://h/', undefined],
   ]);
   send('7', 'http://h/b', { timestamp: 3, redirectResponse: { url: 'http://h/b', status: 307 } });
   expect(listed().slice(1)).toEqual([
     ['http://h/b', 307],
-    ['ws://h/', undefined],
     ['http://h/b', undefined],
   ]);
 });
@@ -247,6 +244,16 @@ test('a WebSocket is one request from its creation to its close', () => {
     { errorMessage: 'broken', time: 5 },
   ]);
   expect(events).toEqual(['RequestStarted s', ...Array(5).fill('RequestUpdated s'), 'RequestFinished s']);
+});
+
+test('a WebSocket whose handshake was told as a request is that request, also when it is reported twice', () => {
+  const url = 'http://h/live';
+  send('s', url);
+  for (const _ of [1, 2]) backend.report('Network.webSocketCreated', { requestId: 's', url: 'ws://h/live' });
+  expect(events.slice(0, 2)).toEqual(['RequestStarted s', 'RequestUpdated s']);
+  respond('s', { url, status: 101 }, 'Other');
+  expect(Velsor.networkLog.requests).toHaveLength(1);
+  expect(last()).toMatchObject({ type: resourceTypes.WebSocket, url, statusCode: 101 });
 });
 
 test('a WebSocket that was ended by an error, or never opened, has failed', () => {
