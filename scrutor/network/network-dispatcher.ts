@@ -88,9 +88,7 @@ export class NetworkDispatcher implements Dispatcher<'Network'> {
     const { url, method, headers, postData } = recordOf<RequestPayload>(payload);
     let request = this._inflightRequestsById.get(requestId);
     if (request) {
-      // A redirect that is told once more would give the new hop the answer of the one before.
-      const isKnown = request.redirects && request.url === url && request.startTime === timestamp;
-      if (!redirectResponse || isKnown) return;
+      if (!redirectResponse) return;
       this.responseReceived(requestId, frameId, loaderId, timestamp, 'Other', redirectResponse);
       request = this._appendRedirect(request, timestamp, textOf(url));
     } else {

@@ -72,20 +72,11 @@ test('who waits for a body when the connection closes hears why; until then one 
   expect(heard.mock.calls).toEqual(Array(2).fill([null, 'websocket_closed']));
 });
 
-test('a redirect that is reported twice is listed once', () => {
-  const redirect = { timestamp: 2, redirectResponse: { url: 'http://h/a', status: 302 } };
+test('a page that redirects to itself is listed once a hop, also where the clock has whole seconds', () => {
   send('7', 'http://h/a');
-  for (const _ of [1, 2]) send('7', 'http://h/b', redirect);
-  const listed = () => Velsor.networkLog.requests.map(({ url, statusCode }) => [url, statusCode]);
-  expect(listed()).toEqual([
-    ['http://h/a', 302],
-    ['http://h/b', undefined],
-  ]);
-  send('7', 'http://h/b', { timestamp: 3, redirectResponse: { url: 'http://h/b', status: 307 } });
-  expect(listed().slice(1)).toEqual([
-    ['http://h/b', 307],
-    ['http://h/b', undefined],
-  ]);
+  for (const status of [302, 307])
+    send('7', 'http://h/a', { redirectResponse: { url: 'http://h/a', status } });
+  expect(Velsor.networkLog.requests.map(({ statusCode }) => statusCode)).toEqual([302, 307, undefined]);
 });
 
 test('whatever the backend sends, the requests after it still arrive', () => {
