@@ -56,22 +56,17 @@ test('a link goes to the panel that it prefers, to the next that knows it, or to
   expect(open).toHaveBeenCalledOnce();
 });
 
-test('what was captured is never asked for again: its link says when it has gone', () => {
+test('a link to what was captured asks for nothing, and says when that has gone', () => {
   Velsor.showErrorMessage = vi.fn();
   const link = createLink('http://h/x', { className: 'gravik-html-resource-link' });
   expect(click(link)).toBe(false);
   expect(Velsor.showErrorMessage).toHaveBeenCalledOnce();
-
-  const inText = createLink('http://h/x', { target: '_blank' });
-  network.showAnchorLocation.mockReturnValueOnce(true);
-  expect([click(inText), click(inText)]).toEqual([false, true]);
   expect(open).not.toHaveBeenCalled();
 });
 
-test('some links name a panel, some are the browser’s, and a text that is edited is none', () => {
+test('some links name a panel, and a text that is edited is none', () => {
   click(createLink('gravik-link-action://show-panel/logs'));
   expect(showPanel).toHaveBeenCalledExactlyOnceWith('logs');
-  expect(click(createLink('http://h/', { target: '_blank' }))).toBe(true);
   const edited = createLink('http://h/');
   markBeingEdited(edited, true);
   expect(click(edited)).toBe(false);
@@ -95,8 +90,9 @@ test('a link that waits for a double click follows a single one only', () => {
   expect(open).toHaveBeenLastCalledWith('http://h/1', '_blank', 'noopener');
 });
 
-test('a link with a target of its own waits as well, and then opens a tab whichever panel knows it', () => {
+test('a link with a target of its own is the browser’s, or waits as well and then opens a tab, whichever panel knows it', () => {
   network.showAnchorLocation.mockReturnValue(true);
+  expect(click(createLink('http://h/', { target: '_blank' }))).toBe(true);
   const link = createLink('http://h/1', { preventFollowOnDoubleClick: true, target: '_blank' });
   expect([click(link), click(link, 2)]).toEqual([false, false]);
   vi.runAllTimers();

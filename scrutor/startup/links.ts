@@ -32,17 +32,10 @@ export function createLinkHandlerRegistry(): void {
   Velsor.openAnchorLocationRegistry = registry;
 }
 
-/**
- * No link ever navigates the front-end. One with a target of its own is left to the browser, unless it has to wait, or
- * its address is that of a captured exchange: then the browser would send it once more.
- */
+/** No link ever navigates the front-end; one with a target of its own is left to the browser, unless it has to wait. */
 export function documentClick(event: MouseEvent): void {
   const link = enclosingNodeOrSelfWithNodeName(event.target as Node, 'a') as ResourceLink | undefined;
-  if (!link) return;
-  if (link.target === '_blank' && !link.preventFollowOnDoubleClick) {
-    if (Velsor.scrutorView.panelDescriptor('network')?.showAnchorLocation(link)) consume(event, true);
-    return;
-  }
+  if (!link || (link.target === '_blank' && !link.preventFollowOnDoubleClick)) return;
   consume(event, true);
   clearTimeout(followLinkTimeout);
   followLinkTimeout = undefined;
