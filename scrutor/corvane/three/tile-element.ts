@@ -15,6 +15,7 @@ export function tileId({ index }: Tile): string {
 export function createTileElement(tile: Tile): HTMLElement {
   const element = createElementWithClass('div', 'request');
   element.id = tileId(tile);
+  element.style.setProperty('--opacity', String(0.25 + Math.random() / 2));
   writeTile(element, tile);
   return element;
 }
