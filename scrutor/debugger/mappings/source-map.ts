@@ -50,8 +50,7 @@ export class SourceMap {
   }
 
   /**
-   * The backend fetches it, once there is a page. `compiledURL` is that of the generated text. Null when it cannot be
-   * had.
+   * The backend fetches it, once there is a page. `compiledURL` is that of the generated text. Null when it cannot be had.
    */
   static load(sourceMapURL: string, compiledURL: string, callback: (map: SourceMap | null) => void): void {
     const { resourceTreeModel } = Velsor;
