@@ -27,6 +27,29 @@ export function untilNextStep(): AbortSignal {
   return step.signal;
 }
 
+let isButtonDown = false;
+window.addEventListener('mousedown', () => (isButtonDown = true), true);
+/** A menu swallows the release, and so does a drag. */
+const releases = ['mouseup', 'dragend', 'contextmenu', 'keydown'];
+for (const type of releases) window.addEventListener(type, () => (isButtonDown = false), true);
+
+/**
+ * For what must not move or take the focus under a press: runs when the button is let go, before the click. At once when
+ * none is down.
+ */
+export function afterPress(step: () => void): void {
+  if (!isButtonDown) {
+    step();
+    return;
+  }
+  const release = new AbortController();
+  const run = () => {
+    release.abort();
+    step();
+  };
+  for (const type of releases) window.addEventListener(type, run, { capture: true, signal: release.signal });
+}
+
 /** What is dropped gets the caret and the focus after the event. */
 export function hasJustDropped(): boolean {
   return inputs.at(-1)?.type === 'drop';
