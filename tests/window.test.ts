@@ -237,6 +237,8 @@ describe('window', () => {
     await phone.command('Scrutor.reset');
     await page.waitForURL(url => !url.hash);
     expect(new URL(page.url()).search).toBe('?page=1');
+    // A browser with windows may never close a page that has just begun to load.
+    await page.locator('.panel.network').waitFor();
   });
 
   test('outlives events that make no sense', async ({ phone, open }) => {

@@ -99,7 +99,7 @@ test('a panel fills its tab, has a button, hears the find bar and keeps its page
   await page.keyboard.press('Control+]');
   await page.locator('.panel.network').waitFor();
   await tab.click();
-  expect(await note.inputValue()).toBe('kept');
+  await expect.poll(() => note.inputValue()).toBe('kept');
 });
 
 test('a pane in Elements follows the selection, and one in Sources keeps its page', async ({ open }) => {
@@ -148,11 +148,11 @@ test('a pane stays open under the user’s hands when its sidebar goes below, an
     await note.fill('ke');
     await dock('right');
     await page.keyboard.type('pt');
-    expect(await note.inputValue()).toBe('kept');
+    await expect.poll(() => note.inputValue()).toBe('kept');
     await sidebar.locator('.tabbed-pane-header-tab').first().click();
     await dock('bottom');
     await openBeside();
-    expect(await note.inputValue()).toBe('kept');
+    await expect.poll(() => note.inputValue()).toBe('kept');
   }
 });
 
@@ -229,7 +229,7 @@ test('whoever comes back by key to the panel of an extension goes on typing in i
   await page.keyboard.press('Control+]');
   await expect.poll(() => page.evaluate('document.activeElement.localName')).toBe('iframe');
   await page.keyboard.type('pt');
-  expect(await note.inputValue()).toBe('kept');
+  await expect.poll(() => note.inputValue()).toBe('kept');
 });
 
 test('a pause leaves the keys to whoever types into a pane beside the debugger', async ({ open, phone }) => {
@@ -250,7 +250,7 @@ test('a pause leaves the keys to whoever types into a pane beside the debugger',
   });
   await page.locator('.sources .cm-content').waitFor();
   await page.keyboard.type('pt');
-  expect(await note.inputValue()).toBe('kept');
+  await expect.poll(() => note.inputValue()).toBe('kept');
 });
 
 test('a file that an extension saves is saved when the page has taken it', async ({ open, phone }) => {
@@ -355,7 +355,7 @@ test('a frame within a page of an extension has the API and forwards keys', asyn
   await page.keyboard.press('Escape');
   await expect.poll(() => inner.evaluate('document.hasFocus()')).toBe(true);
   await page.keyboard.type('kept');
-  expect(await field.inputValue()).toBe('kept');
+  await expect.poll(() => field.inputValue()).toBe('kept');
 
   await panel.getByText('About notes').click();
   expect(await panel.evaluate('document.activeElement.tagName')).toBe('BODY');
