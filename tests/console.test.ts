@@ -125,6 +125,21 @@ describe('console', () => {
     await counter.waitFor({ state: 'hidden' });
   });
 
+  test('keys after a text was selected in it reach nothing beside it', async ({ open }) => {
+    const page = await open('scrutor.html?page=2');
+    await openTab(page, 'elements');
+    await page.locator('#elements-content li.selected').waitFor();
+    await page.keyboard.press('Escape');
+    await expect.poll(() => focused(page)).toBe('console-prompt');
+    await page.keyboard.type('window');
+    await page.keyboard.press('Enter');
+    await page.locator('.drawer .console-user-command').getByText('window').dblclick();
+    expect(await page.evaluate(() => String(getSelection()))).toBe('window');
+    // The tree would take it, and Backspace would then delete a node.
+    await page.keyboard.press('ArrowUp');
+    expect(await page.evaluate(() => document.activeElement === document.body)).toBe(true);
+  });
+
   test('lets the user type on after a choice from its menu', async ({ phone, open }) => {
     const page = await open();
     await openTab(page, 'console');

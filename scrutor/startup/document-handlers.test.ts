@@ -4,7 +4,6 @@ import { consume } from '../foundation/page/events.ts';
 import { settings } from '../foundation/settings/settings.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { ScrutorFrontendHost } from '../host/frontend-host.ts';
-import type { Panel } from '../shell/panel.ts';
 import type { ScrutorView } from '../shell/scrutor-view.ts';
 import { type FocusElement, setCurrentFocusElement } from '../ui/input/focus.ts';
 import { addMainEventListeners } from './document-handlers.ts';
@@ -54,22 +53,6 @@ test('copying where nothing is selected leaves the clipboard as it is, and field
   // Safari would empty the clipboard.
   expect(copy(document.body)).toBe(false);
   expect(copy(createChild(document.body, 'input'))).toBe(true);
-});
-
-test('when nobody has the focus, an arrow key brings it back to the panel, and letters do not', () => {
-  const list = createChild(document.body, 'ol');
-  list.tabIndex = 0;
-  const heard = vi.fn();
-  list.addEventListener('keydown', event => {
-    heard(event.key);
-    if (event.key === 'ArrowDown') event.preventDefault();
-  });
-  Velsor.scrutorView.currentPanel = () => ({ handleShortcut, focus: () => list.focus() }) as unknown as Panel;
-  setCurrentFocusElement(undefined);
-  // The browser is not to do once more what the list has done.
-  expect(['Backspace', 'h', 'ArrowDown'].map(key => press({ key }))).toEqual([true, true, false]);
-  expect([document.activeElement, heard.mock.calls]).toEqual([list, [['ArrowDown']]]);
-  list.remove();
 });
 
 test.for<[string, number]>([

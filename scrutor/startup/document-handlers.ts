@@ -111,21 +111,6 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
   const keyCode = keyCodeOf(event);
   if (keyCode === Esc.code) toggleDrawer();
   if (keyCode === Tilde.code && KeyboardShortcut.eventHasCtrlOrMeta(event)) openConsole();
-  const isArrow = event.key.startsWith('Arrow') && KeyboardShortcut.hasNoModifiers(event);
-  if (isArrow && document.activeElement === document.body) moveInPanel(event);
-}
-
-/**
- * Nobody has the focus when the page has taken away the text that was being edited, since letters and Backspace may
- * still be meant for that. An arrow key is not.
- */
-function moveInPanel(event: KeyboardEvent): void {
-  Velsor.scrutorView.currentPanel()?.focus();
-  const focused = document.activeElement;
-  if (!focused || focused === document.body) return;
-  const isFree = focused.dispatchEvent(new KeyboardEvent(event.type, event));
-  // The browser would move the caret of what has the focus now once more.
-  if (!isFree) event.preventDefault();
 }
 
 function toggleDrawer(): void {

@@ -118,10 +118,6 @@ test('a reload of the page keeps the tabs, the caret and a breakpoint with its c
   await page.getByText('Line 40, Column 1').waitFor();
   await expect.poll(() => desk.marks()).toEqual(['38']);
   await expect.poll(() => [...inBackend]).toEqual([['http://site.test/b.js:37', 'n > 1']]);
-
-  // Nobody has the focus now: the key goes to the text, and counts once.
-  await page.keyboard.press('ArrowDown');
-  await page.getByText('Line 41, Column 1').waitFor();
 });
 
 test('three saves are three revisions, and "revert" brings back what the page had loaded', async ({
