@@ -39,10 +39,14 @@ const height = () => drawer.element.offsetHeight;
 
 beforeEach(() => {
   vi.useFakeTimers();
+  openWindow();
+});
+
+function openWindow(): void {
   mainWindow = new MainWindow();
   drawer = mainWindow.drawer;
   mainWindow.show(document.body);
-});
+}
 
 afterEach(() => {
   drawer.hide(true);
@@ -102,6 +106,29 @@ test('shows other tabs while the console has a panel of its own, and closes wher
   expect(drawer.visible()).toBe(false);
   drawer.show(true);
   expect(drawer.visible()).toBe(true);
+});
+
+const reload = () => {
+  mainWindow.detach();
+  openWindow();
+  drawer.registerView('tool', 'Tool', arrived => arrived(new View()));
+  drawer.showOnLoadIfNecessary();
+};
+
+test.for<[string, () => void, string]>([
+  ['as long as nobody has chosen it', () => {}, 'console'],
+  ['also after a reload', reload, 'console'],
+  ['but not when the user has typed there', () => drawer.element.dispatchEvent(new Event('input')), 'tool'],
+])('what stands in for the console makes room for it elsewhere, %s', ([, step, expected]) => {
+  mainWindow.currentPanel = () => ({ name: 'console', isShowing: () => true, doResize() {} });
+  drawer.registerView('tool', 'Tool', arrived => arrived(new View()));
+  drawer.toggle();
+  step();
+  expect([drawer.visible(), drawer.selectedViewId()]).toEqual([true, 'tool']);
+  mainWindow.currentPanel = () => undefined;
+  drawer.hide(true);
+  drawer.toggle();
+  expect(drawer.selectedViewId()).toBe(expected);
 });
 
 test('takes the focus from a text when it has opened, but not from one that the user has turned to since', () => {

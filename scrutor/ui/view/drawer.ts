@@ -41,6 +41,8 @@ export class Drawer {
   );
   private readonly _showOnLoadSetting = settings.createSetting('showDrawerOnLoad', false);
   private readonly _lastTabSetting = settings.createSetting('lastSelectedViewInDrawer', 'console');
+  /** Whether the selected tab only stands in for the console, which has a panel of its own: nobody has chosen it. */
+  private readonly _isStandInSetting = settings.createSetting('drawerStandsInForConsole', false);
   private _savedHeight = 200;
   private _currentAnimation: AnimationController | undefined;
   private _isHiding = false;
@@ -63,6 +65,9 @@ export class Drawer {
       _scrutorView.withPanel('console', panel => arrived(panel.createView())),
     );
     this._tabbedPane.addEventListener('TabSelected', this._tabSelected, this);
+    // Not a key: Esc, which closes the drawer, chooses nothing.
+    for (const type of ['pointerdown', 'input'])
+      this.element.addEventListener(type, () => this._noteChoice(), true);
   }
 
   toggleButtonElement(): HTMLElement {
@@ -123,24 +128,31 @@ export class Drawer {
     this._updateTabStrip();
   }
 
-  /** There is one console: while its panel has it, the drawer opens on the tab that was selected before. */
+  /** There is one console: while its panel has it, the tab that was selected before stands in for it. */
   show(immediately?: boolean): void {
-    const id = this.selectedViewId();
+    const id = this._isStandInSetting.get() ? 'console' : this.selectedViewId();
     // The panel itself reopens the drawer at once, while it goes away.
     if (immediately || !this._isShownByPanel(id)) {
       this.showView(id, immediately);
       return;
     }
-    const [, previousId] = this._tabbedPane.lastOpenedTabIds(2);
-    if (previousId) this.showView(previousId);
-    else this._scrutorView.currentPanel()!.focus();
+    const standIn = this._tabbedPane.lastOpenedTabIds(2).find(tabId => tabId !== 'console');
+    if (!standIn) {
+      this._scrutorView.currentPanel()!.focus();
+      return;
+    }
+    this.showView(standIn);
+    this._isStandInSetting.set(true);
   }
 
   /** Opens the drawer when it was open before the page was loaded. */
   showOnLoadIfNecessary(): void {
     const id = this._lastTabSetting.get();
     // Windows share their settings: one may have left the drawer open, another the console's panel.
-    if (this._showOnLoadSetting.get() && !this._isShownByPanel(id)) this.showView(id, true);
+    if (!this._showOnLoadSetting.get() || this._isShownByPanel(id)) return;
+    const isStandIn = this._isStandInSetting.get();
+    this.showView(id, true);
+    this._isStandInSetting.set(isStandIn);
   }
 
   private _isShownByPanel(id: string | undefined): boolean {
@@ -149,7 +161,13 @@ export class Drawer {
     return id === 'console' && panel?.name === 'console' && panel.isShowing();
   }
 
+  /** From now on the selected tab is the user's own. */
+  private _noteChoice(): void {
+    if (this._isStandInSetting.get()) this._isStandInSetting.set(false);
+  }
+
   private _innerShow(immediately?: boolean, giveFocus = focus): void {
+    this._noteChoice();
     this._currentAnimation?.forceComplete();
     if (this.visible()) return;
     this._showOnLoadSetting.set(true);
