@@ -121,6 +121,13 @@ describe('console', () => {
     phone.push({ method: 'Console.messageAdded', params: { message } });
     const counter = page.locator('#error-warning-count');
     await counter.getByText('3').waitFor();
+
+    await page.keyboard.press('Escape');
+    await page.locator('.drawer #tab-search').click();
+    await page.getByPlaceholder('Search sources').press('Control+L');
+    expect(await counter.isVisible()).toBe(true);
+    // Nobody has the focus when a reload has taken away what was clicked.
+    await page.evaluate(() => (document.activeElement as HTMLElement).blur());
     await page.keyboard.press('Control+L');
     await counter.waitFor({ state: 'hidden' });
   });

@@ -36,8 +36,10 @@ export class ConsolePanel extends Panel {
 
   constructor() {
     super('console');
-    // Also while a text of the list is selected, which takes the focus from the prompt.
-    this.registerShortcuts(clearShortcuts(), clearConsole);
+    // Also while a text of the list is selected, which takes the focus from the prompt, and when nobody has the focus,
+    // where the target holds the panel. The drawer and the device's mirror beside it have their own use for the keys.
+    const isMeant = (target: Node) => this.element.contains(target) || target.contains(this.element);
+    this.registerShortcuts(clearShortcuts(), ({ target }) => isMeant(target as Node) && clearConsole());
   }
 
   /** The drawer's view, the same one each time. */
