@@ -316,6 +316,13 @@ test('whoever leaves while a word is proposed, and comes back by key, goes on be
   expect(document.activeElement).toBe(before);
   await userEvent.keyboard('{Tab}d');
   expect(element.textContent).toBe('a cold');
+
+  // A client may take the proposal back only after the press.
+  await type('{Backspace}');
+  await userEvent.click(before);
+  prompt.clearAutoComplete(true);
+  await userEvent.keyboard('{Tab}t');
+  expect(element.textContent).toBe('a colt');
   before.remove();
 });
 

@@ -344,15 +344,14 @@ export class TextPrompt extends VelsorObject<TextPromptEvents> implements Sugges
     const beginning = proposal.previousSibling;
     proposal.remove();
     this.autoCompleteElement = undefined;
-    if (!this._enteredWord?.text || !beginning) return;
-    const { range, text } = this._enteredWord;
+    if (!this._enteredWord?.text || !(beginning instanceof Text)) return;
+    const { text } = this._enteredWord;
     this._enteredWord = undefined;
-    // The range has not come back with a prompt that was out of the page meanwhile.
-    range.selectNode(beginning);
-    const typed = replaceRange(range, text);
+    // The node stays: by it, the caret is found again when somebody comes back.
+    beginning.data = text;
     // The focus follows the caret, also when it is on its way to another element.
     if (!this._hasFocus) return;
-    this._selection()?.collapse(typed, text.length);
+    this._selection()?.collapse(beginning, text.length);
     keepCaret();
   }
 
