@@ -202,6 +202,28 @@ function loadPerPropertiesInto(seen: unknown[], object: ObjectHandle): void {
   );
 }
 
+test('an object without a description reads as nothing, and can still be what an assignment has thrown', () => {
+  const described = (payload: object) => RemoteObject.fromPayload(payload).description;
+  const unnamed = { type: 'object', objectId: '2' };
+  expect([unnamed, { type: 'undefined' }, { type: 'number', value: 2 }].map(described)).toEqual([
+    '',
+    'undefined',
+    '2',
+  ]);
+  const backend = new TestBackend();
+  const errors: unknown[] = [];
+  const assign = () =>
+    RemoteObject.fromPayload({ type: 'object', objectId: '1' }).setPropertyValue('a', '1', error =>
+      errors.push(error),
+    );
+  assign();
+  backend.answer('Runtime.evaluate', { result: unnamed, wasThrown: true });
+  assign();
+  backend.answer('Runtime.evaluate', { result: { type: 'number', value: 1 } });
+  backend.answer('Runtime.callFunctionOn', { result: unnamed, wasThrown: true });
+  expect(errors).toEqual([incompleteReply, incompleteReply]);
+});
+
 test('a reply without what was asked for is a refusal', () => {
   const backend = new TestBackend();
   const object = RemoteObject.fromPayload({ type: 'object', objectId: '1' });

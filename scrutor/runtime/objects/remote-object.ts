@@ -57,7 +57,9 @@ export class RemoteObject implements ObjectHandle {
     this.type = type;
     this.subtype = subtype;
     this.value = value;
-    this.description = description ?? (isRecord(value) ? textOf(value) : String(value));
+    const text = isRecord(value) ? textOf(value) : String(value);
+    // An object comes without a value, and is not undefined.
+    this.description = description ?? (objectId ? '' : text);
     this.preview = preview;
   }
 
@@ -171,7 +173,7 @@ export class RemoteObject implements ObjectHandle {
       false,
       (result, wasThrown, _value, refusal) => {
         if (!result || wasThrown) {
-          callback(result?.description ?? refusal ?? incompleteReply);
+          callback(result?.description || refusal || incompleteReply);
           return;
         }
         this.doSetObjectPropertyValue(result, name, error => {
@@ -308,5 +310,5 @@ function handleOf(payload: unknown): RemoteObject | undefined {
 function failureOf(error: string | null, result: unknown, wasThrown: unknown): string | undefined {
   const handle = RemoteObject.fromReply(error, result);
   if (!handle) return error ?? incompleteReply;
-  return wasThrown ? handle.description : undefined;
+  return wasThrown ? handle.description || incompleteReply : undefined;
 }
