@@ -40,6 +40,11 @@ export class ShowMoreDataGridNode extends DataGridNode {
     this._updateButtons();
   }
 
+  /** Whether the next key would press one of the buttons. */
+  hasFocus(): boolean {
+    return [this.showNext, this.showAll, this.showLast].some(button => button === document.activeElement);
+  }
+
   private _updateButtons(): void {
     const count = this._endPosition - this._startPosition;
     enableStyleClass(this.showNext, 'hidden', count <= this._chunkSize);

@@ -134,7 +134,7 @@ test('an object is revealed in the middle of its class, and the paging rows fill
   expect(namesOf(grid).slice(1)).toEqual(Array.from({ length: 500 }, (_, n) => `  Item @${1001 + 2 * n}`));
 });
 
-test('what comes in place of a paging row at the top of the view is in view', async () => {
+test('what comes in place of a paging row at the top of the view is in view, and has the keys that pressed it', async () => {
   const others = Array.from({ length: 30 }, (_, n) => [`other${n}`, { name: `Other${n}`, size: 1 }]);
   const grid = await showSummary({ ...instances('Many', 250, 1001), ...Object.fromEntries(others) });
   await open(grid, 'Many');
@@ -147,7 +147,16 @@ test('what comes in place of a paging row at the top of the view is in view', as
   expect(topOf(paging)).toBeCloseTo(0);
   paging.showNext.click();
   await idle();
-  expect(topOf(rowNamed(grid, 'Many').children[100])).toBeCloseTo(0);
+  const { children } = rowNamed(grid, 'Many');
+  expect(topOf(children[100])).toBeCloseTo(0);
+
+  const rest = rowNamed(grid, '…50') as ShowMoreDataGridNode;
+  rest.reveal();
+  rest.showAll.focus();
+  rest.showAll.click();
+  await idle();
+  expect(grid.selectedNode).toBe(children[200]);
+  expect(document.activeElement).toBe(grid.scrollContainer);
 });
 
 test('a sort keeps what is open, fetches as many rows as there were and releases those that it drops', async () => {

@@ -1,5 +1,5 @@
-import type { DataGridNode } from '../../../grids/table/data-grid-node.ts';
 import { ShowMoreDataGridNode } from '../../../grids/table/paging-node.ts';
+import { setCurrentFocusElement } from '../../../ui/input/focus.ts';
 import type { ItemsComparator, ItemsRange } from '../../channel/records.ts';
 import type { HeapSnapshotGridNode } from './grid-node.ts';
 
@@ -24,7 +24,7 @@ interface Child {
 interface Gap {
   from: number;
   to: number;
-  row: DataGridNode;
+  row: PagingRow;
 }
 
 /**
@@ -158,6 +158,11 @@ export class ChildRows<Item> {
       this._insertChild(items[position - startPosition], position, index++);
     }
     const after = this._insertGap(to, gap.to, index);
+    // A key has pressed the button that goes now. The next one goes on in the list, from where that was.
+    if (gap.row.hasFocus()) {
+      setCurrentFocusElement(this._row._dataGrid.scrollContainer);
+      this._fetched.get(from)!.row.select();
+    }
     this._row.removeChild(gap.row);
     return [...before, ...after];
   }
