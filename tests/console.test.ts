@@ -95,12 +95,15 @@ describe('console', () => {
       params: { message: { type: 'startGroup', text: 'a group' } },
     });
     phone.push({ method: 'Console.messageAdded', params: { message: { text: 'in the group' } } });
+    phone.push({ method: 'Console.messageAdded', params: { message: { type: 'endGroup' } } });
+    const parameters = [{ type: 'object', objectId: '1', description: 'ShoppingCart' }];
+    phone.push({ method: 'Console.messageAdded', params: { message: { parameters } } });
     const state = async () => [
       await page.getByText('checkout').isVisible(),
       await page.getByText('in the group').isVisible(),
     ];
     await page.getByText('in the group').waitFor();
-    for (const text of ['something is broken', 'a group']) {
+    for (const text of ['something is broken', 'a group', 'ShoppingCart']) {
       const { x, y } = (await page.getByText(text, { exact: true }).boundingBox())!;
       await page.mouse.move(x + 5, y + 8);
       await page.mouse.down();
@@ -112,6 +115,15 @@ describe('console', () => {
     await page.getByText('something is broken').click();
     await page.getByText('a group').click();
     await expect.poll(state).toEqual([true, false]);
+
+    // The keys stay where the user was typing.
+    await page.locator('#console-prompt').click();
+    await page.keyboard.type('a b');
+    await page.keyboard.press('ArrowLeft');
+    await page.getByText('ShoppingCart').click();
+    await page.locator('.object-properties.expanded').waitFor();
+    await page.keyboard.type('+ ');
+    expect(await page.locator('#console-prompt').textContent()).toBe('a + b');
   });
 
   test('takes its errors out of the counter when it is cleared', async ({ phone, open }) => {

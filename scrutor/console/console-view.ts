@@ -88,6 +88,8 @@ export class ConsoleView extends View {
     this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
     this.messagesElement.addEventListener('click', event => this._clicked(event));
+    // What opens and closes keeps the clicks to itself that do so.
+    this.messagesElement.addEventListener('click', event => this._clickComes(event), true);
     this.messagesElement.addEventListener('contextmenu', event => this._menuRequested(event));
 
     const model = Velsor.console;
@@ -224,6 +226,21 @@ export class ConsoleView extends View {
     const title = enclosingNodeOrSelfWithClass(event.target, 'console-group-title');
     if (title && !hasSelectedText(event, title)) this._toggleGroup(title, event);
     else if (document.getSelection()?.isCollapsed) this._returnToPrompt();
+  }
+
+  /**
+   * One on an object or a node leaves the keys in the prompt, unless the press has led to something in there. A tablet's
+   * keyboard would cover what a finger has opened.
+   */
+  private _clickComes({ target, pointerType }: PointerEvent): void {
+    const object = (target as Element).closest('.object-properties, .elements-tree');
+    const { activeElement: focused } = document;
+    const selection = document.getSelection()!;
+    if (!object || (focused !== object && object.contains(focused))) return;
+    if (!selection.isCollapsed || pointerType === 'touch') return;
+    setCurrentFocusElement(this.promptElement);
+    // What was selected there would go with the next letter.
+    if (!selection.isCollapsed) selection.collapseToEnd();
   }
 
   /** The press has taken the focus from the prompt. A menu gives it back to whoever had it when that opened. */
