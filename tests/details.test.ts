@@ -58,6 +58,27 @@ describe('the details of a request', () => {
     expect(await opened.isVisible()).toBe(true);
   });
 
+  test('scroll by key where their text was clicked', async ({ phone, open }) => {
+    const window = await open();
+    await window.setViewportSize({ width: 800, height: 300 });
+    const body = JSON.stringify(Array(50).fill(0));
+    await phone.show({ url: 'http://api.test/bags', contentType: 'application/json', body });
+    await rowOf(window, 'bags').click();
+    for (const [tab, text] of [
+      ['Headers', 'Request URL'],
+      ['Preview', '1: 0'],
+    ]) {
+      await openTab(window, tab);
+      await details(window).getByText(text).first().click();
+      await window.keyboard.press('PageDown');
+      const scrolled = () =>
+        details(window)
+          .locator('.request-headers-view:visible, .request-json-view:visible')
+          .evaluate(view => view.scrollTop);
+      await expect.poll(scrolled, { message: tab }).toBeGreaterThan(0);
+    }
+  });
+
   test('keep their room in a narrow window', async ({ phone, open }) => {
     const window = await open();
     await window.setViewportSize({ width: 420, height: 600 });

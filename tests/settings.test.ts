@@ -30,13 +30,16 @@ test('settings open by key, last over a reload, and leave everything else as it 
   expect(await screen.count()).toBe(0);
 });
 
-test('the shortcuts fit a narrow window, and lead to their full list', async ({ open }) => {
+test('the shortcuts fit a narrow window, scroll by key, and lead to their full list', async ({ open }) => {
   const page = await open();
   await page.setViewportSize({ width: 400, height: 600 });
   await page.getByTitle('Settings').click();
   await page.locator('#tab-shortcuts').click();
   const scroller = page.locator('.help-container-wrapper');
   expect(await scroller.evaluate(list => list.scrollWidth - list.clientWidth)).toBe(0);
+  await scroller.getByText('Toggle drawer').click();
+  await page.keyboard.press('End');
+  await expect.poll(() => scroller.evaluate(list => list.scrollTop)).toBeGreaterThan(0);
 
   const [list] = await Promise.all([
     page.context().waitForEvent('page'),

@@ -14,6 +14,11 @@ export class RequestView extends View<RequestViewEvents> {
   constructor(readonly request: NetworkRequest) {
     super();
     this.element.classList.add('fill');
+    // A clicked text scrolls by key. Not before: a click on its tab leaves the keys there.
+    this.element.addEventListener('mousedown', ({ target }) => {
+      const holder = (target as Element).closest('[tabindex]');
+      if (!this.element.contains(holder)) this.element.tabIndex = 0;
+    });
   }
 
   override willHide(): void {

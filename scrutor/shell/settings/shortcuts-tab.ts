@@ -14,6 +14,8 @@ export function createShortcutsTab(sections: Iterable<ShortcutsSection>): View {
   view.element.className = 'settings-tab-container';
   createChild(createChild(view.element, 'header'), 'h3').textContent = UIString('Shortcuts');
   const scroller = createChild(view.element, 'div', 'help-container-wrapper');
+  // A clicked text scrolls by key.
+  scroller.tabIndex = 0;
   const container = createChild(scroller, 'div', 'help-content help-container');
   for (const section of sections) appendSection(container, section);
   const link = createChild(createChild(scroller, 'p', 'help-footnote'), 'a');
