@@ -105,6 +105,7 @@ test('base and filter offer the finished snapshots, and a choice stays with its 
   expect(namesOf(view().dataGrid)).toEqual(['B', 'C']);
 
   await choose('view', 'Comparison');
+  expect(document.activeElement).toBe(view().dataGrid.element);
   expect(namesOf(view().dataGrid)).toEqual(['D']);
   await choose('base', 'S1');
   expect(namesOf(view().dataGrid)).toEqual(['B', 'C', 'D']);

@@ -6,6 +6,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import type { ProfileView, SearchCallback } from '../../profiles/profile-view.ts';
 import type { ProfilesPanel } from '../../profiles/profiles-panel.ts';
 import { StatusBarComboBox, StatusBarText } from '../../ui/bar/status-bar-item.ts';
+import { focusChosen } from '../../ui/input/passing-clicks.ts';
 import type { ContextMenu } from '../../ui/menu/context-menu.ts';
 import { View } from '../../ui/view/view.ts';
 import type { HeapSnapshotProxy } from '../channel/snapshot-proxy.ts';
@@ -47,10 +48,10 @@ export class HeapSnapshotView extends View implements ProfileView {
     createPerspective('Dominators', this.dominatorDataGrid),
   ];
   readonly viewsContainer = createChild(this.element, 'div', 'views-container vbox');
-  readonly viewSelect = new StatusBarComboBox(
-    () => this._changeView(this.views[this.viewSelect.selectedIndex()]),
-    'heap-view-select',
-  );
+  readonly viewSelect = new StatusBarComboBox(() => {
+    this._changeView(this.views[this.viewSelect.selectedIndex()]);
+    focusChosen(this.dataGrid);
+  }, 'heap-view-select');
   readonly selectedSizeText = new StatusBarText('', 'heap-selected-size');
   currentQuery?: string;
 

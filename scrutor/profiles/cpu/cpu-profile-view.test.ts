@@ -94,6 +94,17 @@ describe('the trees', () => {
     ]);
   });
 
+  test('a presentation that was chosen has the keys', () => {
+    show(sample, 'Tree');
+    for (const [value, place] of [
+      ['Flame', 'overview-grid'],
+      ['Heavy', 'data-grid'],
+    ]) {
+      present(value);
+      expect(document.activeElement!.classList).toContain(place);
+    }
+  });
+
   test('a row whose first node lies under the root still opens for later callers', () => {
     show(profileOf(['f', 'main f']), 'unknown');
     expect(allRows()).toEqual(['f 2/2', ' main 1/1', 'main 0/1']);

@@ -8,6 +8,7 @@ import type { DataGridNode } from '../../grids/table/data-grid-node.ts';
 import { oneOf } from '../../protocol/foreign.ts';
 import { StatusBarButton } from '../../ui/bar/status-bar-button.ts';
 import { StatusBarComboBox } from '../../ui/bar/status-bar-item.ts';
+import { focusChosen } from '../../ui/input/passing-clicks.ts';
 import { View } from '../../ui/view/view.ts';
 import { CPUFlameChartDataProvider } from '../flame/cpu-flame-chart-data.ts';
 import { FlameChart } from '../flame/flame-chart.ts';
@@ -40,7 +41,10 @@ export class CPUProfileView extends View implements ProfileView {
   readonly showTotalTimeAsPercent = settings.createSetting('cpuProfilerShowTotalTimeAsPercent', false);
   private readonly _viewType = settings.createSetting<unknown>('cpuProfilePresentation', 'Heavy');
 
-  readonly viewSelectComboBox = new StatusBarComboBox(() => this._changeView());
+  readonly viewSelectComboBox = new StatusBarComboBox(() => {
+    this._changeView();
+    focusChosen(this._presentation === 'Flame' ? this._ensureFlameChartCreated() : this.dataGrid);
+  });
   readonly percentButton = new StatusBarButton('', 'percent-time-status-bar-item');
   readonly focusButton = new StatusBarButton(
     UIString('Show only this function.'),

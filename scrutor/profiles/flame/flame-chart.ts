@@ -23,6 +23,7 @@ export class FlameChart<Entry> extends View<FlameChartEvents<Entry>> {
     this.mainPane.show(this.element);
 
     const grid = this.overviewPane.overviewGrid;
+    this.setDefaultFocusedElement(grid.element);
     grid.addEventListener('WindowChanged', () =>
       this.mainPane.changeWindow(grid.windowLeft, grid.windowRight),
     );

@@ -1,11 +1,11 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { createChild } from '../../foundation/page/elements.ts';
 import { StatusBarButton } from '../bar/status-bar-button.ts';
 import { StatusBarCheckbox, StatusBarComboBox } from '../bar/status-bar-item.ts';
 import { EditingConfig, startEditing } from './editing.ts';
 import { installFocusTracking } from './focus.ts';
-import { leaveBarsAfterClicks } from './passing-clicks.ts';
+import { focusChosen, leaveBarsAfterClicks } from './passing-clicks.ts';
 
 installFocusTracking();
 leaveBarsAfterClicks(document);
@@ -51,6 +51,28 @@ async function chooseNext(): Promise<void> {
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await expect.poll(() => context.selectedIndex()).toBe(1);
 }
+
+test('a view that the mouse has chosen from a list has the keys, unless they belong to a text', async () => {
+  const view = createChild(panel, 'div');
+  view.tabIndex = 0;
+  const { selectElement } = context;
+  const show = () => focusChosen(view);
+  selectElement.addEventListener('change', show);
+  onTestFinished(() => selectElement.removeEventListener('change', show));
+  for (const [origin, goal] of [
+    [list, view],
+    [prompt, prompt],
+  ]) {
+    origin.focus();
+    await chooseNext();
+    // Of Firefox.
+    selectElement.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+    expect(document.activeElement).toBe(goal);
+  }
+  selectElement.focus();
+  await userEvent.keyboard('{ArrowUp}');
+  expect([context.selectedIndex(), document.activeElement]).toEqual([0, selectElement]);
+});
 
 test('whoever has come to a button by key stays there; a click on another one leads back to the list', async () => {
   list.focus();

@@ -15,6 +15,7 @@ import { isUserActing } from './user-input.ts';
  * | A field closes without its user                       | drop    | `releaseFocus`, `dropFocusOf`               |
  * | The user closes a field, a dialog, a drawer, a button | return  | `releaseFocus`, `restoreFocusFromElement`   |
  * | The mouse has pressed a button of a bar               | return  | `leaveBarsAfterClicks`                      |
+ * | The mouse has chosen a view from a list               | give    | `focusChosen`                               |
  *
  * What is returned goes to where the user was before, and to nobody when that has closed meanwhile.
  */

@@ -74,6 +74,11 @@ test('shows the tabs used last and offers the others', async () => {
   expect(events.at(-1)).toBe('TabSelected D by user');
   expect(document.activeElement).toBe(select);
   expect([strip(), dropDown()]).toEqual(['DE', 'ABCF']);
+  // With the mouse, which has left it by then.
+  select.blur();
+  await userEvent.selectOptions(select, 'Title F');
+  expect(document.activeElement).toBe(tab('F'));
+  pane.selectTab('D');
 
   pane.setRetainTabsOrder(true);
   setWidth(width * 3.001);

@@ -3,6 +3,7 @@ import { createChild, createElementWithClass, removeChildren } from '../../../fo
 import { consume } from '../../../foundation/page/events.ts';
 import { missingCodeText } from '../../../foundation/piece.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
+import { focusChosen } from '../../input/passing-clicks.ts';
 import { invokeOnceAfterBatchUpdate } from '../../text/batch-update.ts';
 import { createEmptyNote, EmptyView } from '../empty-view.ts';
 import { View, type ViewFactory } from '../view.ts';
@@ -81,8 +82,17 @@ export class TabbedPane extends View<TabbedPaneEvents> {
     const button = createChild(this._dropDownContainer, 'div', 'tabbed-pane-header-tabs-drop-down');
     button.textContent = '»';
     const select = createChild(button, 'select', 'tabbed-pane-header-tabs-drop-down-select');
-    select.addEventListener('change', () => this.selectTab(select.value, true));
+    select.addEventListener('change', () => {
+      this.selectTab(select.value, true);
+      focusChosen({ focus: () => this._focusAsAfterClick() });
+    });
     return select;
+  }
+
+  /** Not every view takes the focus. */
+  private _focusAsAfterClick(): void {
+    this.selectedTabElement?.focus();
+    this.focus();
   }
 
   private _selectByKey(event: KeyboardEvent): void {
