@@ -240,9 +240,9 @@ test('several lines: Enter breaks the line, Ctrl+Enter alone commits', async () 
 
 test('keys belong to fields, prompts and whatever is marked', () => {
   const prompt = createChild(list, 'div', 'text-prompt');
-  const checkbox = createChild(list, 'input');
-  checkbox.type = 'checkbox';
-  expect([other, prompt, cell, list, checkbox].map(isBeingEdited)).toEqual([true, true, false, false, false]);
+  const buttons = ['checkbox', 'radio'].map(type => Object.assign(createChild(list, 'input'), { type }));
+  expect([other, prompt].map(isBeingEdited)).toEqual([true, true]);
+  expect([cell, list, ...buttons].map(isBeingEdited)).toEqual([false, false, false, false]);
   expect([markBeingEdited(list, true), markBeingEdited(list, true)]).toEqual([true, false]);
   expect(isBeingEdited(cell.firstChild)).toBe(true);
   expect([markBeingEdited(list, false), markBeingEdited(list, false)]).toEqual([true, false]);

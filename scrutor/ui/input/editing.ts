@@ -82,8 +82,9 @@ export interface EditingSession {
 
 const editedElements = new Set<Element>();
 
-/** A check box takes no text: the keys beside it stay commands. */
-const textFields = 'input:not([type="checkbox"]), textarea, iframe, .text-prompt, [role="textbox"]';
+/** Check boxes and radio buttons take no text: the keys beside them stay commands. */
+const textFields =
+  'input:not([type="checkbox"], [type="radio"]), textarea, iframe, .text-prompt, [role="textbox"]';
 
 /** Whether keys that are pressed at the node belong to a text there. In the frame of an extension's page they may. */
 export function isBeingEdited(node: Node | null | undefined): boolean {
