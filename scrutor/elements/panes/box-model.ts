@@ -22,7 +22,6 @@ export interface Metric {
 export interface BoxModelDelegate {
   /** Without a mode the pointer is over none of the boxes. */
   highlight(mode: HighlightMode | undefined): void;
-  startEditing(metric: Metric): void;
 }
 
 /** A figure dash, for a side that has no extent. */
@@ -41,6 +40,7 @@ const tableParts = [
 /** The drawing of an element's nested boxes, with the size of each side. */
 export class BoxModel {
   readonly element = createElementWithClass('div', 'metrics');
+  readonly metrics: Metric[] = [];
   private readonly _boxElements = new Map<BoxName, HTMLElement>();
 
   constructor(
@@ -98,9 +98,7 @@ export class BoxModel {
 
   private _fillMetric(element: HTMLElement, text: string, box: BoxName, styleProperty: string): HTMLElement {
     element.textContent = toFixedIfFloating(text);
-    element.addEventListener('dblclick', () =>
-      this._delegate.startEditing({ element, box, styleProperty, computedStyle: this._style }),
-    );
+    this.metrics.push({ element, box, styleProperty, computedStyle: this._style });
     return element;
   }
 }

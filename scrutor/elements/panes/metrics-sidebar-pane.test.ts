@@ -51,8 +51,17 @@ function showBoxModel(computed: Record<string, string> = {}, inline = '') {
   };
 }
 
-function edit(selector: string): void {
-  document.querySelector(`.metrics ${selector}`)!.dispatchEvent(new MouseEvent('dblclick'));
+/** The halves of a double click may land on two numbers. */
+function edit(selector: string, second = selector, betweenHalves = () => {}): void {
+  const click = (selector: string, detail: number) => {
+    for (const type of ['mousedown', 'mouseup'])
+      document
+        .querySelector(`.metrics ${selector}`)!
+        .dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+  };
+  click(selector, 1);
+  betweenHalves();
+  click(second, 2);
 }
 
 test.each<[Record<string, string>, string[], string, string]>([
@@ -161,6 +170,16 @@ test('a reply that was under way leaves the field alone; a commit refreshes the 
   accept('width: 7px;');
   const commands = ['CSS.getMatchedStylesForNode', 'CSS.getComputedStyleForNode', 'DOM.markUndoableState'];
   expect(commands.map(method => sent(method).length)).toEqual([1, 1, 1]);
+});
+
+test('a double click opens the number that was pressed first, also when all is drawn anew and has moved meanwhile', () => {
+  const { backend } = showBoxModel();
+  const drawAnew = () => {
+    backend.report('CSS.mediaQueryResultChanged');
+    backend.answer('CSS.getComputedStyleForNode', { computedStyle: computedPayload({ width: '1px' }) });
+  };
+  edit('.padding > .top', '.border > .top', drawAnew);
+  expect(document.activeElement).toBe(document.querySelector('.metrics .padding > .top'));
 });
 
 test('a new sheet makes the pane ask again; a refusal empties it only for a new node', () => {

@@ -4,6 +4,7 @@ import type { HighlightMode } from '../../dom/highlighter.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { markOutdated } from '../../ui/input/outdated.ts';
+import { isSteady } from '../../ui/input/steady-clicks.ts';
 import { SidebarPane } from '../../ui/view/sidebar/sidebar-pane.ts';
 import { BoxModel, type Metric } from './box-model.ts';
 import { InlineStyle, MetricEdit } from './metric-edit.ts';
@@ -35,6 +36,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
     this.element.addEventListener('mouseleave', () => {
       if (this._highlightMode) this._highlightDOMNode(undefined);
     });
+    this._editOnDoubleClick();
 
     const { cssModel, domAgent, resourceTreeModel } = Velsor;
     cssModel.addEventListener('StyleSheetChanged', this._innerUpdate, this);
@@ -102,7 +104,6 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
   private _updateMetrics(node: DOMNode, style: CSSStyleDeclaration): void {
     const boxModel = new BoxModel(style, {
       highlight: mode => this._highlightDOMNode(mode),
-      startEditing: metric => this._startEditing(metric),
     });
     boxModel.paint(this._highlightMode);
     this._drawing = { node, boxModel };
@@ -120,6 +121,29 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
   private _highlightInPage(): void {
     if (this._highlightMode) Velsor.domAgent.highlightDOMNode(this.node?.id, this._highlightMode);
     else Velsor.domAgent.hideDOMNodeHighlight();
+  }
+
+  /**
+   * The answer to the edit before may come between the two presses. All is drawn anew then, and may have moved: the first
+   * one tells which number is meant, and the browser need not report a double click.
+   */
+  private _editOnDoubleClick(): void {
+    let first: Metric | undefined;
+    let latest: MouseEvent | undefined;
+    const find = (isMeant: (metric: Metric) => boolean) => this._drawing?.boxModel.metrics.find(isMeant);
+    const notePress = (press: MouseEvent) => {
+      latest = press;
+      if (press.detail < 2) first = find(({ element }) => element === press.target);
+    };
+    window.addEventListener('mousedown', notePress, true);
+    this.bodyElement.addEventListener('mouseup', release => {
+      if (release.detail !== 2 || release.button || !latest || !isSteady(latest, release)) return;
+      const isRedrawn = first?.element.isConnected === false;
+      const metric = find(({ element, styleProperty }) =>
+        isRedrawn ? styleProperty === first?.styleProperty : element === release.target,
+      );
+      if (metric) this._startEditing(metric);
+    });
   }
 
   private _startEditing(metric: Metric): void {

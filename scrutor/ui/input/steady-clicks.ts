@@ -4,6 +4,10 @@ import { isBeingEdited } from './editing.ts';
 /** A hand that moves no further than this between press and release, in px, has clicked. */
 const steadyDistance = 4;
 
+export function isSteady(press: MouseEvent, release: MouseEvent): boolean {
+  return Math.hypot(release.clientX - press.clientX, release.clientY - press.clientY) <= steadyDistance;
+}
+
 /**
  * The press that takes the focus from a field closes it, and what lies below may move up from under the pointer. The
  * browser gives the click to an element around both places then; here it still goes to what was pressed.
@@ -17,11 +21,11 @@ export function keepClicksOnPressed(doc: Document): void {
   };
   const correctClick = (event: MouseEvent) => {
     if (!press || !event.isTrusted) return;
-    const { target, clientX, clientY, defaultPrevented } = press;
+    const { target, defaultPrevented } = press;
+    const isClick = isSteady(press, event);
     press = undefined;
-    const isSteady = Math.hypot(event.clientX - clientX, event.clientY - clientY) <= steadyDistance;
     const hasMissed = event.target !== target && (event.target as Node).contains(target as Node);
-    if (defaultPrevented || !isSteady || !hasMissed) return;
+    if (defaultPrevented || !isClick || !hasMissed) return;
     consume(event, true);
     // The text has moved while its caret was being set.
     const selection = window.getSelection();
