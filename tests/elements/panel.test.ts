@@ -75,8 +75,18 @@ test('a product shows its path, its rules and its box; every pane has something 
   }
 
   await expand(page, '<a href="/en/p/');
-  await row(page, '<img').locator('a').hover();
+  const link = row(page, '<img').locator('a');
+  await link.hover();
   await page.locator('.image-preview-container', { hasText: '80 × 80 pixels' }).waitFor();
+
+  await link.click({ button: 'right' });
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('ArrowUp');
+  await selectedCrumb(page, 'a');
+  await page.keyboard.press('Escape');
+  const prompt = page.locator('#console-prompt');
+  await link.dragTo(prompt);
+  await expect.poll(() => prompt.innerText()).toMatch(/^https:.*\.png$/);
 });
 
 test('the search reaches the end of a long list, and a copy takes the selected node', async ({ open }) => {

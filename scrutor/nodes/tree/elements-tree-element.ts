@@ -4,6 +4,7 @@ import { consume } from '../../foundation/page/events.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { runInSlices } from '../../host/slices.ts';
 import { isBeingEdited } from '../../ui/input/editing.ts';
+import { afterPress } from '../../ui/input/user-input.ts';
 import { TreeElement } from '../../ui/tree/tree-element.ts';
 import { ChildRows } from './child-rows.ts';
 import { NodeEditor } from './editing/node-editor.ts';
@@ -219,6 +220,9 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
 
   override selectOnMouseDown(event: MouseEvent): void {
     if (isBeingEdited(event.target as Node)) return;
+    const link = (event.target as Element).closest('a');
+    // Without the focus it could not be dragged.
+    if (link) afterPress(() => this.treeOutline?._takeFocusFrom(link));
     // The default stays, so that the press which selects a row can go on to drag it.
     if (this.select(false, true)) consume(event);
     // A double click is to edit, not to select a word.

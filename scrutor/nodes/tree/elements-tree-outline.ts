@@ -361,6 +361,13 @@ export class ElementsTreeOutline extends TreeOutline {
     if (row && !row.isEventWithinDisclosureTriangle(event)) row.select();
   }
 
+  /** An edit may have replaced a link that was pressed. Who has come to it by the Tab key stays there. */
+  _takeFocusFrom(link: Element): void {
+    const focused = document.activeElement;
+    const isPressed = focused === link && !link.matches(':focus-visible');
+    if (isPressed || focused === document.body) this.element.focus({ preventScroll: true });
+  }
+
   private _hover(row: TreeElement | undefined): void {
     if (row === this._hoveredRow) return;
     this._hoveredRow?.listItemElement?.classList.remove('hovered');
