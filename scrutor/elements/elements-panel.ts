@@ -17,6 +17,7 @@ import { ElementsTreeOutline } from '../nodes/tree/elements-tree-outline.ts';
 import { ConsoleAgent } from '../protocol/agents.ts';
 import { Panel } from '../shell/panel.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
+import { setCurrentFocusElement } from '../ui/input/focus.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { ContextMenu, type ContextSubMenuItem } from '../ui/menu/context-menu.ts';
 import { awaitedText, createEmptyNote, keepEmptyText, noPageText } from '../ui/view/empty-view.ts';
@@ -120,14 +121,21 @@ export class ElementsPanel extends Panel {
     this.treeOutline.selectDOMNode(node, focus);
   }
 
-  /** Shows the panel, also for a node that the model does not hold. */
-  revealAndSelectNode(nodeId: number | undefined): void {
+  /**
+   * Shows the panel, also for a node that the model does not hold. For one that is awaited, the tree also takes the keys
+   * from a text that has gone with the panel before.
+   */
+  revealAndSelectNode(nodeId: number | undefined, isAwaited = false): void {
     Velsor.scrutorView.setCurrentPanel(this);
     const requested = Velsor.domAgent.nodeForId(nodeId);
     if (!requested) return;
     let node: DOMNode | undefined = requested;
     while (!settings.showShadowDOM.get() && node?.isInShadowTree()) node = node.parentNode;
     Velsor.domAgent.highlightDOMNodeForTwoSeconds(requested.id);
+    const isSheltered = document.activeElement === this.element;
+    // Markup that is being edited would be sent.
+    const isFree = isSheltered && !this.treeOutline._multilineEditing;
+    if (isAwaited && isFree) setCurrentFocusElement(this.treeOutline.element);
     this.selectDOMNode(node, true);
   }
 

@@ -7,6 +7,7 @@ import { UIString } from '../foundation/text/ui-string.ts';
 import { Velsor } from '../foundation/velsor.ts';
 import { StatusBarButton } from '../ui/bar/status-bar-button.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../ui/input/keyboard-shortcut.ts';
+import { untilNextStep } from '../ui/input/user-input.ts';
 
 declare module '../foundation/velsor.ts' {
   interface VelsorNamespace {
@@ -26,6 +27,7 @@ export class InspectElementModeController {
   /** The backend has been asked to switch it on, and may have done so. */
   private _isStarting = false;
   private _askedAt = 0;
+  private _nextStep: AbortSignal | undefined;
   private readonly _shortcut = InspectElementModeController.createShortcut();
 
   constructor() {
@@ -61,6 +63,11 @@ export class InspectElementModeController {
     return this._isStarting && performance.now() - this._askedAt < longestWait;
   }
 
+  /** Present while the mode may be on; aborted by whatever the user does here after switching it on. */
+  get nextStep(): AbortSignal | undefined {
+    return this._nextStep;
+  }
+
   /** False if it was off. */
   disable(): boolean {
     const mayBeOn = this.enabled() || this._isStarting;
@@ -75,6 +82,7 @@ export class InspectElementModeController {
   private _setEnabled(enabled: boolean): void {
     this._isStarting = enabled;
     this._askedAt = performance.now();
+    this._nextStep = enabled ? untilNextStep() : undefined;
     const answered = this._replies.callback((error: string | null) => {
       this._isStarting = false;
       // A backend that answers everything with nothing has no document, and so no node to pick.

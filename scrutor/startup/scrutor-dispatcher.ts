@@ -24,8 +24,9 @@ export function listenToBackend(): void {
 /** Shows the node in the Elements panel. A user who has just picked it in the page is brought back here. */
 export function updateFocusedNode(nodeId: number | undefined): void {
   const { inspectElementModeController: nodePicker, scrutorView } = Velsor;
+  const nextStep = nodePicker?.nextStep;
   if (nodePicker?.disable()) ScrutorFrontendHost.bringToFront();
-  scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId));
+  scrutorView.showPanel('elements', panel => panel.revealAndSelectNode(nodeId, nextStep?.aborted === false));
 }
 
 function inspect(payload: unknown, hints: unknown): void {

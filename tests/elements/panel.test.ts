@@ -185,11 +185,15 @@ test('picking ends with the node selected and the button off; until then no DOM 
   const page = await open('scrutor.html?page=2');
   await page.locator('.network-item').first().waitFor();
   expect(phone.received.filter(({ method }) => method.startsWith('DOM.'))).toEqual([]);
+  await page.locator('#tab-console').click();
+  await page.locator('#console-prompt:focus').waitFor();
   await page.keyboard.press('Control+Shift+C');
   await selectedCrumb(page, 'li.card.sale');
   await pickButton(page).and(page.locator(':not(.toggled-on)')).waitFor();
   const modes = phone.received.filter(({ method }) => method === 'DOM.setInspectModeEnabled');
   expect(modes.map(({ params }) => params.enabled)).toEqual([true, false]);
+  await page.keyboard.press('ArrowUp');
+  await selectedCrumb(page, 'ul#products');
 });
 
 test('the backend can ask for a node to be shown', async ({ open, phone }) => {
