@@ -296,7 +296,7 @@ test('docked to the right the sidebar lies below the tree, and keeps the panes o
   expect(metrics.element.parentElement).toBe(styles.element.parentElement);
 });
 
-test('Esc selects the match that the bar shows; in a new document the bar counts anew, and Enter goes on', async () => {
+test('Esc selects the match, unless the user has been elsewhere since; a new document is searched anew', async () => {
   const { backend, page, panel, sent } = openPanel(markup);
   const bar = panel.searchableView();
   const find = (selector: string) => {
@@ -307,7 +307,15 @@ test('Esc selects the match that the bar shows; in a new document the bar counts
   await userEvent.keyboard('li');
   backend.refuse('DOM.performSearch', 'Overtaken');
   find('#b')();
+  panel.treeOutline.element.focus();
+  bar.element.querySelector('input')!.focus();
+  await userEvent.keyboard('{Escape}');
   expect(textsOf('.crumb.selected')).toEqual(['body']);
+
+  bar.showSearchField();
+  const showFirst = find('#b');
+  await userEvent.keyboard('{Enter}');
+  showFirst();
   await userEvent.keyboard('{Escape}');
   expect([textsOf('.crumb.selected'), document.activeElement]).toEqual([['li#b'], panel.treeOutline.element]);
 

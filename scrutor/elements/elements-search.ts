@@ -24,6 +24,8 @@ export class ElementsSearch implements Searchable {
   private _highlightedRow: ElementsTreeElement | undefined;
   /** The backend has yet to give the match to which the user has gone. */
   private _isJumping = false;
+  /** Where the user was then. */
+  private _placeAtJump: object | undefined;
   /** Present when the bar was closed before that: the match is still to be selected, and the next keys are meant for it. */
   private _actByKeptKeys: (() => void) | undefined;
 
@@ -35,10 +37,10 @@ export class ElementsSearch implements Searchable {
     else this._cancel();
   }
 
-  /** Whoever has searched in the middle of "Edit as HTML" goes on with that. */
+  /** Whoever has been elsewhere since may work on another element, and "Edit as HTML" goes on in any case. */
   selectCurrentMatch(): void {
     const [row, tree] = [this._highlightedRow, this._treeOutline];
-    if (tree._multilineEditing) return;
+    if (tree._multilineEditing || this.view.placeOfUser() !== this._placeAtJump) return;
     if (row?.treeOutline) tree.selectDOMNode(row.node, true);
     else if (this._isJumping) this._actByKeptKeys = keepKeysForNextRows(tree.element, () => this._cancel());
   }
@@ -62,6 +64,7 @@ export class ElementsSearch implements Searchable {
     this._cancel();
     if (!query.trim()) return;
     this._isJumping = shouldJump;
+    if (shouldJump) this._placeAtJump = this.view.placeOfUser();
     // Until a count has come, Enter searches anew: the answer may have been lost.
     this.view.updateSearchMatchesCount(undefined);
     this.view.assumeMatches();
@@ -80,18 +83,20 @@ export class ElementsSearch implements Searchable {
         return;
       }
       this._search = { query, count, index: -1, results: new Map() };
-      if (shouldJump) this.jumpToNextSearchResult();
+      if (shouldJump) this._jumpTo(this._search, 0);
     });
   }
 
   jumpToNextSearchResult(): void {
     const search = this._search;
+    this._placeAtJump = this.view.placeOfUser();
     if (search) this._jumpTo(search, (search.index + 1) % search.count);
     else if (this.currentQuery) this.performSearch(this.currentQuery, true);
   }
 
   jumpToPreviousSearchResult(): void {
     const search = this._search;
+    this._placeAtJump = this.view.placeOfUser();
     if (search) this._jumpTo(search, (search.index > 0 ? search.index : search.count) - 1);
   }
 

@@ -1,6 +1,7 @@
 import './searchable-view.css';
 import { consume } from '../../foundation/page/events.ts';
 import { isMac } from '../../host/platform.ts';
+import { placeOutside } from '../../ui/input/focus.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { View } from '../../ui/view/view.ts';
 import { cancelQuery, FindBar } from './find-bar.ts';
@@ -88,6 +89,11 @@ export class SearchableView extends View {
   /** Shows when the bar opens the next time, or after `resetSearch`. */
   setCanReplace(canReplace: boolean): void {
     this._canReplace = canReplace;
+  }
+
+  /** Where the user is beside the bar: see `placeOutside`. */
+  placeOfUser(): object | undefined {
+    return placeOutside(this._bar.element);
   }
 
   isSearchVisible(): boolean {

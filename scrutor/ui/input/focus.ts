@@ -45,6 +45,15 @@ export function previousFocusElement(): HTMLElement | undefined {
 }
 
 /**
+ * Where the focus is, or was before it came into the element. The same object as long as it has not been elsewhere, other
+ * than in passing.
+ */
+export function placeOutside(element: Element): object | undefined {
+  noteFrameWithFocus();
+  return isIn(element, current) ? former.at(-1) : current;
+}
+
+/**
  * The user is in another frame of the page that embeds this one. Focusing an element here would draw their keys over,
  * whatever they are typing there.
  */
@@ -169,7 +178,7 @@ export function rememberFocus(): () => void {
     const place = (isFromButton ? lastList(places.filter(isOpen)) : origin) ?? nowhere;
     const goal = isOpen(place) ? place : nowhere;
     moveFocus(goal.element, true);
-    if (current.element === goal.element) former = places;
+    if (current.element === goal.element) [current, former] = [goal, places];
   };
 }
 
