@@ -73,7 +73,7 @@ export class DebugToolbar {
         DebuggerAgent.pause(done);
       },
       resume(done) {
-        line.revealNext();
+        line.runToNext();
         model.resume(done);
       },
       stepOver: this._goingTo(done => model.stepOver(done)),

@@ -23,8 +23,10 @@ export class ExecutionLine {
   private _shownFile: UISourceCode | undefined;
   /** It was in that file's plain text; the pretty one may be still to come. */
   private _wasShownPlain = false;
-  /** Whether the caret may be moved in the frame that shows the next place. */
-  private _takesCaretAlong = (_frame: SourceFrame) => false;
+  /** From where the user has gone on. */
+  private _start: StartingPlace | undefined;
+  /** Whether the caret goes to the next place within the file, too. */
+  private _movesCaret = false;
 
   constructor(protected readonly _editors: SourceEditors) {}
 
@@ -42,15 +44,23 @@ export class ExecutionLine {
 
   revealNext(): void {
     this._wasRevealed = false;
-    this._takesCaretAlong = () => false;
+    this._start = undefined;
   }
 
-  /** As `revealNext`, and the caret goes there too; unless the user has moved it by then, or written something. */
+  /**
+   * As `revealNext`, and the caret goes there too, with the keys if the text has them; unless the user has moved it by
+   * then, or written something.
+   */
   goToNext(): void {
+    this.runToNext();
+    this._movesCaret = true;
+  }
+
+  /** As `goToNext`, but within the file the caret stays: while the page runs, the user may write on there. */
+  runToNext(): void {
     this._wasRevealed = false;
-    const frameNow = this._editors.container.visibleView;
-    const caretNow = String(frameNow?.textEditor.selection());
-    this._takesCaretAlong = frame => frame !== frameNow || String(frame.textEditor.selection()) === caretNow;
+    this._start = new StartingPlace(this._editors);
+    this._movesCaret = false;
   }
 
   stepIntoMarkup(): StepIntoMarkup | undefined {
@@ -72,16 +82,24 @@ export class ExecutionLine {
 
   /** Called for every place that the mark comes to. */
   protected _reveal({ uiSourceCode, lineNumber }: UILocation): void {
-    if (this._wasRevealed && !this._isBetterPlace(uiSourceCode)) return;
+    const isLateText = this._wasRevealed;
+    if (isLateText && !this._isBetterPlace(uiSourceCode)) return;
     this._wasRevealed = true;
+    const frameBefore = this._editors.container.visibleView;
+    const isCaretThere = Boolean(this._start?.hasCaret());
+    const isUserThere = isCaretThere && Boolean(this._start?.hasKeys());
     // While a page loads, the other files that were open are still to come.
     const frame = this._editors.showFile(uiSourceCode, false);
     this._shownFile = uiSourceCode;
     this._wasShownPlain = !uiSourceCode.showsFormattedText();
     frame.revealLine(lineNumber);
-    if (this._takesCaretAlong(frame)) frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
-    // Whoever has chosen a frame wants to read its code. A pause may find the user typing.
-    if (isUserActing() && !isUserTyping()) frame.focus();
+    const isNewText = isLateText || frame !== frameBefore || !frame.loaded;
+    if (isNewText || (isCaretThere && this._movesCaret))
+      frame.setSelection(TextRange.createFromLocation(lineNumber, 0));
+    // Whoever has chosen a frame wants to read its code. A pause may find the user typing, and leads nobody else in here.
+    if (isUserThere || (isUserActing() && !isUserTyping())) frame.focus();
+    // From here the line may go on to its source.
+    if (isCaretThere) this._start = new StartingPlace(this._editors);
   }
 
   /**
@@ -96,4 +114,40 @@ export class ExecutionLine {
     // A script's own copy may have given way to the file of its address.
     return this._editors.currentFile?.url === shown.url;
   }
+}
+
+/** Where the user is in the visible file, to know later whether they are still there. */
+class StartingPlace {
+  private readonly _frame: SourceFrame | undefined;
+  /** None while the text is on its way. */
+  private readonly _caret: string | undefined;
+  /** If it has the keys. It is another element each time that the editor comes on screen. */
+  private readonly _text: Element | undefined;
+
+  constructor(private readonly _editors: SourceEditors) {
+    this._frame = _editors.container.visibleView;
+    if (this._frame?.loaded) this._caret = caretOf(this._frame);
+    this._text = _editors.focusedText();
+  }
+
+  /** Also false when the user has written there. */
+  hasCaret(): boolean {
+    const frame = this._editors.container.visibleView;
+    if (!frame || frame !== this._frame) return false;
+    if (this._caret !== undefined) return caretOf(frame) === this._caret;
+    // The text has come since, with the caret where it was to be.
+    const editor = frame.textEditor;
+    return editor.isClean() && String(editor.selection()) === String(editor.lastSelection());
+  }
+
+  /** Keys that were elsewhere at first do not count. */
+  hasKeys(): boolean {
+    return this._text !== undefined && this._text === this._editors.focusedText();
+  }
+}
+
+/** With the text of its line: Delete changes that, and leaves the caret where it is. */
+function caretOf({ textEditor }: SourceFrame): string {
+  const selection = textEditor.selection();
+  return `${selection} ${textEditor.line(selection.endLine)}`;
 }

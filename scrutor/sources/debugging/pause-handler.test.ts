@@ -4,6 +4,7 @@ import { settings } from '../../foundation/settings/settings.ts';
 import { TextRange } from '../../foundation/text/text-range.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import type { TestBackend } from '../../network/testing.ts';
+import type { TextEditor } from '../../source-view/editor/text-editor.ts';
 import { addFile } from '../../workspace/testing.ts';
 import { elementWith, textsOf } from '../panes/testing.ts';
 import { showSources, startWindow, tabTitles } from '../testing.ts';
@@ -144,16 +145,65 @@ test("the caret goes along with the user's own step, unless it has been moved me
   const editor = panel.visibleView!.textEditor;
   pause(backend, [callFrame('a', 1)]);
   expect([executionLine(), editor.selection().startLine]).toEqual(['a2();', 0]);
-  const step = (meanwhile: () => void) => {
-    button('step-over').click();
-    answerStep(backend, 'Debugger.stepOver');
+  const goOn = (name: string, command: string, meanwhile = () => {}) => {
+    button(name).click();
+    answerStep(backend, `Debugger.${command}`);
     meanwhile();
     pause(backend, [callFrame('a', 1)]);
     return editor.selection().startLine;
   };
-  expect(step(() => {})).toBe(1);
-  expect(step(() => editor.setSelection(new TextRange(0, 2, 0, 2)))).toBe(0);
+  expect(goOn('pause', 'resume')).toBe(0);
+  expect(goOn('step-over', 'stepOver')).toBe(1);
+  expect(goOn('step-over', 'stepOver', () => editor.setSelection(new TextRange(0, 2, 0, 2)))).toBe(0);
 });
+
+const hasText = () => document.activeElement!.matches('.cm-content');
+
+test.for<[string, string, boolean, (text: TextEditor) => void]>([
+  ['step-over', 'the text', true, () => {}],
+  ['pause', 'the text', true, () => {}],
+  ['pause', 'a text with an edit', false, text => text.editRange(new TextRange(0, 0, 0, 1), '')],
+  ['step-over', 'a field in the text', false, focusFieldIn],
+  ['step-over', 'another panel', false, () => Velsor.scrutorView.showPanel('other')],
+])('%s leads the keys into another file from %s: %s', ([name, , isLed, meanwhile]) => {
+  const { backend, a } = start();
+  const panel = showSources();
+  panel.showUISourceCode(a, 0);
+  const text = panel.visibleView!.textEditor;
+  text.focus();
+  pause(backend, [callFrame('a', 1)]);
+  button(name).click();
+  answerStep(backend, name === 'pause' ? 'Debugger.resume' : 'Debugger.stepOver');
+  meanwhile(text);
+  pause(backend, [callFrame('b', 1)]);
+  expect([executionLine(), panel.visibleView!.textEditor.selection().startLine]).toEqual(['b2();', 1]);
+  expect(hasText()).toBe(isLed);
+});
+
+test('a step leads the keys on into a text that comes late, and from there to the source', () => {
+  const { backend, a } = start();
+  const panel = showSources();
+  panel.showUISourceCode(a, 0);
+  panel.visibleView!.focus();
+  pause(backend, [callFrame('a', 1)]);
+  button('step-over').click();
+  answerStep(backend, 'Debugger.stepOver');
+  const page = 'http://shop.test/page.html';
+  parseScript(backend, 'inline', page, { startLine: 1 });
+  pause(backend, [callFrame('inline', 2)]);
+  backend.answer('Debugger.getScriptSource', { scriptSource: 'one();\ntwo();' });
+  expect([tabTitles().at(-1), hasText()]).toEqual(['[VMinline page.html]', true]);
+  addFile(page, '<script>\none();\ntwo();');
+  const { textEditor } = panel.visibleView!;
+  expect([tabTitles().at(-1), textEditor.selection().startLine, hasText()]).toEqual(['[page.html]', 2, true]);
+});
+
+/** As that for a condition. */
+function focusFieldIn(text: TextEditor): void {
+  const field = document.createElement('input');
+  text.addDecoration(0, field);
+  field.focus();
+}
 
 test('a second F8 waits until the page is known to run again', () => {
   const { backend } = start();

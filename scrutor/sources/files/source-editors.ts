@@ -113,6 +113,14 @@ export class SourceEditors
     return element?.isConnected ? element : undefined;
   }
 
+  /** The visible text, if keys go into that itself, and not into a field that lies in it, as that for a condition does. */
+  focusedText(): Element | undefined {
+    const { activeElement } = document;
+    const isText =
+      activeElement?.matches('.cm-content') && isAncestor(this.container.view.element, activeElement);
+    return isText ? activeElement! : undefined;
+  }
+
   /** Made when it is first asked for. */
   viewForFile(uiSourceCode: UISourceCode): UISourceCodeFrame {
     let frame = this._frames.get(uiSourceCode);
