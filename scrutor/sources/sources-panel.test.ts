@@ -128,6 +128,32 @@ test('after a reload with unsaved text in front, the other files are open again 
   expect(panel.currentUISourceCode()?.workingCopy()).toBe('new text');
 });
 
+test('after a load of the page its text has the keys again, unless the user was or is anywhere else', () => {
+  const backend = startWindow();
+  const panel = showSources();
+  const hasKeysAfterLoad = (meanwhile = () => {}) => {
+    reloadPage(backend);
+    meanwhile();
+    addFile(url, 'text');
+    return document.activeElement!.matches('.cm-content');
+  };
+  panel.showUISourceCode(addFile(url, 'text'));
+  panel.visibleView!.focus();
+  expect(hasKeysAfterLoad()).toBe(true);
+  const loadAgain = () => {
+    panel.element.focus();
+    reloadPage(backend);
+  };
+  expect(hasKeysAfterLoad(loadAgain)).toBe(true);
+  expect(hasKeysAfterLoad(() => window.dispatchEvent(new KeyboardEvent('keydown')))).toBe(false);
+  panel.visibleView!.focus();
+  expect(hasKeysAfterLoad(() => document.querySelector<HTMLElement>('.navigator')!.focus())).toBe(false);
+  const field = document.createElement('input');
+  panel.visibleView!.textEditor.addDecoration(0, field);
+  field.focus();
+  expect(hasKeysAfterLoad()).toBe(false);
+});
+
 test('a file that comes while pretty print is on is formatted, and cannot be replaced in', async () => {
   startWindow();
   const panel = showSources();

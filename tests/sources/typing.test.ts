@@ -75,6 +75,35 @@ test.for<[string, (page: Page) => Promise<unknown>, string]>([
   },
 );
 
+test('who is in a text goes on in it by keys after a step into another file, and after a load of the page', async ({
+  phone,
+  open,
+}) => {
+  const page = await open(storedData);
+  const desk = new SourcesDesk(page);
+  await desk.openFile('cart.js');
+  phone.push({ method: 'Debugger.scriptParsed', params: { scriptId: 'next', url: '', endLine: 2 } });
+  await pause(page, phone);
+  await desk.editor.click();
+  phone.reply('Debugger.stepOver', () => {
+    const callFrames = [
+      { callFrameId: '1', functionName: '', location: { scriptId: 'next', lineNumber: 0 } },
+    ];
+    phone.push({ method: 'Debugger.resumed' });
+    phone.push({ method: 'Debugger.paused', params: { callFrames, reason: 'other' } });
+    return { result: {} };
+  });
+  await page.keyboard.press('F10');
+  await desk.executionLine.getByText('one').waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.getByText('Line 2, Column 1').waitFor();
+
+  await desk.openFile('cart.js');
+  await desk.editor.evaluate(editor => editor.classList.add('before-load'));
+  await page.keyboard.press('F5');
+  await page.locator('.cm-content:not(.before-load):focus').waitFor();
+});
+
 test('after Esc in the find bar the keys go to the file that a pause has brought meanwhile', async ({
   phone,
   open,

@@ -7,7 +7,7 @@ import { Velsor } from '../../foundation/velsor.ts';
 import { notifications, VelsorObject } from '../../foundation/velsor-object.ts';
 import { isMac } from '../../host/platform.ts';
 import { offerFocus } from '../../ui/input/typing.ts';
-import { isUserActing } from '../../ui/input/user-input.ts';
+import { isUserActing, untilNextStep } from '../../ui/input/user-input.ts';
 import { endBatchUpdate, startBatchUpdate } from '../../ui/text/batch-update.ts';
 import { awaitedText, keepEmptyText, noPageText } from '../../ui/view/empty-view.ts';
 import type { SidebarView } from '../../ui/view/sidebar/sidebar-view.ts';
@@ -62,6 +62,8 @@ export class SourceEditors
    */
   private readonly _orphans = new Map<UISourceCode, string | null>();
   private _currentFile: UISourceCode | undefined;
+  /** The file whose text had the keys when its page went, by `uri`, until it is shown again. */
+  private _leftFile: { uri: string; nextStep: AbortSignal } | undefined;
 
   /** The navigator lies in the sidebar of the split view. */
   constructor(
@@ -182,10 +184,22 @@ export class SourceEditors
   private _editorSelected(uiSourceCode: UISourceCode): void {
     // A pause brings files to the front too, and so does a page that has loaded.
     if (isUserActing()) this.showSelection({ uiSourceCode, focusSource: false });
-    else this._noteCurrentFile(uiSourceCode);
+    else {
+      this._noteCurrentFile(uiSourceCode);
+      this._returnKeys(uiSourceCode);
+    }
     // Who opens the file by another way than the orphan's tab means the same text.
     this._bringHome(this._orphanOf(uiSourceCode) ?? uiSourceCode);
     this._tabsChanged();
+  }
+
+  /** Unless somebody else has them; the panel may have taken the focus in place of the text. */
+  private _returnKeys(file: UISourceCode): void {
+    const left = this._leftFile;
+    if (left?.uri !== file.uri()) return;
+    this._leftFile = undefined;
+    const frame = this.viewForFile(file);
+    if (!left.nextStep.aborted && document.activeElement?.contains(frame.element)) frame.focus();
   }
 
   private _editorClosed(file: UISourceCode): void {
@@ -262,10 +276,18 @@ export class SourceEditors
       for (const file of files)
         if ((file.isUnsaved() || file.isSaveUntaken()) && !isGivenUp(file)) this._keepOpen(file);
     }
+    if (type === projectTypes.Network) this._noteLeftFile(files);
     this._removeFiles(files);
     if (type !== projectTypes.Network) return;
     this.container.reset();
     this.awaitedFiles.add(files);
+  }
+
+  /** When the page begins anew once more, before the file has come, nobody is in a text: the earlier note stays. */
+  private _noteLeftFile(files: readonly UISourceCode[]): void {
+    const file = this.container.currentFile();
+    if (file && files.includes(file) && this.focusedText())
+      this._leftFile = { uri: file.uri(), nextStep: untilNextStep() };
   }
 
   private _keepOpen(file: UISourceCode): void {
