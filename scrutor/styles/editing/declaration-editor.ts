@@ -24,8 +24,6 @@ export class DeclarationEditor {
   private readonly _wasExpanded: boolean;
   private _previewTimer: number | undefined;
   private _previewedText: string | undefined;
-  /** Where a press that takes the focus away has landed in the row. */
-  private _pressedField: Field | undefined;
 
   constructor(
     private readonly _row: StylePropertyTreeElement,
@@ -48,17 +46,14 @@ export class DeclarationEditor {
       ? new CSSPropertyPrompt(CSSMetadata.cssPropertiesMetainfo)
       : new CSSPropertyPrompt(keywordsForProperty(_row.nameElement.textContent), () => this._preview());
     const proxy = this._prompt.attachAndStartEditing(element, {
-      left: () => this._left(),
+      left: () => this._commit(''),
       takenAway: () => this._cancel(),
     });
     const { signal } = this._listeners;
     proxy.addEventListener('keydown', event => this._onKeyDown(event), { signal });
     if (isEditingName) proxy.addEventListener('paste', event => this._onPasteIntoName(event), { signal });
     else proxy.addEventListener('input', () => this._previewSoon(), { signal });
-    const notePress = ({ target }: MouseEvent) => {
-      this._pressedField = _row.fieldAt(target);
-    };
-    listItem.addEventListener('mousedown', notePress, { signal });
+    listItem.addEventListener('mousedown', event => this._onPress(event), { signal });
     window.getSelection()?.selectAllChildren(element);
   }
 
@@ -97,9 +92,13 @@ export class DeclarationEditor {
     return String(range);
   }
 
-  private _left(): void {
-    if (!this._pressedField || this._pressedField === this._field) this._commit('');
-    else this._commit(this._field === 'name' ? 'forward' : 'backward');
+  /** On the other field of the row, which opens at once: the browser would take the focus from it again. */
+  private _onPress(event: MouseEvent): void {
+    const pressedField = this._row.fieldAt(event.target);
+    // A right click is for the menu of what it meets, such as a link.
+    if (event.button || event.defaultPrevented || !pressedField || pressedField === this._field) return;
+    event.preventDefault();
+    this._commit(this._field === 'name' ? 'forward' : 'backward');
   }
 
   /** A whole declaration fills both fields. */

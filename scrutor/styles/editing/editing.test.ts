@@ -422,6 +422,24 @@ describe('the mouse', () => {
     expect(panes.textsOf('li')).toEqual(['top: 1;', ': ;', 'left: 0;']);
   });
 
+  test('a press on the other field of a declaration opens that, also where the triangle comes back', async () => {
+    panes = new PaneFixture('p { margin: 0; margin-top: 0; }');
+    // As the panel, which would get the focus.
+    panes.root.element.tabIndex = -1;
+    for (const [field, open] of [
+      [name, '[margin]: 0;'],
+      [value, 'margin: [0];'],
+      [name, '[margin]: 0;'],
+    ]) {
+      await userEvent.click(panes.row('margin', field));
+      expect(panes.field).toBe(open);
+    }
+    await userEvent.keyboard('zz');
+    await userEvent.click(panes.row('zz', value), { position: { x: 1, y: 8 } });
+    panes.answerAll();
+    expect(panes.field).toBe('zz: [0];');
+  });
+
   test('with the command key a click opens the source of a selector or a declaration', async () => {
     // Elsewhere that key is Ctrl, with which a Mac makes it a right click.
     const userAgent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mac OS X');

@@ -81,9 +81,11 @@ export class StylePropertiesSection extends PropertiesSection {
       if (event.target === selectorContainer) this.addPropertyOnClick(() => 0);
     });
     this.element.addEventListener('click', event => this._handleEmptySpaceClick(event));
-    this.element.addEventListener('mousedown', () => {
+    // Before the row hears of it, whose editor may close at once.
+    const notePress = () => {
       this._willCauseCancelEditing = pane.marks.isEditingStyle;
-    });
+    };
+    this.element.addEventListener('mousedown', notePress, true);
   }
 
   get rule(): CSSRule | undefined {
