@@ -148,7 +148,7 @@ test.for([
     page.answerChildRequests();
     expect(backend.sent(method)).toMatchObject([{ params: { nodeId: page.id('#b') } }]);
     // Ends the wait for an editor, which would take the keys of the next test.
-    window.dispatchEvent(new PointerEvent('pointerdown'));
+    window.dispatchEvent(new MouseEvent('mousedown'));
   },
 );
 
@@ -245,7 +245,7 @@ test.for([
   now.mockReturnValue(1000);
   await userEvent.keyboard(keys);
   expect(backend.sent(method)).toMatchObject([{ params: { nodeId: page.id('ul') } }]);
-  window.dispatchEvent(new PointerEvent('pointerdown'));
+  window.dispatchEvent(new MouseEvent('mousedown'));
 });
 
 test('a list is deleted in place of a removed item only once it has come into view', async () => {

@@ -189,7 +189,7 @@ class Walk {
 
   end(): void {
     // Nobody waits for an editor any more.
-    window.dispatchEvent(new PointerEvent('pointerdown'));
+    window.dispatchEvent(new MouseEvent('mousedown'));
     this.opened.updater.dispose();
     this.opened.tree.removeChildren();
     this.list.parentElement!.remove();

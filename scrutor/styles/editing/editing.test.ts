@@ -440,6 +440,21 @@ describe('the mouse', () => {
     expect(panes.field).toBe('zz: [0];');
   });
 
+  test('a double click opens a value, also at its end, and while a change is on its way', async () => {
+    panes = new PaneFixture('p { color: red; top: 0; }');
+    panes.root.element.tabIndex = -1;
+    for (const isAnswered of [true, false]) {
+      panes.row('top', 'input').click();
+      if (isAnswered) panes.answerAll();
+      const field = panes.row('color', value);
+      // Without its swatch the text ends further left.
+      await userEvent.dblClick(field, { position: { x: field.offsetWidth - 2, y: 8 } });
+      panes.answerAll();
+      expect(panes.field).toBe('color: [red];');
+      await type('{Escape}');
+    }
+  });
+
   test('with the command key a click opens the source of a selector or a declaration', async () => {
     // Elsewhere that key is Ctrl, with which a Mac makes it a right click.
     const userAgent = vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('Mac OS X');

@@ -82,10 +82,7 @@ export class StylePropertiesSection extends PropertiesSection {
     });
     this.element.addEventListener('click', event => this._handleEmptySpaceClick(event));
     // Before the row hears of it, whose editor may close at once.
-    const notePress = () => {
-      this._willCauseCancelEditing = pane.marks.isEditingStyle;
-    };
-    this.element.addEventListener('mousedown', notePress, true);
+    this.element.addEventListener('mousedown', event => this._notePress(event), true);
   }
 
   get rule(): CSSRule | undefined {
@@ -341,6 +338,13 @@ export class StylePropertiesSection extends PropertiesSection {
   /** A late reply opens no field when the user is in another one, or elsewhere. */
   get mayStartEditing(): boolean {
     return this.editable && this.pane.mayStartEditing && this.element.isConnected;
+  }
+
+  /** An opened field may move its text from under the pointer: the second half of the double click does not close it. */
+  private _notePress(event: MouseEvent): void {
+    this._willCauseCancelEditing = this.pane.marks.isEditingStyle;
+    const isBesideField = !document.activeElement?.contains(event.target as Node);
+    if (this._willCauseCancelEditing && event.detail > 1 && isBesideField) event.preventDefault();
   }
 
   // Adding declarations

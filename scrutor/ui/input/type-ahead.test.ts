@@ -48,6 +48,17 @@ test('keys are dropped when no field opens, and when the user has turned elsewhe
   expect(field.textContent).toBe('c');
 });
 
+test('the second half of a double click does not give up what the first has asked for', async () => {
+  const [field, opener] = [createField(), createField('opener')];
+  let typeIntoField = () => {};
+  opener.addEventListener('click', () => (typeIntoField = keepKeysForNextField()), { once: true });
+  await userEvent.dblClick(opener);
+  await userEvent.keyboard('a');
+  open(field);
+  typeIntoField();
+  expect(field.textContent).toBe('a');
+});
+
 test('keys are not typed into the field of a command that the user gives meanwhile', async () => {
   const dialog = createField();
   const giveUpField = vi.fn();

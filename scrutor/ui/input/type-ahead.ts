@@ -27,7 +27,7 @@ export function keepKeysForNextField(giveUpField?: () => void): () => void {
     listeners = new AbortController();
     const { signal } = listeners;
     window.addEventListener('keydown', onKeyDown, { capture: true, signal });
-    window.addEventListener('pointerdown', giveUp, { capture: true, signal });
+    window.addEventListener('mousedown', onPress, { capture: true, signal });
     window.addEventListener('focusin', onFocusIn, { capture: true, signal });
   }
   const wait = {};
@@ -57,6 +57,11 @@ function onKeyDown(event: KeyboardEvent): void {
     heldKeys.push(event);
     consume(event, true);
   }
+}
+
+/** The second half of a double click belongs to the first, which may have asked for the field. */
+function onPress({ detail }: MouseEvent): void {
+  if (detail < 2) giveUp();
 }
 
 /** A command may open a field of its own, such as that of a dialog. What was typed before is not meant for it. */
