@@ -120,6 +120,30 @@ describe('what is shown', () => {
     expect(outline()).toEqual([]);
   });
 
+  test('refused styles are asked for again at the next look, once', () => {
+    panes = new PaneFixture('p { top: 0; }');
+    useFakeTimers();
+    const looksAgain = () => {
+      panes.pane.detach();
+      panes.pane.show(panes.root.element);
+      const count = waiting();
+      panes.answerAll();
+      vi.advanceTimersByTime(60_000);
+      return [count, waiting(), outline().length];
+    };
+    panes.replies[getMatched] = 'No node';
+    panes.select('b');
+    expect([looksAgain(), looksAgain()]).toEqual([
+      [1, 0, 0],
+      [1, 0, 0],
+    ]);
+    delete panes.replies[getMatched];
+    expect([looksAgain(), looksAgain()]).toEqual([
+      [1, 0, 2],
+      [0, 0, 2],
+    ]);
+  });
+
   test('the strip forces states, and follows those of the node', async () => {
     panes = new PaneFixture();
     const node = panes.page.node('b');

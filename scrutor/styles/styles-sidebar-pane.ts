@@ -74,6 +74,8 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _forcedStates = '';
   private _pendingRefresh: PendingRefresh | undefined;
   private _latestFetch: object | undefined;
+  /** The rules are asked for again at the next look, and not before: a backend may refuse them for ever. */
+  private _areRulesRefused = false;
   /** How often a sheet has got a text from here. */
   private _textReplacements = 0;
   /** A new rule is wanted for an element whose styles have not come yet. To be called once its field is open. */
@@ -159,9 +161,10 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     this.marks.cancelEditIn(this.element);
   }
 
-  /** Rebuilds if the page has changed while neither this pane nor the computed one was on screen. */
+  /** Rebuilds if the page has changed while neither this pane nor the computed one was on screen, or refused the rules. */
   catchUp(): void {
-    this._pacer.resume();
+    if (this._areRulesRefused) this._pacer.request();
+    else this._pacer.resume();
   }
 
   requestRebuild(): void {
@@ -194,6 +197,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
   private _rebuildUpdate(): void {
     const { node } = this;
     this._pacer.forget();
+    this._areRulesRefused = false;
     if (!node) {
       this._rebuilds.dropPreview();
       this._sections.clear();
@@ -234,6 +238,7 @@ export class StylesSidebarPane extends SidebarPane<StylesSidebarPaneEvents> impl
     });
     Velsor.cssModel.getMatchedStylesAsync(node.id, true, true, matched => {
       const isCurrent = node === this.node;
+      if (isCurrent) this._areRulesRefused = !matched;
       show = () => this._show(matched && { ...matched, ...attributeStyles, node }, computedStyle);
       if (isCurrent) show();
       done();
