@@ -1,3 +1,5 @@
+import { modifierKeys } from '../../foundation/page/keys.ts';
+
 const keyEvents = ['keydown', 'keyup', 'paste', 'change', 'submit'];
 const pressEvents = ['pointerdown', 'pointerup', 'mousedown', 'mouseup', 'click', 'auxclick', 'dblclick'];
 
@@ -29,9 +31,12 @@ export function untilNextStep(): AbortSignal {
 
 let isButtonDown = false;
 window.addEventListener('mousedown', () => (isButtonDown = true), true);
-/** A menu swallows the release, and so does a drag. */
-const releases = ['mouseup', 'dragend', 'contextmenu', 'keydown'];
-for (const type of releases) window.addEventListener(type, () => (isButtonDown = false), true);
+/** A menu swallows the release, and so does a drag; a tab keeps that of the middle button to itself. */
+const releases = ['mouseup', 'auxclick', 'dragend', 'contextmenu', 'keydown'];
+/** Shift may be held, and repeated, through the whole press. */
+const isRelease = (event: Event) => !(event instanceof KeyboardEvent && modifierKeys.has(event.key));
+for (const type of releases)
+  window.addEventListener(type, event => (isButtonDown &&= !isRelease(event)), true);
 
 /**
  * For what must not move or take the focus under a press: runs when the button is let go, before the click. At once when
@@ -43,11 +48,14 @@ export function afterPress(step: () => void): void {
     return;
   }
   const release = new AbortController();
-  const run = () => {
+  const run = (event: Event) => {
+    if (!isRelease(event)) return;
     release.abort();
     step();
   };
-  for (const type of releases) window.addEventListener(type, run, { capture: true, signal: release.signal });
+  // An editor that has followed the press looks once more at where it ended, and finds everything in its place.
+  for (const type of releases)
+    window.addEventListener(type, run, { capture: type !== 'mouseup', signal: release.signal });
 }
 
 /** What is dropped gets the caret and the focus after the event. */

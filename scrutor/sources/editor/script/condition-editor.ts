@@ -2,6 +2,7 @@ import { createChild, createElementWithClass } from '../../../foundation/page/el
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import type { TextEditor } from '../../../source-view/editor/text-editor.ts';
 import { EditingConfig, startEditing } from '../../../ui/input/editing.ts';
+import { afterPress } from '../../../ui/input/user-input.ts';
 
 /** Asks for a breakpoint's condition in a box under its line. Esc ends that without a call. */
 export function editCondition(
@@ -22,7 +23,8 @@ export function editCondition(
   field.id = label.htmlFor = 'source-frame-breakpoint-condition';
   editor.addDecoration(lineNumber, box);
 
-  const close = () => editor.removeDecoration(lineNumber, box);
+  // The lines must not move from under the press that leaves the field.
+  const close = () => afterPress(() => editor.removeDecoration(lineNumber, box));
   const closeAndCommit = (_field: HTMLElement, text: string) => {
     close();
     commit(text);

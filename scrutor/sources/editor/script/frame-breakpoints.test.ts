@@ -519,4 +519,10 @@ test('a condition is asked for under its line', async () => {
   frame.show(parent);
   expect([shownMarks(), frame.element.querySelector('input')]).toEqual([['1?', '2', '3?'], null]);
   expect(frame.textEditor.text()).toBe(scriptSource);
+
+  // Whoever clicks below it finds the caret there, though the lines then move up.
+  ask(0, 'Add Conditional Breakpoint…');
+  await userEvent.click(frame.element.querySelectorAll('.cm-line')[1]);
+  expect(`${frame.textEditor.selection()}`).toBe(`${TextRange.createFromLocation(1, 4)}`);
+  expect([shownMarks()[0], frame.element.querySelector('input')]).toEqual(['0', null]);
 });
