@@ -1,3 +1,5 @@
+import { redo, undo } from '@codemirror/commands';
+import { EditorView } from '@codemirror/view';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { settings } from '../../../foundation/settings/settings.ts';
@@ -5,6 +7,7 @@ import { TextRange } from '../../../foundation/text/text-range.ts';
 import type { View } from '../../../ui/view/view.ts';
 import { showRoot, silentDelegate } from '../../testing.ts';
 import { ComponentTextEditor } from '../component-text-editor.ts';
+import { editorKeys } from './editor-keys.ts';
 
 let root: View;
 let editor: ComponentTextEditor;
@@ -116,6 +119,23 @@ test('an undone edit comes into view, and nothing can be typed in a text to be r
   editor.setReadOnly(true);
   await userEvent.keyboard('a{Enter}}{Backspace}');
   expect(editor.text()).toBe('x\n'.repeat(500));
+});
+
+test.each([
+  ['a Mac', true, ['z', 'Z']],
+  ['other machines', false, ['z', 'Z', 'y']],
+])('with nothing to undo or redo the browser does not get the key on %s', (_machine, isMac, keys) => {
+  const commands = { undoAndReveal: undo, redoAndReveal: redo, autocomplete: () => false };
+  const { contentDOM } = new EditorView({ parent: root.element, extensions: editorKeys(isMac, commands) });
+  const reachesBrowser = (key: string) => {
+    const modifiers = { ctrlKey: !isMac, metaKey: isMac, shiftKey: key === 'Z' };
+    const keyCode = key.toUpperCase().charCodeAt(0);
+    return contentDOM.dispatchEvent(
+      new KeyboardEvent('keydown', { key, keyCode, cancelable: true, ...modifiers }),
+    );
+  };
+  expect(keys.filter(reachesBrowser)).toEqual([]);
+  expect(reachesBrowser('q')).toBe(true);
 });
 
 test('an undone edit comes into view at the end of a wide line too', async () => {

@@ -53,7 +53,10 @@ export function editorKeys(isMac: boolean, commands: EditorCommands): Extension 
   return [closeBlock, keymap.of(keyBindings(isMac, commands))];
 }
 
-/** The first command that does not decline the key has it. */
+/**
+ * The first command that does not decline the key has it. Those for undo and redo never go to the browser: it would undo
+ * what was typed last in any other field, and put the caret there.
+ */
 function keyBindings(isMac: boolean, commands: EditorCommands): KeyBinding[] {
   const word = isMac ? 'Alt' : 'Ctrl';
   return [
@@ -73,9 +76,9 @@ function keyBindings(isMac: boolean, commands: EditorCommands): KeyBinding[] {
 function otherKeys({ undoAndReveal, redoAndReveal }: EditorCommands): KeyBinding[] {
   return [
     { key: 'Ctrl-a', run: selectAll },
-    { key: 'Ctrl-z', run: undoAndReveal },
-    { key: 'Shift-Ctrl-z', run: redoAndReveal },
-    { key: 'Ctrl-y', run: redo },
+    { key: 'Ctrl-z', run: undoAndReveal, preventDefault: true },
+    { key: 'Shift-Ctrl-z', run: redoAndReveal, preventDefault: true },
+    { key: 'Ctrl-y', run: redo, preventDefault: true },
     ...['Ctrl-Home', 'Ctrl-ArrowUp'].map(key => ({ key, run: cursorDocStart, shift: selectDocStart })),
     ...['Ctrl-End', 'Ctrl-ArrowDown'].map(key => ({ key, run: cursorDocEnd, shift: selectDocEnd })),
     { key: 'Alt-ArrowLeft', run: cursorLineStart, shift: selectLineStart },
@@ -87,8 +90,8 @@ function otherKeys({ undoAndReveal, redoAndReveal }: EditorCommands): KeyBinding
 function macKeys({ undoAndReveal, redoAndReveal }: EditorCommands): KeyBinding[] {
   return [
     { key: 'Cmd-a', run: selectAll },
-    { key: 'Cmd-z', run: undoAndReveal },
-    { key: 'Shift-Cmd-z', run: redoAndReveal },
+    { key: 'Cmd-z', run: undoAndReveal, preventDefault: true },
+    { key: 'Shift-Cmd-z', run: redoAndReveal, preventDefault: true },
     { key: 'Cmd-ArrowUp', run: cursorDocStart, shift: selectDocStart },
     { key: 'Cmd-ArrowDown', run: cursorDocEnd, shift: selectDocEnd },
     { key: 'Cmd-ArrowLeft', run: cursorLineBoundaryBackward, shift: selectLineBoundaryBackward },
