@@ -134,9 +134,12 @@ export function asParsedURL(url: string): ParsedURL | undefined {
   return parsed.isValid ? parsed : undefined;
 }
 
-/** Such as "mailto:" and "tel:". A web address that lacks its "//" is a relative one. */
+/**
+ * Such as "mailto:" and "tel:". A web address that lacks its "//" is a relative one, and so is a path that a compiler
+ * has written: "C:/shop/a.ts", "webpack:/src/b.ts".
+ */
 function isSchemeWithoutHost(reference: string): boolean {
-  return /^(?!https?:)[a-z][a-z\d+.-]*:/i.test(reference);
+  return /^(?!https?:)[a-z][a-z\d+.-]*:(?![\\/])/i.test(reference);
 }
 
 /** A negative index, that of a character that was not found, leaves the second part empty. */
