@@ -1,3 +1,5 @@
+import { setTimeout } from 'node:timers/promises';
+import type { Locator } from 'playwright';
 import { expect } from 'vitest';
 import { test } from '../browser.ts';
 import { SourcesDesk, storedData } from './sources-desk.ts';
@@ -55,6 +57,56 @@ test('a pause is seen although nobody has opened Sources', async ({ phone, open 
   phone.push({ method: 'Debugger.paused', params: { callFrames, reason: 'assert' } });
   await page.getByText('Paused on assertion.').waitFor();
   await new SourcesDesk(page).executionLine.getByText('debugger').waitFor();
+});
+
+test('a console command leaves the scopes where they were scrolled to, and no gap where one of them has closed', async ({
+  phone,
+  open,
+}) => {
+  const member = (name: string, value: object) => ({ name, value, isOwn: true, enumerable: true });
+  const members = Array.from({ length: 300 }, (_, i) => member(`m${i}`, { type: 'number', value: i }));
+  const cart = member('cart', { type: 'object', objectId: 'cart', description: 'Basket' });
+  phone.reply('Runtime.getProperties', async ({ params: { objectId, accessorPropertiesOnly } }) => {
+    // Time for the window to be drawn without the rows.
+    await setTimeout(30);
+    return { result: { result: accessorPropertiesOnly ? [] : objectId === 'local' ? [cart] : members } };
+  });
+  phone.reply('Debugger.evaluateOnCallFrame', { result: { result: { type: 'number', value: 7 } } });
+  const page = await open(storedData);
+  await page.locator('.network-item').first().waitFor();
+  const location = { scriptId: 'late', lineNumber: 1 };
+  const scopeChain = ['local', 'global'].map(type => ({ type, object: { type: 'object', objectId: type } }));
+  phone.push({ method: 'Debugger.scriptParsed', params: { scriptId: 'late', url: '', endLine: 2 } });
+  phone.push({
+    method: 'Debugger.paused',
+    params: { callFrames: [{ callFrameId: '1', functionName: '', location, scopeChain }], reason: 'assert' },
+  });
+  const scopes = page.locator('.scope-chain');
+  await scopes.getByText('Basket').click();
+  await page.keyboard.press('Escape');
+  const scrollTo = (row: Locator) => row.evaluate(element => element.scrollIntoView({ block: 'center' }));
+  const run = async (command: string) => {
+    await page.locator('#console-prompt').click();
+    await page.keyboard.insertText(command);
+    await page.keyboard.press('Enter');
+    await page
+      .locator('.console-user-command-result')
+      .nth(Number(command) - 1)
+      .waitFor();
+    await expect.poll(() => scopes.evaluate(element => (element as HTMLElement).style.minHeight)).toBe('');
+  };
+  const row = scopes.getByText('m200', { exact: true });
+  await scrollTo(row);
+  const place = await row.boundingBox();
+  await run('1');
+  expect(await row.boundingBox()).toEqual(place);
+
+  await scopes.getByText('Basket').click();
+  await scopes.getByText('Global').click();
+  await scrollTo(row);
+  await run('2');
+  const { y } = (await scopes.getByText('Global').boundingBox())!;
+  expect(y).toBeGreaterThan(0);
 });
 
 test('a function that the backend points at is shown at its definition, and then released', async ({

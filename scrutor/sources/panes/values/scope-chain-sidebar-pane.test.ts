@@ -102,7 +102,7 @@ test('a variable is assigned through the debugger, to what the expression is in 
   );
 });
 
-test('whoever has scrolled down stays there while the variables of the frame are read again', () => {
+test('whoever has scrolled down stays there while the variables of the frame are read again', async () => {
   pauseIn([['local', Object.fromEntries(Array.from({ length: 100 }, (_, i) => [`v${i}`, i]))]]);
   const stack = pane.bodyElement.closest('.sidebar-pane-stack')!;
   stack.scrollTop = 500;
@@ -110,6 +110,8 @@ test('whoever has scrolled down stays there while the variables of the frame are
   ScrutorFrontendHost.sendMessageToBackend = () => {};
   pane.update(Velsor.debuggerModel.selectedCallFrame());
   expect([stack.scrollTop, shown()]).toEqual([500, ['Local']]);
+  // It never comes.
+  await expect.poll(() => stack.scrollTop, { timeout: 5000 }).toBe(0);
 });
 
 test('a text that was typed when the page went on is set in no frame of the next pause', async () => {

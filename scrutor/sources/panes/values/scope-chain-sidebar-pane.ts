@@ -2,8 +2,10 @@ import type { DebuggerCallFrame } from '../../../debugger/call-frame.ts';
 import { BreakReason } from '../../../debugger/paused-details.ts';
 import { UIString } from '../../../foundation/text/ui-string.ts';
 import { Velsor } from '../../../foundation/velsor.ts';
+import { postTask } from '../../../host/post-task.ts';
 import { ObjectPropertiesSection } from '../../../objects/object-property-tree.ts';
 import { DebuggerAgent } from '../../../protocol/agents.ts';
+import { ScrutorBackend } from '../../../protocol/client.ts';
 import { RemoteObject } from '../../../runtime/objects/remote-object.ts';
 import { RemoteObjectProperty } from '../../../runtime/objects/remote-object-property.ts';
 import { ScopeRemoteObject } from '../../../runtime/objects/scope-remote-object.ts';
@@ -19,11 +21,15 @@ interface ScopeDescription {
   emptyText?: string;
 }
 
+/** In ms: a backend may never answer. */
+const longestReading = 1000;
+
 /** The variables that a frame sees, the innermost scope first. What the user has opened opens again. */
 export class ScopeChainSidebarPane extends SidebarPane {
   private _sections: ObjectPropertiesSection[] = [];
   private _callFrame: DebuggerCallFrame | null = null;
   private _pause = { isOver: false };
+  private _latestReading = {};
   /** Whether the variables are to be read again once the user no longer types among them. */
   private _isStale = false;
   /** By title; of several sections with one title the last decides. */
@@ -41,7 +47,6 @@ export class ScopeChainSidebarPane extends SidebarPane {
   update(callFrame: DebuggerCallFrame | null): void {
     this._isStale = callFrame === this._callFrame && this._sections.some(section => section.isBeingEdited());
     if (this._isStale) return;
-    // Until the variables of the same frame have come again, so that whoever has scrolled down to one stays there.
     const isSameFrame = callFrame && callFrame === this._callFrame;
     this.bodyElement.style.minHeight = isSameFrame ? `${this.bodyElement.offsetHeight}px` : '';
     this._callFrame = callFrame;
@@ -63,6 +68,28 @@ export class ScopeChainSidebarPane extends SidebarPane {
       return section;
     });
     this.bodyElement.replaceChildren(...this._sections.map(section => section.element));
+    if (isSameFrame) this._giveUpHeightOnceRead();
+  }
+
+  /**
+   * Whoever has scrolled down to a variable, or into an open object, stays there while all is read again. What has been
+   * closed by that leaves no gap.
+   */
+  private _giveUpHeightOnceRead(): void {
+    const reading = {};
+    this._latestReading = reading;
+    const giveUp = () => {
+      if (this._latestReading === reading) this.bodyElement.style.minHeight = '';
+    };
+    // Many rows are drawn in slices, and one of them may be open and ask again.
+    const rows = this.bodyElement.getElementsByTagName('li');
+    const giveUpOnceDrawn = () => {
+      const drawn = rows.length;
+      postTask(() => (rows.length === drawn ? giveUp() : wait()));
+    };
+    const wait = () => ScrutorBackend.runAfterPendingDispatches(giveUpOnceDrawn);
+    wait();
+    setTimeout(giveUp, longestReading);
   }
 
   private _rememberExpandedSections(): void {
