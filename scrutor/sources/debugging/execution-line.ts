@@ -122,12 +122,14 @@ class StartingPlace {
   /** None while the text is on its way. */
   private readonly _caret: string | undefined;
   /** If it has the keys. It is another element each time that the editor comes on screen. */
-  private readonly _text: Element | undefined;
+  private _text: Element | undefined;
 
   constructor(private readonly _editors: SourceEditors) {
     this._frame = _editors.container.visibleView;
     if (this._frame?.loaded) this._caret = caretOf(this._frame);
     this._text = _editors.focusedText();
+    // Whoever writes goes on with that, also when they have just taken a letter back.
+    this._text?.addEventListener('input', () => (this._text = undefined), { once: true });
   }
 
   /** Also false when the user has written there. */

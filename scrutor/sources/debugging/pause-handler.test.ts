@@ -163,6 +163,7 @@ test.for<[string, string, boolean, (text: TextEditor) => void]>([
   ['step-over', 'the text', true, () => {}],
   ['pause', 'the text', true, () => {}],
   ['pause', 'a text with an edit', false, text => text.editRange(new TextRange(0, 0, 0, 1), '')],
+  ['pause', 'a text with an edit that was taken back', false, writeAndUndo],
   ['step-over', 'a field in the text', false, focusFieldIn],
   ['step-over', 'another panel', false, () => Velsor.scrutorView.showPanel('other')],
 ])('%s leads the keys into another file from %s: %s', ([name, , isLed, meanwhile]) => {
@@ -197,6 +198,11 @@ test('a step leads the keys on into a text that comes late, and from there to th
   const { textEditor } = panel.visibleView!;
   expect([tabTitles().at(-1), textEditor.selection().startLine, hasText()]).toEqual(['[page.html]', 2, true]);
 });
+
+function writeAndUndo(): void {
+  document.execCommand('insertText', false, 'x');
+  document.execCommand('delete');
+}
 
 /** As that for a condition. */
 function focusFieldIn(text: TextEditor): void {
