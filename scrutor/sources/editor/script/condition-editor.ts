@@ -23,8 +23,12 @@ export function editCondition(
   field.id = label.htmlFor = 'source-frame-breakpoint-condition';
   editor.addDecoration(lineNumber, box);
 
-  // The lines must not move from under the press that leaves the field.
-  const close = () => afterPress(() => editor.removeDecoration(lineNumber, box));
+  const close = () => {
+    // A pressed button would give the focus back to the field itself, and the next keys would go into the text around it.
+    field.replaceWith(field.cloneNode());
+    // The lines must not move from under the press that leaves the field.
+    afterPress(() => editor.removeDecoration(lineNumber, box));
+  };
   const closeAndCommit = (_field: HTMLElement, text: string) => {
     close();
     commit(text);

@@ -525,4 +525,13 @@ test('a condition is asked for under its line', async () => {
   await userEvent.click(frame.element.querySelectorAll('.cm-line')[1]);
   expect(`${frame.textEditor.selection()}`).toBe(`${TextRange.createFromLocation(1, 4)}`);
   expect([shownMarks()[0], frame.element.querySelector('input')]).toEqual(['0', null]);
+
+  // A button that is pressed now gives the focus back to no field that is about to go.
+  ask(1, 'Edit Breakpoint…');
+  const left = frame.element.querySelector('input')!;
+  document.body.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  frame.element.querySelector<HTMLElement>('.cm-content')!.focus();
+  expect([left.isConnected, Boolean(frame.element.querySelector('input'))]).toEqual([false, true]);
+  document.body.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
+  expect(frame.element.querySelector('input')).toBe(null);
 });
