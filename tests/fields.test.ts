@@ -263,4 +263,12 @@ test('a field that stays open has the focus again when keys lead back to its pan
   await page.keyboard.press('Control+[');
   await page.keyboard.type('rt');
   expect(await typed(page)).toBe('cart');
+
+  // Keys in the list beside it could remove a recording.
+  await page.locator('#tab-profiles').click();
+  const choice = page.getByRole('radio', { name: 'Take Heap Snapshot' });
+  await choice.click();
+  await page.keyboard.press('Control+]');
+  await page.keyboard.press('Control+[');
+  await choice.and(page.locator(':focus')).waitFor();
 });

@@ -409,8 +409,11 @@ export class ScrutorView extends View {
   private _goTo(name: string, { target }: KeyboardEvent): void {
     const panel = this._currentPanel;
     const isPlace = target instanceof HTMLElement && !target.matches('button, [role="textbox"]');
-    if (panel && isPlace && target !== panel.element && panel.element.contains(target))
-      this._placesLeft.set(panel.name, { element: target, isField: isBeingEdited(target) });
+    if (panel && isPlace && target !== panel.element && panel.element.contains(target)) {
+      // In the list beside a radio button, the arrows that were to choose another one would select what Delete removes.
+      const isField = isBeingEdited(target) || target.matches('[type="radio"]');
+      this._placesLeft.set(panel.name, { element: target, isField });
+    }
     const place = this._placesLeft.get(name);
     this.showPanel(name);
     if (!place || this._currentPanel?.name !== name) return;
