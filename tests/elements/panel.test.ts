@@ -85,6 +85,10 @@ test('a product shows its path, its rules and its box; every pane has something 
   await selectedCrumb(page, 'a');
   await page.keyboard.press('Escape');
   const prompt = page.locator('#console-prompt');
+  await prompt.and(page.locator(':focus')).waitFor();
+  // Dropped beside it, the link leaves no keys to the tree, where Backspace would delete its node.
+  await link.dragTo(page.locator('.drawer .tabbed-pane-header'));
+  expect(await page.locator('.elements-tree:focus').count()).toBe(0);
   await link.dragTo(prompt);
   await expect.poll(() => prompt.innerText()).toMatch(/^https:.*\.png$/);
 });

@@ -221,8 +221,12 @@ export class ElementsTreeElement extends TreeElement<DOMNode> {
   override selectOnMouseDown(event: MouseEvent): void {
     if (isBeingEdited(event.target as Node)) return;
     const link = (event.target as Element).closest('a');
-    // Without the focus it could not be dragged.
-    if (link) afterPress(() => this.treeOutline?._takeFocusFrom(link));
+    if (link) {
+      afterPress(release => {
+        // Without the focus it could not be dragged. What was dragged away is for a text, and so is the next Backspace.
+        if (release?.type !== 'dragend') this.treeOutline?._takeFocusFrom(link);
+      });
+    }
     // The default stays, so that the press which selects a row can go on to drag it.
     if (this.select(false, true)) consume(event);
     // A double click is to edit, not to select a word.

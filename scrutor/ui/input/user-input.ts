@@ -40,9 +40,9 @@ for (const type of releases)
 
 /**
  * For what must not move or take the focus under a press: runs when the button is let go, before the click. At once when
- * none is down.
+ * none is down. The event has ended the press: "dragend" when something was dragged.
  */
-export function afterPress(step: () => void): void {
+export function afterPress(step: (release?: Event) => void): void {
   if (!isButtonDown) {
     step();
     return;
@@ -51,7 +51,7 @@ export function afterPress(step: () => void): void {
   const run = (event: Event) => {
     if (!isRelease(event)) return;
     release.abort();
-    step();
+    step(event);
   };
   // An editor that has followed the press looks once more at where it ended, and finds everything in its place.
   for (const type of releases)
