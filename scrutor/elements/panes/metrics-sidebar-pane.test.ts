@@ -51,13 +51,12 @@ function showBoxModel(computed: Record<string, string> = {}, inline = '') {
   };
 }
 
-/** The halves of a double click may land on two numbers. */
+/** The halves of a double click may land on two numbers. Only the presses are counted in every browser. */
 function edit(selector: string, second = selector, betweenHalves = () => {}): void {
-  const click = (selector: string, detail: number) => {
-    for (const type of ['mousedown', 'mouseup'])
-      document
-        .querySelector(`.metrics ${selector}`)!
-        .dispatchEvent(new MouseEvent(type, { bubbles: true, detail }));
+  const click = (selector: string, count: number) => {
+    const number = document.querySelector(`.metrics ${selector}`)!;
+    number.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail: count }));
+    number.dispatchEvent(new MouseEvent('mouseup', { bubbles: true }));
   };
   click(selector, 1);
   betweenHalves();

@@ -137,7 +137,8 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
     };
     window.addEventListener('mousedown', notePress, true);
     this.bodyElement.addEventListener('mouseup', release => {
-      if (release.detail !== 2 || release.button || !latest || !isSteady(latest, release)) return;
+      // Firefox counts no release of what was replaced since its press.
+      if (latest?.detail !== 2 || release.button || !isSteady(latest, release)) return;
       const isRedrawn = first?.element.isConnected === false;
       const metric = find(({ element, styleProperty }) =>
         isRedrawn ? styleProperty === first?.styleProperty : element === release.target,
