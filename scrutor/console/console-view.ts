@@ -88,8 +88,8 @@ export class ConsoleView extends View {
     this.messagesElement.prepend(this._list.element);
     searchableView.element.prepend(this._filterStatusElement, this.messagesElement);
     this.messagesElement.addEventListener('click', event => this._clicked(event));
-    // What opens and closes keeps the clicks to itself that do so.
-    this.messagesElement.addEventListener('click', event => this._clickComes(event), true);
+    // Before the object, which keeps a click that opens it to itself.
+    this.messagesElement.addEventListener('click', event => this._keepKeysFromObject(event), true);
     this.messagesElement.addEventListener('contextmenu', event => this._menuRequested(event));
 
     const model = Velsor.console;
@@ -229,10 +229,10 @@ export class ConsoleView extends View {
   }
 
   /**
-   * One on an object or a node leaves the keys in the prompt, unless the press has led to something in there. A tablet's
-   * keyboard would cover what a finger has opened.
+   * A click on an object or a node leaves the keys in the prompt, unless the press has led to something in there. A
+   * tablet's keyboard would cover what a finger has opened.
    */
-  private _clickComes({ target, pointerType }: PointerEvent): void {
+  private _keepKeysFromObject({ target, pointerType }: PointerEvent): void {
     const object = (target as Element).closest('.object-properties, .elements-tree');
     const { activeElement: focused } = document;
     const selection = document.getSelection()!;

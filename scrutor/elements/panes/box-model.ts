@@ -19,11 +19,6 @@ export interface Metric {
   computedStyle: CSSStyleDeclaration;
 }
 
-export interface BoxModelDelegate {
-  /** Without a mode the pointer is over none of the boxes. */
-  highlight(mode: HighlightMode | undefined): void;
-}
-
 /** A figure dash, for a side that has no extent. */
 export const noValue = '\u2012';
 
@@ -40,12 +35,14 @@ const tableParts = [
 /** The drawing of an element's nested boxes, with the size of each side. */
 export class BoxModel {
   readonly element = createElementWithClass('div', 'metrics');
+  /** The numbers that can be edited. */
   readonly metrics: Metric[] = [];
   private readonly _boxElements = new Map<BoxName, HTMLElement>();
 
   constructor(
     private readonly _style: CSSStyleDeclaration,
-    private readonly _delegate: BoxModelDelegate,
+    /** Without a mode the pointer is over none of the boxes. */
+    private readonly _highlight: (mode?: HighlightMode) => void,
   ) {
     let inner = this._createBox('content');
     inner.append(this._createContentSize('width'), ' × ', this._createContentSize('height'));
@@ -58,7 +55,7 @@ export class BoxModel {
       inner = box;
     }
     this.element.append(inner);
-    this.element.addEventListener('mouseover', () => _delegate.highlight(undefined));
+    this.element.addEventListener('mouseover', () => _highlight());
   }
 
   /** Colours the box that is highlighted in the page, or all of them. */
@@ -76,7 +73,7 @@ export class BoxModel {
     const box = createElementWithClass('div', name);
     box.addEventListener('mouseover', event => {
       consume(event);
-      this._delegate.highlight(name === 'position' ? 'all' : name);
+      this._highlight(name === 'position' ? 'all' : name);
     });
     this._boxElements.set(name, box);
     return box;

@@ -102,9 +102,7 @@ export class MetricsSidebarPane extends SidebarPane<MetricsSidebarPaneEvents> {
   }
 
   private _updateMetrics(node: DOMNode, style: CSSStyleDeclaration): void {
-    const boxModel = new BoxModel(style, {
-      highlight: mode => this._highlightDOMNode(mode),
-    });
+    const boxModel = new BoxModel(style, mode => this._highlightDOMNode(mode));
     boxModel.paint(this._highlightMode);
     this._drawing = { node, boxModel };
     markOutdated(this.bodyElement, false);
