@@ -7,6 +7,9 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
+// It is meant for other programs. Here npm would leave packages out, and the build would be one for development.
+delete process.env.NODE_ENV;
+
 /** Where the commands remember what they have done already. */
 const stamps = join(root, 'node_modules', '.scrutor');
 
@@ -30,11 +33,22 @@ const tools = {
 
 /** Installs the packages of the lock file, unless they are there. */
 export function installPackages() {
+  if (!isNodeFit(process.versions.node)) {
+    console.error(`Scrutor needs Node.js 20.19, 22.12 or newer. This is ${process.version}.`);
+    process.exit(1);
+  }
   once('packages', ['package-lock.json'], () => {
     console.log('Installing the packages …');
-    // In a shell: on Windows, npm is a script.
-    execSync('npm ci --no-fund --no-audit --loglevel=error', { cwd: root, stdio: 'inherit' });
+    // In a shell: on Windows, npm is a script. The user's settings may leave packages out that are needed here.
+    const command = 'npm ci --include=dev --include=optional --no-fund --no-audit --loglevel=error';
+    execSync(command, { cwd: root, stdio: 'inherit' });
   });
+}
+
+/** As `engines` in package.json says it: npm only warns, and leaves out the packages that do not fit. */
+export function isNodeFit(version) {
+  const [major, minor] = version.split('.').map(Number);
+  return major > 22 || (major === 22 && minor >= 12) || (major === 20 && minor >= 19);
 }
 
 /** Builds `dist/`, unless nothing that it is made of has changed. */
@@ -48,7 +62,8 @@ export function build() {
 }
 
 function once(name, paths, work) {
-  const hash = createHash('sha256');
+  // Another system may share the folder, such as a container; packages for this one do not run there.
+  const hash = createHash('sha256').update(`${process.platform} ${process.arch}\0`);
   for (const path of paths) addTo(hash, path);
   const digest = hash.digest('hex');
   const stamp = join(stamps, name);

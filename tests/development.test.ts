@@ -7,8 +7,7 @@ import { knock } from '../phone/testing.ts';
 
 test('a window of the development server reaches the stand-in, one of a stranger does not', async () => {
   const command = fileURLToPath(new URL('../scripts/dev.mjs', import.meta.url));
-  // As from a shell: for tests it would prepare the packages anew, also for a server that somebody has open.
-  const env = { ...process.env, NODE_ENV: '', PORT: '0', PROXY_PORT: '0' };
+  const env = { ...process.env, PORT: '0', PROXY_PORT: '0' };
   const server = spawn(process.execPath, [command], { env, stdio: ['ignore', 'pipe', 'pipe'] });
   try {
     let output = '';
