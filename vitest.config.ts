@@ -34,6 +34,7 @@ export default defineConfig({
         test: {
           name: 'pages',
           include: ['phone/**/*.test.ts', 'tests/**/*.test.ts'],
+          globalSetup: 'tests/setup.ts',
           environment: 'node',
           expect,
           testTimeout,

@@ -1,4 +1,4 @@
-import { installPackages, runTool } from './prepare.mjs';
+import { build, installPackages } from './prepare.mjs';
 
 installPackages();
-runTool('vite', 'build');
+build();
