@@ -1,8 +1,9 @@
 import { once } from 'node:events';
-import type { ServerResponse } from 'node:http';
+import { createServer as createHttpServer, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect, createServer } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { registry } from '../scrutor/protocol/registry.ts';
+import { listen } from './listen.ts';
 import { Phone } from './phone.ts';
 import { askProxy, knock, startPhone, startServer, TestWindow, until } from './testing.ts';
 import { refusedCommands } from './window/answers.ts';
@@ -121,6 +122,16 @@ test('takes the next free port', async () => {
   await second.start();
   expect(second.port).toBeGreaterThan(first.port);
   await second.stop();
+});
+
+test('takes the next port where Windows keeps one for itself', async () => {
+  const server = createHttpServer();
+  onTestFinished(() => void server.close());
+  vi.spyOn(server, 'listen').mockImplementationOnce(() => {
+    process.nextTick(() => server.emit('error', Object.assign(new Error(), { code: 'EACCES' })));
+    return server;
+  });
+  expect(await listen(server, 50_000)).toBeGreaterThan(50_000);
 });
 
 test('survives odd addresses, answers and farewells', async () => {
