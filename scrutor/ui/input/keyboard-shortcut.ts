@@ -108,6 +108,7 @@ function hasNoModifiers(event: ModifierState): boolean {
   return !event.ctrlKey && !event.shiftKey && !event.altKey && !event.metaKey;
 }
 
+/** A text that is no lower-case letter, such as "?", is only for the help: its number is no key's, or another's. */
 function makeDescriptor(key: string | Key, modifiers?: number): ShortcutDescriptor {
   return {
     key: makeKey(typeof key === 'string' ? key : key.code, modifiers),
