@@ -147,6 +147,8 @@ test('a pane stays open under the user’s hands when its sidebar goes below, an
     await openBeside();
     await note.fill('ke');
     await dock('right');
+    // Its frame was hidden for a moment, in which a browser may take the caret from its page.
+    await note.click();
     await page.keyboard.type('pt');
     await expect.poll(() => note.inputValue()).toBe('kept');
     await sidebar.locator('.tabbed-pane-header-tab').first().click();
