@@ -1,20 +1,26 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { TextPromptWithHistory } from './text-prompt-with-history.ts';
 
 let prompt: TextPromptWithHistory;
 let element: HTMLElement;
+let completions: string[];
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   element = document.body.appendChild(document.createElement('div'));
   element.style.whiteSpace = 'pre-wrap';
-  prompt = new TextPromptWithHistory(() => {});
+  completions = [];
+  prompt = new TextPromptWithHistory((_proxy, word, _force, ready) =>
+    ready(completions.filter(item => item.startsWith(String(word)))),
+  );
   prompt.attachAndStartEditing(element);
 });
 
 afterEach(() => {
   prompt.detach();
   element.remove();
+  vi.useRealTimers();
 });
 
 async function press(...keys: string[]): Promise<string[]> {
@@ -60,4 +66,26 @@ test('a new history begins at its newest entry', async () => {
   await press('ArrowUp', 'ArrowUp');
   prompt.setHistoryData(['c', 'd']);
   expect(await press('ArrowUp')).toEqual(['d']);
+});
+
+test('Esc refuses a single proposal and does nothing else; without one it is for whoever holds the prompt', async () => {
+  const passed = vi.fn();
+  prompt.proxyElement!.addEventListener('keydown', ({ key }) => key === 'Escape' && passed());
+  const escapeBehind = async (word: string, proposed: string) => {
+    completions = [proposed];
+    prompt.text = '';
+    passed.mockClear();
+    await userEvent.keyboard(word);
+    vi.advanceTimersByTime(250);
+    expect(prompt.text).toBe(proposed);
+    await press('Escape');
+    return passed.mock.calls.length;
+  };
+  expect(await escapeBehind('win', 'window')).toBe(0);
+  vi.advanceTimersByTime(250);
+  expect(await press('Escape')).toEqual(['win']);
+  expect(passed).toHaveBeenCalledOnce();
+  // These show nothing that could be refused.
+  expect(await escapeBehind('window', 'window')).toBe(1);
+  expect(await escapeBehind('FROM', 'FROM ')).toBe(1);
 });

@@ -51,12 +51,21 @@ export class TextPromptWithHistory extends TextPrompt {
   }
 
   override defaultKeyHandler(event: KeyboardEvent, force?: boolean): boolean {
+    if (event.key === 'Escape' && this._isProposalSeen()) {
+      this.clearAutoComplete(true);
+      return true;
+    }
     const step = this._stepOf(event);
     const entry = step && (step === 'back' ? this._previous() : this._next());
     if (entry === undefined) return super.defaultKeyHandler(event, force);
     this.text = entry;
     if (step === 'back') this._moveCaretToEndOfFirstLine(entry);
     return true;
+  }
+
+  /** Behind a word that is typed in full there is nothing, or a space. */
+  private _isProposalSeen(): boolean {
+    return Boolean(this.autoCompleteElement?.textContent.trim());
   }
 
   private _stepOf(event: KeyboardEvent): 'back' | 'forward' | undefined {
