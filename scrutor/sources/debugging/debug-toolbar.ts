@@ -99,6 +99,7 @@ export class DebugToolbar {
     button.addEventListener('click', () =>
       pauseHandler.leavePause(done => {
         Velsor.debuggerModel.skipAllPausesUntilReloadOrTimeout(longResumeTime);
+        this._executionLine.runToNext();
         Velsor.debuggerModel.resume(done);
       }),
     );

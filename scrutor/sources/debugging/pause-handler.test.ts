@@ -291,7 +291,7 @@ test.for([
   },
 );
 
-test('holding the resume button offers to block pauses for a moment', async () => {
+test('holding the resume button offers to block pauses for a moment; the next one is shown', async () => {
   const { backend } = start();
   showSources();
   pause(backend, [callFrame('a', 1)]);
@@ -303,6 +303,8 @@ test('holding the resume button offers to block pauses for a moment', async () =
   expect(backend.sent('Debugger.setSkipAllPauses')[0].params).toEqual({ skipped: true, untilReload: true });
   answerStep(backend, 'Debugger.resume');
   expect(executionLine()).toBe('');
+  pause(backend, [callFrame('b', 1)]);
+  expect(executionLine()).toBe('b2();');
 });
 
 test('the button for exceptions goes round its three states, each with a glyph of its own', () => {
