@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-// It is meant for other programs. Here npm would leave packages out, and the build would be one for development.
+// It is meant for other programs: "production" keeps packages away, and any other value changes what is built.
 delete process.env.NODE_ENV;
 
 /** Where the commands remember what they have done already. */
