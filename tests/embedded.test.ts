@@ -66,6 +66,18 @@ test('the page around the front-end closes a menu by a click, and scrolls for no
   expect(await page.evaluate(() => scrollY)).toBe(500);
 });
 
+test('the wheel over the front-end scrolls the page around it, and a swipe sideways ends in the front-end', async ({
+  open,
+}) => {
+  const { page, frame, text } = await openEmbedded(open);
+  await text.evaluate(element => (element.style.width = '2000px'));
+  await frame.locator('.toolbar').hover({ position: { x: 600, y: 10 } });
+  await page.mouse.wheel(200, 0);
+  await page.mouse.wheel(0, 200);
+  const place = () => page.evaluate(() => [scrollX, scrollY]);
+  await expect.poll(place).toEqual([0, 200]);
+});
+
 test('a panel that comes up while the page around the front-end hides it leaves all tabs there', async ({
   open,
   phone,

@@ -10,3 +10,6 @@ function startWithStyles(): void {
 }
 
 document.addEventListener('DOMContentLoaded', startWithStyles, { once: true });
+
+// Pulled down, the page would be loaded anew. In a frame, the wheel is to scroll the page around it.
+if (window.parent === window) document.documentElement.style.overscrollBehaviorY = 'none';
