@@ -44,6 +44,36 @@ test('Esc opens the drawer, but not the one that ends the work of an input metho
   expect(drawer.show).toHaveBeenCalledOnce();
 });
 
+const [left, right] = ['ArrowLeft', 'ArrowRight'].map(key => ({ key }));
+
+test.for<[platform: string, key: KeyboardEventInit, pressedIn: string, isLeftToBrowser: boolean]>([
+  ['linux', { ...left, altKey: true }, 'input', false],
+  ['linux', { ...right, altKey: true, shiftKey: true }, 'div', true],
+  ['mac', { ...left, metaKey: true }, 'div', false],
+  ['mac', { ...left, metaKey: true }, 'iframe', false],
+  // They move the caret.
+  ['mac', { ...left, metaKey: true }, 'input', true],
+  ['mac', { ...right, altKey: true }, 'input', true],
+  ['mac', { key: '[', metaKey: true }, 'input', false],
+  ['mac', { key: '+', code: 'BracketRight', metaKey: true }, 'div', true],
+])(
+  'no key leaves the window for an earlier page, also under a dialog: on %s %o in %s',
+  ([platform, key, pressedIn, isLeftToBrowser]) => {
+    const platformOf = vi.spyOn(ScrutorFrontendHost, 'platform').mockReturnValue(platform);
+    Object.assign(Velsor.scrutorView, { isCovered: () => true, currentPanel: () => undefined });
+    const element = createChild(document.body, pressedIn as 'div');
+    expect(press(key, element)).toBe(isLeftToBrowser);
+    element.remove();
+    platformOf.mockRestore();
+  },
+);
+
+test('no button at the thumb leaves the window', () => {
+  const release = (button: number) =>
+    document.body.dispatchEvent(new MouseEvent('mouseup', { bubbles: true, cancelable: true, button }));
+  expect([0, 1, 2, 3, 4].map(release)).toEqual([true, true, true, false, false]);
+});
+
 test('copying where nothing is selected leaves the clipboard as it is, and fields to the browser', () => {
   getSelection()!.removeAllRanges();
   const copy = (target: Element) =>

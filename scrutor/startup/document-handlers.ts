@@ -8,6 +8,7 @@ import { Dialog } from '../ui/dialogs/dialog.ts';
 import { typesByAltGraph } from '../ui/input/alt-graph.ts';
 import { isBeingEdited } from '../ui/input/editing.ts';
 import { currentFocusElement } from '../ui/input/focus.ts';
+import { leavesWindow } from '../ui/input/history-keys.ts';
 import { KeyboardShortcut } from '../ui/input/keyboard-shortcut.ts';
 import { leaveBarsAfterClicks } from '../ui/input/passing-clicks.ts';
 import { keepClicksOnPressed } from '../ui/input/steady-clicks.ts';
@@ -30,6 +31,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('selectionchange', noteSelection);
   doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
+  doc.addEventListener('mouseup', stayByThumb, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   keepClicksOnPressed(doc);
   leaveBarsAfterClicks(doc);
@@ -105,12 +107,23 @@ function postDocumentKeyDown(event: KeyboardEvent): void {
     consume(event, true);
     return;
   }
+  if (leavesWindow(event) && !movesCaret(event)) event.preventDefault();
   if (isHandled(event) || Velsor.scrutorView.isCovered()) return;
   const { Esc, Tilde } = KeyboardShortcut.Keys;
   // An Esc that an input method takes has another number.
   const keyCode = keyCodeOf(event);
   if (keyCode === Esc.code) toggleDrawer();
   if (keyCode === Tilde.code && KeyboardShortcut.eventHasCtrlOrMeta(event)) openConsole();
+}
+
+/** On a Mac, Cmd and an arrow lead to an end of the line. The frame of a captured page is no text. */
+function movesCaret({ key, target }: KeyboardEvent): boolean {
+  return isMac() && key.length > 1 && (target as Element).matches(':read-write');
+}
+
+/** With the buttons at the thumb, browsers go to the page before or after this one. */
+function stayByThumb(event: MouseEvent): void {
+  if (event.button > 2) event.preventDefault();
 }
 
 function toggleDrawer(): void {

@@ -227,6 +227,8 @@ test('keys go to the page, but for the one of the address field', async () => {
   mirror.backend.commands.length = 0;
   press('keydown', { key: 'ArrowUp', shiftKey: true, ctrlKey: true });
   press('keypress', { key: 'A', charCode: 65 });
+  // With it, the browser would leave the window.
+  expect(press('keydown', { key: 'ArrowLeft', altKey: true })).toBe(false);
   expect(press('keydown', { key: 'l', ctrlKey: true })).toBe(false);
   expect(document.activeElement).toBe(mirror.find('input'));
   expect(mirror.sent('Input.dispatchKeyEvent')).toMatchObject([
@@ -238,6 +240,7 @@ test('keys go to the page, but for the one of the address field', async () => {
       nativeVirtualKeyCode: 38,
     },
     { type: 'char', text: 'A', unmodifiedText: 'a', timestamp: expect.closeTo(Date.now() / 1000, -2) },
+    { type: 'keyDown', modifiers: 1, keyIdentifier: 'Left' },
   ]);
 });
 

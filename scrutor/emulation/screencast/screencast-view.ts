@@ -6,6 +6,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { Velsor } from '../../foundation/velsor.ts';
 import { PageAgent } from '../../protocol/agents.ts';
 import { keepTouches } from '../../ui/input/dragging.ts';
+import { leavesWindow } from '../../ui/input/history-keys.ts';
 import { KeyboardShortcut } from '../../ui/input/keyboard-shortcut.ts';
 import { View } from '../../ui/view/view.ts';
 import { PointerPress } from '../pointer-press.ts';
@@ -202,7 +203,7 @@ export class ScreencastView extends View {
   }
 
   private _handleKeyEvent(event: KeyboardEvent): void {
-    consume(event, isTextKey(event));
+    consume(event, isTextKey(event) || leavesWindow(event));
     // What is composed comes as a text.
     if (this._glassPaneMessage() || isComposing(event)) return;
     if (KeyboardShortcut.makeKeyFromEvent(event) === addressKey) {
