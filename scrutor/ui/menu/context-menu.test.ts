@@ -205,9 +205,9 @@ test.each([
   ['on an entry', '.soft-context-menu-item', 1],
 ])('the release of the opening click does nothing %s, any other closes the menu', (_name, place, choices) => {
   for (const [clientX, delay, isOpening] of [
-    [50, 200, true],
+    [54, 200, true],
     [50, 400, false],
-    [51, 200, false],
+    [55, 200, false],
   ] as const) {
     const opening = new MouseEvent('contextmenu', { clientX: 50, clientY: 50 });
     const release = new MouseEvent('mouseup', { clientX, clientY: 50, button: 2, bubbles: true });

@@ -14,6 +14,7 @@ import {
   restoreFocusFromElement,
   setCurrentFocusElement,
 } from '../input/focus.ts';
+import { isSteady } from '../input/steady-clicks.ts';
 import { type ContextMenuDescriptor, contextMenuItemSelected } from './menu-choice.ts';
 import './soft-context-menu.css';
 
@@ -223,9 +224,9 @@ export class SoftContextMenu {
 
   /** Compares the events' own times, since a busy page is told late of a quick release. */
   private _ignoreOpeningClick(release: MouseEvent): void {
-    const { clientX, clientY, timeStamp } = this._openingEvent!;
-    const isInPlace = release.clientX === clientX && release.clientY === clientY;
-    if (isInPlace && release.timeStamp - timeStamp < openingClickDuration) consume(release);
+    const press = this._openingEvent!;
+    if (isSteady(press, release) && release.timeStamp - press.timeStamp < openingClickDuration)
+      consume(release);
   }
 
   private _keyDown(event: KeyboardEvent): void {
