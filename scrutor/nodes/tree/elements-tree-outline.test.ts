@@ -56,12 +56,15 @@ test.for([
   const { backend, page, row } = openTree(`<title>t</title>${list}`);
   row('b');
   row('title');
-  const drag = (type: string, { listItemElement }: TreeElement) =>
+  const drag = (type: string, { listItemElement }: TreeElement, clientX = 0) =>
     listItemElement!.dispatchEvent(
-      new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer: new DataTransfer() }),
+      new DragEvent(type, { bubbles: true, cancelable: true, clientX, dataTransfer: new DataTransfer() }),
     );
   const target = to.startsWith('/') ? row(to.slice(1)).closingRow! : row(to);
   drag('dragstart', row(from));
+  // A click that slips over the edge of its row.
+  expect(drag('dragover', target, 7)).toBe(true);
+  drag('dragover', target, 8);
   expect(drag('dragover', target)).toBe(!expected);
   expect(target.listItemElement!.classList.contains('elements-drag-over')).toBe(Boolean(expected));
   drag('drop', target);

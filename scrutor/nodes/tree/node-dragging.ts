@@ -3,9 +3,14 @@ import type { ElementsTreeElement } from './elements-tree-element.ts';
 import type { ElementsTreeOutline } from './elements-tree-outline.ts';
 import { withoutSoftBreaks } from './title/markup.ts';
 
+/** In px. A click that slips over the edge of its row is meant to move nothing. */
+const shortestDrag = 8;
+
 /** Moves a node to where its row is dropped: before an opening row, or last into the element of a closing tag. */
 export class NodeDragging {
   private _dragged: ElementsTreeElement | undefined;
+  /** Where the drag began, until the pointer has been away from there. Then the tree may have scrolled to that place. */
+  private _start: MouseEvent | undefined;
   private _marked: ElementsTreeElement | undefined;
 
   constructor(private readonly _outline: ElementsTreeOutline) {
@@ -25,6 +30,7 @@ export class NodeDragging {
     event.dataTransfer!.setData('text/plain', withoutSoftBreaks(row.listItemElement!.textContent));
     event.dataTransfer!.effectAllowed = 'copyMove';
     this._dragged = this._outline.getCachedTreeElement(row.node);
+    this._start = event;
     Velsor.domAgent.hideDOMNodeHighlight();
   }
 
@@ -52,7 +58,8 @@ export class NodeDragging {
   }
 
   private _targetAt(event: DragEvent): ElementsTreeElement | undefined {
-    const dragged = this._dragged?.node;
+    if (this._start && isAwayFrom(this._start, event)) this._start = undefined;
+    const dragged = this._start ? undefined : this._dragged?.node;
     const row = dragged && this._movableRowAt(event);
     return row && row.node !== dragged && !row.node.isDescendant(dragged) ? row : undefined;
   }
@@ -68,4 +75,8 @@ export class NodeDragging {
     this._marked = row;
     row?.listItemElement?.classList.add('elements-drag-over');
   }
+}
+
+function isAwayFrom(start: MouseEvent, { clientX, clientY }: MouseEvent): boolean {
+  return Math.hypot(clientX - start.clientX, clientY - start.clientY) >= shortestDrag;
 }
