@@ -225,11 +225,12 @@ describe('the chart', () => {
     chart.selectRange(50, 90);
     send('wheel', 0, 0, { deltaX: -100 });
     expect(edges()).toEqual([0.4, 0.8]);
-    send('wheel', 0, 0, { deltaX: 900 });
+    // Fingers that swipe sideways also tremble up and down.
+    send('wheel', 0, 0, { deltaX: 900, deltaY: 40 });
     expect(edges()).toEqual([0.6, 1]);
   });
 
-  test('follows a drag up to the ends; only the click after a drag that moved nothing selects', () => {
+  test('follows a drag up to the ends; the click after it selects only if nothing moved, as when a hand slips', () => {
     const { chart, selected, send, edges } = showChart();
     chart.selectRange(10, 60);
     chart.update();
@@ -242,7 +243,16 @@ describe('the chart', () => {
     drag(900);
     expect([edges(), selected]).toEqual([[0, 0.5], []]);
     drag(900);
-    expect(selected).toEqual(['a']);
+    drag(296);
+    expect([edges(), selected]).toEqual([
+      [0, 0.5],
+      ['a', 'a'],
+    ]);
+    drag(295);
+    expect([edges(), selected]).toEqual([
+      [0.003, 0.503],
+      ['a', 'a'],
+    ]);
   });
 
   test('moves up and down with a drag where stacks are higher than it, as far as they reach', () => {

@@ -5,6 +5,7 @@ import { UIString } from '../../foundation/text/ui-string.ts';
 import { wheelDeltas, wheelNotch } from '../../grids/time/overview-window.ts';
 import { type Calculator, TimelineGrid } from '../../grids/time/timeline-grid.ts';
 import { installDragHandle } from '../../ui/input/dragging.ts';
+import { isSteady } from '../../ui/input/steady-clicks.ts';
 import { fitCanvas } from '../../ui/view/fit-canvas.ts';
 import { drawBars, drawLabels } from './bars.ts';
 import { ChartPane } from './chart-pane.ts';
@@ -25,8 +26,7 @@ const longestInfo = 100;
 
 /** Where the pointer went down, and where the chart stood. */
 interface Drag {
-  pageX: number;
-  pageY: number;
+  press: PointerEvent;
   windowLeft: number;
   windowRight: number;
   hiddenHeight: number;
@@ -138,19 +138,20 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
     this.dispatchEventToListeners('EntrySelected', this._dataProvider.entryData(this._highlightedEntryIndex));
   }
 
-  private _startDrag({ pageX, pageY }: PointerEvent): boolean {
+  private _startDrag(press: PointerEvent): boolean {
     if (!this._drawn) return false;
     const { _windowLeft: windowLeft, _windowRight: windowRight, _hiddenHeight: hiddenHeight } = this;
-    this._drag = { pageX, pageY, windowLeft, windowRight, hiddenHeight };
+    this._drag = { press, windowLeft, windowRight, hiddenHeight };
     this._wasDragged = false;
     return true;
   }
 
-  private _continueDrag({ pageX, pageY }: PointerEvent): void {
-    const { windowLeft, windowRight, ...start } = this._drag!;
+  private _continueDrag(event: PointerEvent): void {
+    const { press, windowLeft, windowRight, ...start } = this._drag!;
+    if (!this._wasDragged && isSteady(press, event)) return;
     const { data, scale } = this._drawn!;
     const hiddenHeight = constrain(
-      start.hiddenHeight + Math.round(pageY - start.pageY),
+      start.hiddenHeight + Math.round(event.pageY - press.pageY),
       0,
       mostHidden(data, scale.height),
     );
@@ -159,7 +160,7 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
       this._hiddenHeight = hiddenHeight;
       this._scheduleUpdate();
     }
-    const shift = constrain((start.pageX - pageX) / scale.totalPixels, -windowLeft, 1 - windowRight);
+    const shift = constrain((press.pageX - event.pageX) / scale.totalPixels, -windowLeft, 1 - windowRight);
     if (windowLeft + shift === this._windowLeft) return;
     this._wasDragged = true;
     this._overviewPane.setWindow(windowLeft + shift, windowRight + shift);
@@ -170,7 +171,7 @@ export class MainPane<Entry> extends ChartPane<Entry, FlameChartEvents<Entry>> {
     // Else a pinch would zoom the page, and a sideways swipe leave it.
     event.preventDefault();
     const [x, y] = wheelDeltas(event);
-    if (y) {
+    if (Math.abs(y) > Math.abs(x)) {
       const { origin, totalPixels } = this._drawn.scale;
       this._overviewPane.zoom(1.1 ** (-y / wheelNotch), (event.offsetX - origin) / totalPixels);
       return;
