@@ -69,7 +69,8 @@ function handleKey(grid: DataGrid, row: DataGridNode, event: KeyboardEvent): boo
       return moveIn(row, event.altKey);
     case 'Backspace':
     case 'Delete':
-      if (!grid.deleteCallback) return false;
+      // On a Mac, Alt and Backspace take a word back, and the field may have just closed.
+      if (!grid.deleteCallback || event.altKey) return false;
       if (!grid.selectedNodeInView() || !grid.choice.isKnown(row) || isCreationRow(row)) return true;
       grid.deleteCallback(row);
       // The owner may have chosen another row meanwhile.

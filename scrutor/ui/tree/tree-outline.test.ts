@@ -240,6 +240,9 @@ test('a key that edits or deletes only shows a selected row that was out of sigh
     press(tree, key);
     expect(done.splice(0)).toEqual([action]);
   }
+  // On a Mac it takes a word back.
+  expect(press(tree, 'Backspace', { altKey: true })).toBe(false);
+  expect(done).toEqual([]);
 });
 
 test('no key acts by the neighbour of a row that went by itself until it was seen or chosen', () => {

@@ -170,7 +170,8 @@ export class TreeOutline extends TreeNode {
 
   /** An element inside of a collapsed one is shown first: nobody edits or deletes what is out of sight. */
   private _actByKey(event: KeyboardEvent, selected: TreeElement): TreeElement | boolean {
-    const isDeletion = event.key === 'Backspace' || event.key === 'Delete';
+    // On a Mac, Alt and Backspace take a word back, and the field may have just closed.
+    const isDeletion = !event.altKey && (event.key === 'Backspace' || event.key === 'Delete');
     if (!isDeletion && event.key !== ' ' && !isEnterKey(event)) return false;
     if (!selected.revealed()) return selected;
     if (!this.mayChangeSelected()) return true;

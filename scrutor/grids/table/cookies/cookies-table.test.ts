@@ -116,6 +116,8 @@ test('a store: the selection survives the new list, and goes on after a deletion
   table.doResize();
   press(2);
   grid.focus();
+  // On a Mac, it takes a word back.
+  expect(pressKey('Backspace', { altKey: true })).toBe(true);
   pressKey('Delete');
   expect(removed).toEqual(['c']);
   expect(table.selectedCookie?.name()).toBe('b');
