@@ -178,6 +178,14 @@ test('a palette that is forced on pages gives grounds, texts and selections; ico
     };
   });
   expect(colors.seen).toEqual(colors.system);
+
+  // Whoever presses it to find out whether it records would stop that.
+  const record = page.locator('.panel.network .record-profile-status-bar-item');
+  const ground = () => record.evaluate(element => getComputedStyle(element).backgroundColor);
+  const whileOn = await ground();
+  await record.click();
+  await page.mouse.move(0, 0);
+  expect(await ground()).not.toBe(whileOn);
 });
 
 test('a finger drags what the mouse can drag', async ({ open }) => {
