@@ -83,8 +83,11 @@ test('Esc refuses a single proposal and does nothing else; without one it is for
   };
   expect(await escapeBehind('win', 'window')).toBe(0);
   vi.advanceTimersByTime(250);
-  expect(await press('Escape')).toEqual(['win']);
-  expect(passed).toHaveBeenCalledOnce();
+  for (let i = 0; i < 2; i++) {
+    expect(await press('Escape')).toEqual(['win']);
+    vi.advanceTimersByTime(250);
+  }
+  expect(passed).toHaveBeenCalledTimes(2);
   // These show nothing that could be refused.
   expect(await escapeBehind('window', 'window')).toBe(1);
   expect(await escapeBehind('FROM', 'FROM ')).toBe(1);

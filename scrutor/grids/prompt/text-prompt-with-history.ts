@@ -51,9 +51,10 @@ export class TextPromptWithHistory extends TextPrompt {
   }
 
   override defaultKeyHandler(event: KeyboardEvent, force?: boolean): boolean {
-    if (event.key === 'Escape' && this._isProposalSeen()) {
+    if (event.key === 'Escape') {
+      const isRefusal = this._isProposalSeen();
       this.clearAutoComplete(true);
-      return true;
+      return isRefusal;
     }
     const step = this._stepOf(event);
     const entry = step && (step === 'back' ? this._previous() : this._next());
