@@ -27,7 +27,9 @@ export function exchangeType(
 ): ResourceTypeName {
   const answered = resourceTypeOf(mimeType);
   const isVague = status >= 400 || answered === 'Document' || answered === 'Other';
-  return (isVague && requestedType(method, headersFromPayload(headers))) || answered;
+  const requested = isVague && requestedType(method, headersFromPayload(headers));
+  // What opens as a document may be of any type, such as a PDF.
+  return !requested || (requested === 'Document' && mimeType) ? answered : requested;
 }
 
 /** The text of a body, a byte order mark included, or undefined for bytes that are no text in their charset. */

@@ -82,6 +82,8 @@ test.for<[type: string, headers: Record<string, string>, status: number, answere
   ['Image', { 'Sec-Fetch-Dest': 'empty', Accept: '*/*' }, 200, 'image/png'],
   ['Script', { 'Sec-Fetch-Dest': 'script', Accept: '*/*' }, 404, 'text/html'],
   ['Image', { 'Sec-Fetch-Dest': 'document', Accept: 'text/html,*/*' }, 200, 'image/png'],
+  ['Document', { 'Sec-Fetch-Dest': 'iframe', Accept: 'text/html,*/*' }, 304, ''],
+  ['Other', { 'Sec-Fetch-Dest': 'document', Accept: 'text/html,*/*' }, 200, 'application/pdf'],
   ['Image', { Accept: 'image/webp,*/*;q=0.8' }, 404, 'text/plain'],
   ['Document', { Accept: 'text/html,*/*' }, 500, 'text/html'],
 ])('tells by request and answer that it was for: %s %o %i %s', async ([type, headers, status, answered]) => {

@@ -3,8 +3,11 @@ import { headerValue, type NameValue } from './name-value.ts';
 
 type TypeName = keyof typeof resourceTypes;
 
-/** By "Sec-Fetch-Dest". What opens as a document may be of any type. */
+/** By "Sec-Fetch-Dest". */
 const destinations = new Map<string, TypeName>([
+  ['document', 'Document'],
+  ['iframe', 'Document'],
+  ['frame', 'Document'],
   ['empty', 'XHR'],
   ['font', 'Font'],
   ['image', 'Image'],
