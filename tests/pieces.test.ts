@@ -51,6 +51,20 @@ describe('a panel that comes after the traffic', () => {
     await page.getByText('Line 12, Column').waitFor();
   });
 
+  test('has a search across its files that gets what is typed after its key, also when it comes late', async ({
+    open,
+  }) => {
+    const page = await open('scrutor.html?page=2');
+    let release = () => {};
+    const released = new Promise<void>(resolve => (release = resolve));
+    await reloadWith(page, route => released.then(() => route.continue()), 'sources-panel');
+    await row(page, 'shop.test').first().waitFor();
+    await page.keyboard.press('Control+Shift+F');
+    await page.keyboard.type('cart');
+    release();
+    await expect.poll(() => page.locator('.drawer input:focus').inputValue()).toBe('cart');
+  });
+
   test('says that it could not be loaded, and comes at the next click', async ({ open }) => {
     const page = await open();
     let isServed = false;

@@ -65,9 +65,9 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
     if (![...GoToSource, ...SearchAllSources].some(isPressed)) return;
     consume(event, true);
     if (scrutorView.isCovered()) return;
-    if (GoToSource.some(isPressed)) goToSource();
+    if (GoToSource.some(isPressed)) openField(panel => panel.showGoToSourceDialog());
     else if (advancedSearchController) advancedSearchController.handleShortcut(event);
-    else scrutorView.showPanel('sources', () => Velsor.advancedSearchController.show());
+    else openField(() => Velsor.advancedSearchController.show());
   }
 
   /** Shows nothing when the backend does not say where the function is. Calls back when it has answered. */
@@ -97,16 +97,16 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
   }
 }
 
-/** What is typed from now on is meant for the dialog, also while the panel's code is on its way. */
-function goToSource(): void {
+/** What is typed from now on is meant for the field, also while the panel's code is on its way. */
+function openField(open: (panel: SourcesPanel) => void): void {
   const { scrutorView } = Velsor;
   const typeKeptKeys = keepKeysForNextField();
-  const open = (panel: SourcesPanel) => {
-    panel.showGoToSourceDialog();
+  const openAndType = (panel: SourcesPanel) => {
+    open(panel);
     typeKeptKeys();
   };
   scrutorView.showPanelBelow('sources');
-  scrutorView.withPanel('sources', open, typeKeptKeys);
+  scrutorView.withPanel('sources', openAndType, typeKeptKeys);
 }
 
 /** Lists those of the keys that the table has. */
