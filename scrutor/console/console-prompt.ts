@@ -85,7 +85,7 @@ export class ConsolePrompt {
     const lines = [makeDescriptor(Keys.Down), makeDescriptor(Keys.Up)];
     section.addRelatedKeys(lines, UIString('Next/previous line'));
     if (isMac()) {
-      const commands = [makeDescriptor('n', Modifiers.Alt), makeDescriptor('p', Modifiers.Alt)];
+      const commands = [makeDescriptor('n', Modifiers.Ctrl), makeDescriptor('p', Modifiers.Ctrl)];
       section.addRelatedKeys(commands, UIString('Next/previous command'));
     }
     section.addKey(makeDescriptor(Keys.Enter), UIString('Execute command'));
