@@ -1,4 +1,6 @@
-import { build, installPackages } from './prepare.mjs';
+import { build, forget, installPackages } from './prepare.mjs';
 
 installPackages();
+// Somebody may have changed a file in `dist/`, or deleted it.
+forget('build');
 build();

@@ -73,7 +73,8 @@ function once(name, paths, work) {
   writeFileSync(stamp, digest);
 }
 
-function forget(name) {
+/** Has the work done again the next time. */
+export function forget(name) {
   if (existsSync(join(stamps, name))) writeFileSync(join(stamps, name), '');
 }
 
