@@ -31,7 +31,7 @@ export function addMainEventListeners(doc: Document): void {
   doc.addEventListener('selectionchange', noteSelection);
   doc.addEventListener('selectstart', selectAllInUse);
   doc.addEventListener('mouseup', keepLatestSelection, true);
-  doc.addEventListener('mouseup', stayByThumb, true);
+  doc.addEventListener('mouseup', stayInWindow, true);
   doc.addEventListener('contextmenu', contextMenuEventFired, true);
   keepClicksOnPressed(doc);
   leaveBarsAfterClicks(doc);
@@ -122,7 +122,7 @@ function movesCaret({ key, target }: KeyboardEvent): boolean {
 }
 
 /** With the buttons at the thumb, browsers go to the page before or after this one. */
-function stayByThumb(event: MouseEvent): void {
+function stayInWindow(event: MouseEvent): void {
   if (event.button > 2) event.preventDefault();
 }
 

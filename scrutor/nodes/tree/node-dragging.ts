@@ -9,7 +9,7 @@ const shortestDrag = 8;
 /** Moves a node to where its row is dropped: before an opening row, or last into the element of a closing tag. */
 export class NodeDragging {
   private _dragged: ElementsTreeElement | undefined;
-  /** Where the drag began, until the pointer has been away from there. Then the tree may have scrolled to that place. */
+  /** Where the drag began, until the pointer has been away: then the place counts, too, as the tree may have scrolled. */
   private _start: MouseEvent | undefined;
   private _marked: ElementsTreeElement | undefined;
 
