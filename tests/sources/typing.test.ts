@@ -192,3 +192,23 @@ test.for(['Control+P', 'Control+Shift+F'])(
     expect(await desk.editor.innerText()).toBe(text);
   },
 );
+
+test.for(['Control+P', 'Control+Shift+F'])(
+  'a key behind %s and Esc does not go on in an open file, also when the panel comes after them',
+  async (key, { open }) => {
+    const page = await open(storedData);
+    const desk = new SourcesDesk(page);
+    await desk.openFile('cart.js');
+    const text = await desk.editor.innerText();
+    await showPanel(page, 'Network');
+    let release = () => {};
+    const released = new Promise<void>(resolve => (release = resolve));
+    await page.route('**/sources-panel-*.js', route => released.then(() => route.continue()));
+    await page.reload();
+    await page.locator('.panel.network.visible').waitFor();
+    for (const next of [key, 'Escape', 'x']) await page.keyboard.press(next);
+    release();
+    await page.locator('.panel.sources:focus').waitFor();
+    expect(await desk.editor.innerText()).toBe(text);
+  },
+);
