@@ -71,8 +71,11 @@ test('the wheel over the front-end scrolls the page around it, and a swipe sidew
 }) => {
   const { page, frame, text } = await openEmbedded(open);
   await text.evaluate(element => (element.style.width = '2000px'));
-  await frame.locator('.toolbar').hover({ position: { x: 600, y: 10 } });
+  const toolbar = frame.locator('.toolbar');
+  await toolbar.hover({ position: { x: 600, y: 10 } });
   await page.mouse.wheel(200, 0);
+  // Where the pointer rests, the browser takes both for one swipe.
+  await toolbar.hover({ position: { x: 700, y: 10 } });
   await page.mouse.wheel(0, 200);
   const place = () => page.evaluate(() => [scrollX, scrollY]);
   await expect.poll(place).toEqual([0, 200]);

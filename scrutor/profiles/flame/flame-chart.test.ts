@@ -248,9 +248,9 @@ describe('the chart', () => {
       [0, 0.5],
       ['a', 'a'],
     ]);
-    drag(295);
+    drag(290);
     expect([edges(), selected]).toEqual([
-      [0.003, 0.503],
+      [0.005, 0.505],
       ['a', 'a'],
     ]);
   });
