@@ -188,13 +188,17 @@ export class ScrutorView extends View {
   }
 
   /**
-   * As `showPanel`, for something above the panel that takes the keys. Whoever comes from elsewhere and gives that up has
-   * not turned to the panel: the next keys do nothing there, instead of going into a file.
+   * As `showPanel`, for something above the panel that `open` brings up and that takes the keys. Whoever comes from
+   * elsewhere and gives that up has not turned to the panel: the next keys do nothing there, instead of going into a file.
    */
-  showPanelBelow(name: string): void {
-    const isThere = this._tabbedPane.selectedTabId === name;
+  showPanelBelow<Name extends string>(name: Name, open: PanelCallback<Name>, failed?: () => void): void {
+    const former = this._currentPanel;
     this.showPanel(name);
-    if (!isThere && this._currentPanel) setCurrentFocusElement(this._currentPanel.element);
+    const openAbove: PanelCallback<Name> = panel => {
+      if (panel !== former) setCurrentFocusElement(panel.element);
+      open(panel);
+    };
+    this.withPanel(name, openAbove, failed);
   }
 
   setCurrentPanel(panel: Panel): void {

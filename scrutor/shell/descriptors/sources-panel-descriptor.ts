@@ -6,7 +6,6 @@ import { isMac, menuTitle } from '../../host/platform.ts';
 import { type FunctionDetails, loadFunctionDetails } from '../../runtime/objects/function-details.ts';
 import { RemoteObject } from '../../runtime/objects/remote-object.ts';
 import type { SourcesPanel } from '../../sources/sources-panel.ts';
-import { setCurrentFocusElement } from '../../ui/input/focus.ts';
 import { KeyboardShortcut, type ShortcutDescriptor } from '../../ui/input/keyboard-shortcut.ts';
 import { keepKeysForNextField } from '../../ui/input/type-ahead.ts';
 import type { ResourceLink } from '../../ui/link/links.ts';
@@ -100,17 +99,12 @@ export class SourcesPanelDescriptor extends PanelDescriptor<SourcesPanel> implem
 
 /** What is typed from now on is meant for the field, also while the panel's code is on its way. */
 function openField(open: (panel: SourcesPanel) => void): void {
-  const { scrutorView } = Velsor;
-  const former = scrutorView.currentPanel();
   const typeKeptKeys = keepKeysForNextField();
   const openAndType = (panel: SourcesPanel) => {
-    // The panel that has just come has given the focus to a file. An Esc among the keys would lead the others there.
-    if (panel !== former) setCurrentFocusElement(panel.element);
     open(panel);
     typeKeptKeys();
   };
-  scrutorView.showPanel('sources');
-  scrutorView.withPanel('sources', openAndType, typeKeptKeys);
+  Velsor.scrutorView.showPanelBelow('sources', openAndType, typeKeptKeys);
 }
 
 /** Lists those of the keys that the table has. */

@@ -53,8 +53,7 @@ export class AdvancedSearchController {
     if (this._searchView?.isQueryFocused()) {
       Velsor.scrutorView.closeDrawer();
     } else {
-      Velsor.scrutorView.showPanelBelow('sources');
-      this.show();
+      Velsor.scrutorView.showPanelBelow('sources', () => this.show());
     }
     consume(event, true);
     return true;
