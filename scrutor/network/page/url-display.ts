@@ -26,7 +26,7 @@ export function displayNameForURL(url: string): string {
   if (!page) return url;
   const { host, lastPathComponent } = page;
   const base = lastPathComponent && inspectedPageURL.split(lastPathComponent, 1)[0];
-  if (base && base + lastPathComponent === inspectedPageURL && url.startsWith(base)) {
+  if (base && base + lastPathComponent === inspectedPageURL && url !== base && url.startsWith(base)) {
     return url.slice(base.length);
   }
   const name = trimURL(url, host);

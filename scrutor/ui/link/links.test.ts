@@ -100,6 +100,7 @@ test('names of addresses are as short as the inspected page allows', () => {
   Velsor.inspectedPageURL = 'http://h/dir/page.html';
   const cases = [
     ['http://h/dir/sub/x.js', 'sub/x.js'],
+    ['http://h/dir/', '/dir/'],
     ['http://h/x.js', '/x.js'],
     ['http://h/', 'h/'],
     ['http://i/x.js', 'i/x.js'],
