@@ -15,6 +15,8 @@ test('texts are cut to length', () => {
 test('addresses lose scheme, own domain and fragment', () => {
   expect(text.trimURL('HTTPS://Shop.test/a?b', 'shop.test')).toBe('/a?b');
   expect(text.trimURL('http://shopXtest/a', 'shop.test')).toBe('shopXtest/a');
+  expect(text.trimURL('http://192.168.1.20/a', '192.168.1.2')).toBe('192.168.1.20/a');
+  for (const rest of ['', ':81/a', '?b', '#c']) expect(text.trimURL(`http://h${rest}`, 'H')).toBe(rest);
   expect(text.trimURL('ftp://a')).toBe('ftp://a');
   expect(text.removeURLFragment('/a#b#c')).toBe('/a');
 });

@@ -69,8 +69,9 @@ export function trimEnd(text: string, maxLength: number): string {
 export function trimURL(url: string, baseURLDomain?: string): string {
   const rest = url.replace(/^(?:https?|file):\/\//i, '');
   if (!baseURLDomain) return rest;
-  const domain = rest.slice(0, baseURLDomain.length);
-  return domain.toLowerCase() === baseURLDomain.toLowerCase() ? rest.slice(domain.length) : rest;
+  const path = rest.slice(baseURLDomain.length);
+  const isOnDomain = rest.toLowerCase().startsWith(baseURLDomain.toLowerCase()) && !/^[^/:?#]/.test(path);
+  return isOnDomain ? path : rest;
 }
 
 /** The first character in upper case, the rest as it is. */
