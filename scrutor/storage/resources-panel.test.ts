@@ -37,7 +37,7 @@ function load({ backend }: TestPanel, name: string, status: number): void {
 
 test('a frame lists its frames, its folders and its document, and no redirects', () => {
   const shown = new TestPanel(page);
-  load(shown, 'moved.js', 302);
+  for (const status of [301, 302, 303, 307, 308]) load(shown, `moved-${status}.js`, status);
   load(shown, 'kept.js', 304);
   expect(shown.namesBelow(...main)).toEqual(['a (a)', 'b (b)', 'Images', 'Other', 'Scripts', 'main']);
   expect(shown.namesBelow(...main, 'Images')).toEqual(['a.png', 'B.png']);

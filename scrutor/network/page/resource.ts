@@ -19,7 +19,7 @@ import type { NetworkRequest } from '../request/network-request.ts';
 import { type ResourceType, resourceTypes } from '../resource-type.ts';
 import { ConcatenatedScriptsContentProvider } from './concatenated-scripts-content-provider.ts';
 
-const redirectCodes = new Set<number | undefined>([301, 302, 303]);
+const redirectCodes = new Set<number | undefined>([301, 302, 303, 307, 308]);
 
 export interface ResourceEvents {
   'message-added': ConsoleMessage;
