@@ -159,10 +159,12 @@ test('pages run no scripts and live as long as they are seen', () => {
   const view = showAlone(new RequestPreviewView(request, new RequestResponseView(request)));
   backend.answer('Network.getResponseBody', { body: '<p>Gone' });
   const frame = view.element.querySelector('iframe')!;
-  expect([frame.getAttribute('sandbox'), frame.contentDocument!.body.textContent]).toEqual([
-    'allow-same-origin',
-    'Gone',
-  ]);
+  const { body } = frame.contentDocument!;
+  expect([frame.getAttribute('sandbox'), body.textContent]).toEqual(['allow-same-origin', 'Gone']);
+  // The buttons at the thumb would lead out of the window.
+  const release = (button: number) =>
+    body.dispatchEvent(new MouseEvent('mouseup', { bubbles: true, cancelable: true, button }));
+  expect([0, 1, 2, 3, 4].map(release)).toEqual([true, true, true, false, false]);
   view.detach();
   expect(view.element.querySelector('iframe')).toBeNull();
 });

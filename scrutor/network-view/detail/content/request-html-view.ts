@@ -88,6 +88,10 @@ function ignoreLinks(page: Document): void {
   };
   page.addEventListener('click', ignore);
   page.addEventListener('auxclick', ignore);
+  // The buttons at the thumb would lead to the page before or after this window, which hears nothing from in here.
+  page.addEventListener('mouseup', event => {
+    if (event.button > 2) event.preventDefault();
+  });
 }
 
 /** Keys mean in the page what they mean around it; so nothing can be typed into its fields. */
