@@ -49,6 +49,8 @@ const [left, right] = ['ArrowLeft', 'ArrowRight'].map(key => ({ key }));
 test.for<[platform: string, key: KeyboardEventInit, pressedIn: string, isLeftToBrowser: boolean]>([
   ['linux', { ...left, altKey: true }, 'input', false],
   ['linux', { ...right, altKey: true, shiftKey: true }, 'div', true],
+  // Some tablets tell AltGr as Alt.
+  ['linux', { key: '[', altKey: true }, 'input', true],
   ['mac', { ...left, metaKey: true }, 'div', false],
   ['mac', { ...left, metaKey: true }, 'iframe', false],
   // They move the caret.
