@@ -82,6 +82,13 @@ test('each frame has a place of its own, however many share a bar', () => {
   expect(control.windowTimes(1, 1).startTime).toBe(frames.at(-1)!.startTime);
 });
 
+test('a window up to the right edge holds while frames come that are not drawn yet', () => {
+  const [first, second, next] = framesOf([1, 1, 1]);
+  const { control } = draw([first, second]);
+  control.addFrame(next);
+  expect(control.windowBoundaries(second.startTime, next.endTime).right * 200).toBeLessThan(33);
+});
+
 test('a window begins and ends with a bar', () => {
   // Slots of 15 px from x = 2 on, the last 5 px of each a gap.
   const { control } = draw(framesOf([1, 1, 1, 1]));

@@ -129,7 +129,8 @@ export class TimelineFrameOverview extends TimelineOverviewBase {
   private _layOutBars(frames: TimelineFrame[]): void {
     const { width } = this._canvas;
     const innerWidth = width - 2 * outerPadding;
-    this._frames = frames;
+    // More frames may come before the next drawing.
+    this._frames = [...frames];
     this._bars = [];
     if (!frames.length || innerWidth <= 0) return;
     const framesPerBar = Math.max(1, (frames.length * minBarWidth * devicePixelRatio) / width);
