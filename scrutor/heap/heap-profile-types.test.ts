@@ -247,6 +247,33 @@ describe('when the backend falls silent', () => {
     expect(sidebarRows()).toEqual(['Snapshotting…', 'late: Loading… *']);
   });
 
+  test('a snapshot whose command is answered first has time for as long as there is progress', () => {
+    panel.toggleRecordButton();
+    answer('takeHeapSnapshot');
+    for (let done = 1; done < 5; done++) {
+      vi.advanceTimersByTime(4000);
+      report('reportHeapSnapshotProgress', { done, total: 5 });
+    }
+    reportTaken(1);
+    expect([sidebarRows(), errors()]).toEqual([['[Snapshot 1: Loading… *]'], []]);
+  });
+
+  test('a snapshot that went with its page gets no time from the next one, nor its record', () => {
+    for (const pause of [3000, 1000]) {
+      panel.toggleRecordButton();
+      answer('takeHeapSnapshot');
+      report('reportHeapSnapshotProgress', { done: 1, total: 5 });
+      if (pause === 3000) report('resetProfiles');
+      vi.advanceTimersByTime(pause);
+    }
+    for (let done = 2; done < 5; done++) {
+      report('reportHeapSnapshotProgress', { done, total: 5 });
+      vi.advanceTimersByTime(1000);
+    }
+    reportTaken(1);
+    expect([sidebarRows(), errors()]).toEqual([['[Snapshot 1: Loading… *]'], []]);
+  });
+
   test('an answer that no record follows is a refusal', () => {
     panel.toggleRecordButton();
     answer('takeHeapSnapshot');

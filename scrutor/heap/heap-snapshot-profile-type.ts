@@ -33,6 +33,7 @@ export class HeapSnapshotProfileType
   static readonly SnapshotReceived = 'SnapshotReceived';
 
   private _requestedAt = Number.POSITIVE_INFINITY;
+  private _resetCount = 0;
 
   constructor(
     readonly createWorker: () => HeapSnapshotWorkerWrapper = () => new HeapSnapshotRealWorker(),
@@ -105,6 +106,7 @@ export class HeapSnapshotProfileType
 
   /** The backend has let go of its snapshots, and knows nothing of files. */
   resetProfiles(): void {
+    this._resetCount++;
     this._removeProfiles(this._profiles.filter(header => !header.fromFile()));
   }
 
@@ -126,10 +128,12 @@ export class HeapSnapshotProfileType
   protected _requestFor(header: HeapProfileHeader): SnapshotRequest {
     const silence = new SilenceTimer(() => this._answerOverdue(header));
     silence.restart(longestFetch(0));
+    const resetCount = this._resetCount;
     return {
       progress: (done, total) => {
         silence.restart(longestFetch(0));
         this.panel._reportProfileProgress(header, done, total);
+        return resetCount === this._resetCount;
       },
       taken: record => {
         silence.stop();

@@ -52,7 +52,7 @@ export class HeapProfilerDispatcher implements Dispatcher<'HeapProfiler'> {
   }
 
   reportHeapSnapshotProgress(done: unknown, total: unknown): void {
-    this._requests.first?.progress(numberOf(done, 0), numberOf(total, 0));
+    this._requests.progress(numberOf(done, 0), numberOf(total, 0));
   }
 
   addProfileHeader(header: unknown): void {

@@ -1,4 +1,5 @@
 import { longestWait } from '../../foundation/edit-queue.ts';
+import { SilenceTimer } from '../../foundation/silence-timer.ts';
 import { UIString } from '../../foundation/text/ui-string.ts';
 import { incompleteReply } from '../../protocol/foreign.ts';
 
@@ -11,7 +12,8 @@ export interface SnapshotRecord {
 
 /** Waits for a snapshot. It hears of its progress, and then once either `taken` or `refused`. */
 export interface SnapshotRequest {
-  progress(done: number, total: number): void;
+  /** False when its page has gone since: what the backend works on is a later one. */
+  progress(done: number, total: number): boolean;
   taken(record: SnapshotRecord): void;
   refused(error: string): void;
 }
@@ -21,26 +23,29 @@ export interface SnapshotRequest {
  * lost a command: where several requests wait, a record waits with them for the answer that tells whose it is.
  */
 export class SnapshotRequests {
-  /** In the order of asking, until they have been told `taken` or `refused`. */
-  private readonly _waiting = new Map<SnapshotRequest, 'sent' | 'answered'>();
+  /** In the order of asking, until they have been told `taken` or `refused`; answered ones with a timer. */
+  private readonly _waiting = new Map<SnapshotRequest, SilenceTimer | null>();
   private readonly _records: SnapshotRecord[] = [];
 
-  /** The one that the backend works on. */
-  get first(): SnapshotRequest | undefined {
-    return this._waiting.keys().next().value;
-  }
-
   add(request: SnapshotRequest): void {
-    this._waiting.set(request, 'sent');
+    this._waiting.set(request, null);
   }
 
-  /** For the reply to the request's command. A good one may come before the record, but not long before it. */
+  /** The backend works on the first request; the others wait for that one. */
+  progress(done: number, total: number): void {
+    const [first] = this._waiting.keys();
+    if (!first?.progress(done, total)) return;
+    for (const silence of this._waiting.values()) silence?.restart(longestWait);
+  }
+
+  /** For the reply to the request's command. A good one may come first, but not long before the progress or the record. */
   answered(request: SnapshotRequest, error: string | null): void {
     if (error) this._refuse(request, error);
     else if (this._waiting.has(request)) {
-      this._waiting.set(request, 'answered');
+      const silence = new SilenceTimer(() => this._refuse(request, incompleteReply));
+      silence.restart(longestWait);
+      this._waiting.set(request, silence);
       this._refuseLostBefore(request);
-      setTimeout(() => this._refuse(request, incompleteReply), longestWait);
     }
     this._handOverRecords();
   }
@@ -52,9 +57,9 @@ export class SnapshotRequests {
   }
 
   private _refuseLostBefore(answered: SnapshotRequest): void {
-    for (const [request, state] of this._waiting) {
+    for (const [request, silence] of this._waiting) {
       if (request === answered) return;
-      if (state === 'sent') this._refuse(request, UIString('The phone has not answered.'));
+      if (!silence) this._refuse(request, UIString('The phone has not answered.'));
     }
   }
 
@@ -64,7 +69,8 @@ export class SnapshotRequests {
 
   private _handOverRecords(isDue = false): void {
     while (this._records.length && (isDue || this._isFirstRecordForFirstRequest())) {
-      const [request, record] = [this.first, this._records.shift()!];
+      const [request] = this._waiting.keys();
+      const record = this._records.shift()!;
       if (request) this._waiting.delete(request);
       if (record.uid === -1) request?.refused(incompleteReply);
       else request?.taken(record);
@@ -73,7 +79,7 @@ export class SnapshotRequests {
 
   /** Not while the first command may be a lost one, and the record that of a later request. */
   private _isFirstRecordForFirstRequest(): boolean {
-    const [state] = this._waiting.values();
-    return state === 'answered' || this._waiting.size < 2 || this._records.length > 1;
+    const [silence] = this._waiting.values();
+    return Boolean(silence) || this._waiting.size < 2 || this._records.length > 1;
   }
 }
