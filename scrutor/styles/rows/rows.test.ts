@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { matchPayloads, rulePayload } from '../../css/testing.ts';
+import { addStyleSheet, matchPayloads, rulePayload } from '../../css/testing.ts';
 import { settings } from '../../foundation/settings/settings.ts';
 import { PaneFixture } from '../testing.ts';
 import { renderValue } from './property-value.ts';
@@ -60,6 +60,16 @@ test('an address links relative to its sheet, and is edited in full', async () =
   panes.row('background', '.value').click();
   expect(panes.field).toBe(`background: [url(${address})];`);
   expect(panes.row('background', '.editing').offsetWidth).toBeLessThan(panes.pane.element.offsetWidth);
+});
+
+test('an address in a rule that was added here links relative to the page', () => {
+  panes = new PaneFixture();
+  addStyleSheet(panes.backend, { styleSheetId: 'added', origin: 'scrutor', sourceURL: '' });
+  const ruleId = { styleSheetId: 'added', ordinal: 0 };
+  const rule = rulePayload('p { background: url(img/a.png); }', { origin: 'scrutor', ruleId });
+  panes.replies['CSS.getMatchedStylesForNode'] = { matchedCSSRules: matchPayloads(rule) };
+  panes.select('p');
+  expect(panes.row('background', 'a').getAttribute('href')).toBe('http://shop.test/pages/img/a.png');
 });
 
 test('a disabled declaration of several lines shows its whole value', () => {

@@ -167,6 +167,9 @@ export class StylePropertyTreeElement extends StylePropertyTreeElementBase {
   }
 }
 
+/** Rules that were added here lie in a sheet whose address means nothing to the page. They are relative to the page. */
 function resolveURL({ styleRule, pane }: StylePropertiesSection, url: string): string | undefined {
-  return styleRule.sourceURL ? ParsedURL.completeURL(styleRule.sourceURL, url) : pane.node?.resolveURL(url);
+  const { rule, sourceURL } = styleRule;
+  const isRelativeToPage = !sourceURL || rule?.isViaScrutor;
+  return isRelativeToPage ? pane.node?.resolveURL(url) : ParsedURL.completeURL(sourceURL, url);
 }
