@@ -32,6 +32,15 @@ test('full paths go up to an id with its name, or to the top; other nodes have a
   ]);
 });
 
+test('a pseudo element has the selector of its element, with its own name behind', () => {
+  const backend = startDOMModel();
+  const page = new TestPage(backend, '<p id=top></p>');
+  page.load();
+  const pseudoElement = { nodeId: 90, nodeType: 1, nodeName: '<pseudo:before>', pseudoType: 'before' };
+  backend.report('DOM.pseudoElementAdded', { parentId: page.id('p'), pseudoElement });
+  expect(appropriateSelectorFor(page.node('p').pseudoElements().get('before')!, true)).toBe('#top::before');
+});
+
 test('whatever the page calls its elements, each selector and path finds exactly its own', () => {
   const page = new TestPage(startDOMModel(), '<a:b><i></i></a:b><x"],*><i></i></x"],*><x"],*></x"],*>');
   const { source } = page;

@@ -14,6 +14,9 @@ const topElementNames = ['html', 'head', 'body'];
 export function appropriateSelectorFor(node: DOMNode, justSelector?: boolean): string {
   const name = node.localName() || node.nodeName().toLowerCase();
   if (!isElement(node)) return name;
+  const pseudoType = node.pseudoType();
+  if (pseudoType && node.parentNode)
+    return `${appropriateSelectorFor(node.parentNode, justSelector)}::${pseudoType}`;
   const type = node.getAttribute('type');
   if (name === 'input' && type && !node.getAttribute('id') && !node.getAttribute('class')) {
     return `input[type=${cssString(type)}]`;
