@@ -152,7 +152,9 @@ describe("the page's own profiles", () => {
 
   test('are told in the console at once, and wait for the panel in their order', () => {
     const backend = startProfilerModels();
-    parseScript(backend, '7', 'http://shop.test/a.js');
+    const script = parseScript(backend, '7', 'http://shop.test/a.js');
+    const source = parseScript(backend, '8', 'http://shop.test/src/a.ts').rawLocationToUILocation(90, 0);
+    script.pushSourceMapping({ rawLocationToUILocation: () => source, uiLocationToRawLocation: () => null });
     const withPanel = vi.spyOn(Velsor.scrutorView, 'withPanel');
     for (const id of ['x', 'y']) backend.report('Profiler.consoleProfileStarted', { id, location });
     backend.report('Profiler.consoleProfileFinished', { id: 'named', location, profile, title: 'a#b' });

@@ -109,10 +109,11 @@ export class CPUProfilerModel extends VelsorObject<CPUProfilerModelEvents> imple
 }
 
 function addMessageToConsole(type: MessageType, payload: unknown, text: string): void {
-  const location = DebuggerLocation.fromPayload(payload);
-  const url = Velsor.debuggerModel.rawLocationToUILocation(location)?.url();
+  const { scriptId, lineNumber, columnNumber } = DebuggerLocation.fromPayload(payload);
+  // The script's own, as in all messages of the page: the link leads on to the file that it was made from.
+  const url = Velsor.debuggerModel.scriptForId(scriptId)?.sourceURL;
   // A message counts from 1.
-  const [line, column] = [location.lineNumber + 1, location.columnNumber + 1];
+  const [line, column] = [lineNumber + 1, columnNumber + 1];
   Velsor.console.addMessage(
     ConsoleMessage.create(MessageSource.ConsoleAPI, MessageLevel.Debug, text, type, url, line, column),
   );
