@@ -123,14 +123,14 @@ export class EditFileSystemDialog extends DialogDelegate {
     const others = [...this._entries.values()].filter(({ urlPrefix }) => urlPrefix !== itemId);
     const failing: string[] = [];
     if (!url || others.some(({ urlPrefix }) => urlPrefix === asPrefix(url))) failing.push('url');
-    if (!path || others.some(({ pathPrefix }) => pathPrefix === asPrefix(path))) failing.push('path');
+    if (!path || others.some(({ pathPrefix }) => pathPrefix === asPathPrefix(path))) failing.push('path');
     return failing;
   }
 
   /** An edited mapping comes back as the last row. */
   private _commitMapping(itemId: SettingsListItemId, { url, path }: SettingsListData): void {
     this._removeMapping(itemId);
-    this._mapping.addFileMapping(this._fileSystemPath, asPrefix(url), asPrefix(path));
+    this._mapping.addFileMapping(this._fileSystemPath, asPrefix(url), asPathPrefix(path));
     this._mappingsList.selectItem(asPrefix(url));
   }
 
@@ -173,4 +173,9 @@ type Change<Entry> = Pick<VelsorEvent<Entry>, 'data'>;
 
 function asPrefix(text: string): string {
   return text.endsWith('/') ? text : `${text}/`;
+}
+
+/** From the folder's root, whose "/" nobody has to type. */
+function asPathPrefix(text: string): string {
+  return asPrefix(`/${text.replace(/^[\\/]+/, '')}`);
 }

@@ -86,7 +86,9 @@ test('the dialog stores mappings and exclusions at once, and refuses doubles', a
   await enter('U/app', '/src');
   await enter('V/', '/src/');
   expect([stored(), all('.editable-item-error').length]).toEqual([['U/app/ /src/'], 1]);
-  await enter('V/', '/lib/');
+  await enter('V/', 'src');
+  expect([stored(), all('.editable-item-error').length]).toEqual([['U/app/ /src/'], 1]);
+  await enter('V/', '\\lib');
   await enter(undefined, undefined, '/build');
   await userEvent.click(all('.list-column-text')[0]);
   await userEvent.keyboard('W');
