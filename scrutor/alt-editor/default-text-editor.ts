@@ -55,7 +55,7 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
 
   private _executionLineRemovers: DecorationRemover[] = [];
   private _lineHeightSynced = false;
-  private readonly _place = new KeptPlace(this);
+  private _place = new KeptPlace(this);
   private _hasText = false;
 
   constructor(
@@ -342,12 +342,20 @@ export class DefaultTextEditor extends View<TextEditorEvents> implements TextEdi
     }
     const [oldLines, newLines] = [model.text(), text].map(text => text.split(anyLineBreak));
     const passages = sameLines(oldLines, newLines);
-    this._place.keep(oldLines, newLines, passages, () =>
-      model.setText(text, line => followLine(passages, line)),
-    );
+    const newLineOf = (line: number) => followLine(passages, line);
+    this.clearExecutionLine();
+    const marks = this._gutterPanel.marks();
+    this._place.keep(oldLines, newLines, passages, () => {
+      model.setText(text, newLineOf);
+      for (const [oldLine, className] of marks) {
+        const line = newLineOf(oldLine);
+        if (line !== undefined) this._gutterPanel.addDecoration(line, className);
+      }
+    });
   }
 
   forgetText(): void {
+    this._place = new KeptPlace(this);
     this._hasText = false;
   }
 

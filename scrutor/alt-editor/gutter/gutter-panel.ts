@@ -34,6 +34,13 @@ export class TextEditorGutterPanel
     return lineNumberOfRow(enclosingNodeOrSelfWithClass(target, lineNumberClass));
   }
 
+  /** The classes of all lines. */
+  marks(): [lineNumber: number, className: string][] {
+    return [...this._decorations].flatMap(({ lineNumber, decoration }) =>
+      typeof decoration === 'string' ? [[lineNumber, decoration]] : [],
+    );
+  }
+
   /** A change that is no edit is a new text, which has no decorations. */
   textChanged(oldRange: TextRange, newRange: TextRange, isEdit: boolean): void {
     if (!isEdit) {

@@ -225,9 +225,27 @@ export function describeTextEditor(
       editor.clearPositionHighlight();
       expect(all(markers.join())).toEqual([]);
 
-      editor.addBreakpoint(1, false, false);
+      editor.addBreakpoint(1, false, true);
+      editor.setExecutionLine(1);
+      editor.setText('new\nlines\na\nx');
+      await nextFrame();
+      expect(markers.map(textsOf)).toEqual([['3'], ['3'], [], [], []]);
       editor.setText('v\nw\nx\ny\nz');
       expect(all(breakpoint)).toEqual([]);
+    });
+
+    test('the caret comes back with its code, unless that was forgotten', () => {
+      for (const [isForgotten, place] of [
+        [false, caret(2, 1)],
+        [true, caret(0, 0)],
+      ] as const) {
+        editor.setText('a\nb\nc');
+        editor.setSelection(caret(2, 1));
+        editor.setText('');
+        if (isForgotten) editor.forgetText();
+        for (const text of ['', 'a\nb\nc']) editor.setText(text);
+        expect(editor.selection()).toEqual(place);
+      }
     });
 
     test('a highlighted range ends with its last column', () => {
